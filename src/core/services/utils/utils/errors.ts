@@ -1,0 +1,40 @@
+import { ACCOUNT_OR_SITE_STATE_ERROR_CODES, EXPIRED_TOKEN_ERROR_CODES } from '@core/site-protocol/errors';
+import { Translate } from '@core/singletons/translate';
+import { CoreTextUtils } from '../text';
+
+interface SiteFailure {
+    errorcode?: string;
+    warningcode?: string;
+    status?: number;
+}
+
+export function isExpiredTokenError(error: unknown): boolean {
+    const errorCode = (error as SiteFailure | undefined)?.errorcode;
+
+    return errorCode !== undefined && EXPIRED_TOKEN_ERROR_CODES.includes(errorCode);
+}
+
+export function isWebServiceError(error: unknown): boolean {
+    if (!error) {
+        return false;
+    }
+
+    // Error classes declare these members whether or not they have a value.
+    const { errorcode, warningcode, status } = error as SiteFailure;
+
+    return (
+        warningcode !== undefined ||
+        (errorcode !== undefined &&
+            !ACCOUNT_OR_SITE_STATE_ERROR_CODES.includes(errorcode) &&
+            !isExpiredTokenError(error)) ||
+        (status ?? 0) >= 400
+    );
+}
+
+export function addDataNotDownloadedError(error: unknown, defaultError = ''): string {
+    const message = CoreTextUtils.getErrorMessageFromError(error) || defaultError;
+
+    return isWebServiceError(error)
+        ? message
+        : `${message}<br><br>${Translate.instant('core.errorsomedatanotdownloaded')}`;
+}

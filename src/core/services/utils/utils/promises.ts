@@ -1,0 +1,98 @@
+import { CoreLogger } from '@core/singletons/logger';
+
+const logger = CoreLogger.getInstance('CoreUtilsProvider');
+
+/** One job of `executeOrderedPromises`. */
+export interface OrderedPromiseItem {
+    /** Starts the job. */
+    function: () => unknown;
+
+    /** Whether the items after this one wait until it has settled. */
+    blocking?: boolean;
+}
+
+export async function allPromises(promises?: readonly unknown[]): Promise<void> {
+    const outcomes = await Promise.allSettled(promises ?? []);
+    const failure = outcomes.find(outcome => outcome.status === 'rejected');
+
+    if (failure) {
+        throw failure.reason;
+    }
+}
+
+export async function ignoreErrors<T, F>(promise: T | PromiseLike<T>, fallback: F): Promise<T | F> {
+    try {
+        return await promise;
+    } catch {
+        return fallback;
+    }
+}
+
+export async function promiseWorks(promise: unknown): Promise<boolean> {
+    try {
+        await promise;
+
+        return true;
+    } catch {
+        return false;
+    }
+}
+
+export function timeoutPromise<T>(promise: T | PromiseLike<T>, time: number): Promise<T> {
+    return new Promise((resolve, reject) => {
+        const timer = setTimeout(() => reject({ timeout: true }), time);
+
+        Promise.resolve(promise)
+            .finally(() => clearTimeout(timer))
+            .then(resolve, reject);
+    });
+}
+
+export function executeOrderedPromises(items: readonly OrderedPromiseItem[]): Promise<void> {
+    let dependency: Promise<unknown> = Promise.resolve();
+
+    const promises = items.map(item => {
+        const previous = dependency;
+        const start = () => startJob(item);
+        const promise = previous.then(start, start).then(() => previous);
+
+        if (item.blocking) {
+            dependency = promise;
+        }
+
+        return promise;
+    });
+
+    return allPromises(promises);
+}
+
+function startJob(item: OrderedPromiseItem): unknown {
+    try {
+        return item.function();
+    } catch (error) {
+        logger.error(error instanceof Error ? error.message : error);
+
+        return undefined;
+    }
+}
+
+export async function filterEnabledSites<P extends unknown[]>(
+    siteIds: string[],
+    isEnabledFn: (siteId: string, ...args: P) => boolean | Promise<boolean>,
+    checkAll?: boolean,
+    ...args: P
+): Promise<string[]> {
+    const enabledSites: string[] = [];
+
+    await Promise.all(
+        (checkAll ? siteIds : siteIds.slice(0, 1)).map(async siteId => {
+            const isEnabled = async () => isEnabledFn(siteId, ...args);
+
+            if (await ignoreErrors(isEnabled(), false)) {
+                enabledSites.push(siteId);
+            }
+        }),
+    );
+
+    return !checkAll && enabledSites.length ? siteIds : enabledSites;
+}
