@@ -1,0 +1,6 @@
+import { CoreSilentError } from './silenterror';
+
+/** The user cancelled the operation. */
+export class CoreCanceledError extends CoreSilentError {
+    override name = 'CoreCanceledError';
+}

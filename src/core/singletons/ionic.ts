@@ -1,0 +1,20 @@
+import { ActionSheetController as ActionSheetControllerService } from '@ionic/angular/action-sheet-controller';
+import { AlertController as AlertControllerService } from '@ionic/angular/alert-controller';
+import { GestureController as GestureControllerService } from '@ionic/angular/gesture-controller';
+import { LoadingController as LoadingControllerService } from '@ionic/angular/loading-controller';
+import { MenuController as MenuControllerService } from '@ionic/angular/menu-controller';
+import { ModalController as ModalControllerService } from '@ionic/angular/modal-controller';
+import { NavController as NavControllerService } from '@ionic/angular/nav-controller';
+import { PopoverController as PopoverControllerService } from '@ionic/angular/popover-controller';
+import { ToastController as ToastControllerService } from '@ionic/angular/toast-controller';
+import { makeSingleton } from './singletons';
+
+export const ActionSheetController = makeSingleton(ActionSheetControllerService);
+export const AlertController = makeSingleton(AlertControllerService);
+export const GestureController = makeSingleton(GestureControllerService);
+export const LoadingController = makeSingleton(LoadingControllerService);
+export const MenuController = makeSingleton(MenuControllerService);
+export const ModalController = makeSingleton(ModalControllerService);
+export const NavController = makeSingleton(NavControllerService);
+export const PopoverController = makeSingleton(PopoverControllerService);
+export const ToastController = makeSingleton(ToastControllerService);
