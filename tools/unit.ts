@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { findChromium } from './chromium';
+import { generate } from './generate';
 
 /**
  * Runs unit tests: all of them, or only the files named.
@@ -9,6 +10,8 @@ import { findChromium } from './chromium';
  *
  * A filtered run compiles just what those files import, so half-written code elsewhere does not get in the way.
  */
+await generate();
+
 const files = process.argv.slice(2);
 const args = ['ng', 'test', '--browsers=chromium', '--watch=false'];
 

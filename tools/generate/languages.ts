@@ -1,0 +1,66 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { GeneratedFiles } from '../generate';
+import { readEnglishTexts } from '../texts';
+
+type Texts = Record<string, string>;
+
+/** Countries and territories of ISO 3166-1. */
+const COUNTRIES = `
+    AD AE AF AG AI AL AM AO AQ AR AS AT AU AW AX AZ BA BB BD BE BF BG BH BI BJ BL BM BN BO BQ BR BS BT BV BW
+    BY BZ CA CC CD CF CG CH CI CK CL CM CN CO CR CU CV CW CX CY CZ DE DJ DK DM DO DZ EC EE EG EH ER ES ET FI
+    FJ FK FM FO FR GA GB GD GE GF GG GH GI GL GM GN GP GQ GR GS GT GU GW GY HK HM HN HR HT HU ID IE IL IM IN
+    IO IQ IR IS IT JE JM JO JP KE KG KH KI KM KN KP KR KW KY KZ LA LB LC LI LK LR LS LT LU LV LY MA MC MD ME
+    MF MG MH MK ML MM MN MO MP MQ MR MS MT MU MV MW MX MY MZ NA NC NE NF NG NI NL NO NP NR NU NZ OM PA PE PF
+    PG PH PK PL PM PN PR PS PT PW PY QA RE RO RS RU RW SA SB SC SD SE SG SH SI SJ SK SL SM SN SO SR SS ST SV
+    SX SY SZ TC TD TF TG TH TJ TK TL TM TN TO TR TT TV TW TZ UA UG UM US UY UZ VA VC VE VG VI VN VU WF WS YE
+    YT ZA ZM ZW
+`;
+
+const RIGHT_TO_LEFT = ['ar', 'fa', 'he'];
+
+/** Languages whose missing texts are better taken from a relative than from English. */
+const PARENTS: Texts = { 'de-du': 'de', 'en-us': 'en', 'es-mx': 'es', 'pt-br': 'pt' };
+
+/** Codes that mean something else, or nothing, to `Intl`. */
+const LOCALES: Texts = { 'de-du': 'de', pt: 'pt-PT', 'sr-cr': 'sr-Cyrl', 'sr-lt': 'sr-Latn' };
+
+/**
+ * Joins the English texts into the file that the app loads, and gives each other configured language one with its
+ * direction, its parent and the names of countries. What a language lacks, the app shows in English.
+ */
+export default function generateLanguages(root: string): GeneratedFiles {
+    const { config } = JSON.parse(readFileSync(join(root, 'src/assets/config.json'), 'utf8'));
+    const english = [...readEnglishTexts(root)].map(([key, { text }]) => [key, text]);
+
+    return Object.fromEntries(
+        Object.keys(config.languages).map(code => {
+            const texts = { ...describe(code), ...(code === 'en' ? Object.fromEntries(english) : {}) };
+
+            return [`assets/lang/${code}.json`, JSON.stringify(texts, undefined, 1)];
+        }),
+    );
+}
+
+function describe(code: string): Texts {
+    const parent = PARENTS[code] ?? '';
+    const countries = getCountries(code);
+    const known = parent ? getCountries(parent) : {};
+
+    return {
+        'core.thisdirection': RIGHT_TO_LEFT.includes(code) ? 'rtl' : 'ltr',
+        'core.parentlanguage': parent,
+        ...Object.fromEntries(Object.entries(countries).filter(([key, name]) => known[key] !== name)),
+    };
+}
+
+function getCountries(code: string): Texts {
+    const names = new Intl.DisplayNames(LOCALES[code] ?? code, { type: 'region', fallback: 'none' });
+
+    return Object.fromEntries(
+        COUNTRIES.trim()
+            .split(/\s+/)
+            .map(country => [`assets.countries.${country}`, names.of(country) ?? ''])
+            .filter(([, name]) => name),
+    );
+}
