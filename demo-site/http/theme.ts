@@ -1,0 +1,15 @@
+import type { Exchange } from './exchange';
+
+const PERSON = '<circle cx="50" cy="38" r="18"/><path d="M14 92a36 34 0 0 1 72 0z"/>';
+const SHEET = '<path d="M26 12h32l18 18v58H26z"/>';
+
+/** Draws the theme's pictures: people without a photo of their own, and types of activities that the app has no icon for. */
+export function serveThemeImage(exchange: Exchange, path: string): void {
+    const shape = path.includes('/core/') && path.includes('u/') ? PERSON : SHEET;
+
+    exchange.send(
+        `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100" width="100" height="100">` +
+            `<rect width="100" height="100" fill="#e3e8ea"/><g fill="#7d8c93">${shape}</g></svg>`,
+        'image/svg+xml',
+    );
+}

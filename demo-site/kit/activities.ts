@@ -1,0 +1,213 @@
+import { defineFiles, type StoredFile } from '../content/files';
+import type { User } from '../content/people';
+import type { Site } from '../site';
+import type { GuestCall } from './call';
+import { daysAgo } from './clock';
+import { contextId } from './contexts';
+import { missingRecord } from './errors';
+import { defineTable, type Table } from './table';
+
+/** The types of activities in the order of their numbers, which module ids begin with. New ones go to the end. */
+const MODULE_NAMES = [
+    'assign',
+    'bigbluebuttonbn',
+    'book',
+    'chat',
+    'choice',
+    'data',
+    'feedback',
+    'folder',
+    'forum',
+    'glossary',
+    'h5pactivity',
+    'imscp',
+    'label',
+    'lesson',
+    'lti',
+    'page',
+    'quiz',
+    'resource',
+    'scorm',
+    'survey',
+    'url',
+    'wiki',
+    'workshop',
+] as const;
+
+export type ModuleName = (typeof MODULE_NAMES)[number];
+
+/** What all activities have. The tables of their types add the rest. */
+export interface Activity {
+    /** Instance id. It also makes the module id: see `getModuleId`. */
+    id: number;
+    course: number;
+    /** Number of the section in its course. */
+    section: number;
+    /** Place in the section. Activities without one come last, in the order of their ids. */
+    position?: number;
+    name: string;
+    /** HTML. Files of the area "intro" are named with the placeholder "@@PLUGINFILE@@". */
+    intro?: string;
+    /** Shows the description on the course page. */
+    showdescription?: boolean;
+    /** False hides it from students. */
+    visible?: boolean;
+    /** Not listed on the course page, but open to those who know its address. */
+    stealth?: boolean;
+    restriction?: Restriction;
+    /** By the student's own hand, or as soon as all of the named things are done. */
+    completion?: 'manual' | CompletionRules;
+    /** 0: no groups, 1: separate, 2: visible. */
+    groupmode?: 0 | 1 | 2;
+    indent?: number;
+    /** The highest grade. */
+    grade?: number;
+    gradepass?: number;
+    files?: ActivityFile[];
+    timemodified?: number;
+}
+
+export interface CompletionRules {
+    view?: true;
+    grade?: true;
+    passgrade?: true;
+    /** Rules of the activity's own type, such as `{ completionsubmit: 1 }`. */
+    [rule: string]: true | number | undefined;
+}
+
+export interface Restriction {
+    /** Opens when this module is complete. */
+    after?: number;
+    /** Opens at this time. */
+    from?: number;
+    /** Not shown at all while it is closed. */
+    hidden?: boolean;
+}
+
+export interface ActivityFile {
+    /** "content" unless given. */
+    filearea?: string;
+    itemid?: number;
+    filename: string;
+    filepath?: string;
+    /** A path under `content/assets`, or the bytes. */
+    content: string | Buffer;
+    timemodified?: number;
+}
+
+export interface ActivityType<T extends Activity = Activity> extends Table<T> {
+    name: ModuleName;
+    plural: string;
+    /** The files and links that the course page knows of. Files of the area "content" unless given. */
+    contents?: (activity: T, call: GuestCall) => ModuleContent[];
+    /** Whether somebody has done what a rule of this type asks for, and how to say it. */
+    completionRule?: (rule: string, activity: T, user: User, site: Site) => { done: boolean; description: string };
+    /** More members of the module's record. */
+    moduleData?: (
+        activity: T,
+        call: GuestCall,
+    ) => Partial<{ noviewlink: boolean; customdata: string; afterlink: string }>;
+}
+
+export interface ModuleContent {
+    type: 'file' | 'url' | 'content';
+    filename: string;
+    filepath?: string;
+    filesize: number;
+    fileurl: string;
+    content?: string;
+    timecreated?: number;
+    timemodified: number;
+    sortorder?: number;
+    mimetype?: string;
+    isexternalfile?: boolean;
+    userid?: number;
+    author?: string;
+    license?: string;
+}
+
+const types: ActivityType[] = [];
+
+/** Declares the activities of one type. Their course pages, files, completion and restrictions work at once. */
+export function defineActivities<T extends Activity>(
+    name: ModuleName,
+    declaration: Omit<ActivityType<T>, 'name'>,
+): ActivityType<T> {
+    const type = { ...defineTable<T>(name, declaration.seed), ...declaration, name };
+    types.push(type as unknown as ActivityType);
+
+    return type;
+}
+
+defineFiles(site =>
+    types.flatMap(type =>
+        site.rows(type).all.flatMap(activity =>
+            (activity.files ?? []).map((file): Omit<StoredFile, 'id'> => ({
+                contextid: contextId('module', getModuleId(type.name, activity.id)),
+                component: `mod_${type.name}`,
+                filearea: file.filearea ?? 'content',
+                itemid: file.itemid ?? (file.filearea === 'intro' ? undefined : 0),
+                filepath: file.filepath ?? '/',
+                filename: file.filename,
+                content: file.content,
+                timemodified: file.timemodified ?? activity.timemodified ?? daysAgo(30),
+            })),
+        ),
+    ),
+);
+
+/** Module ids are the type's number in front of the instance id, so that everybody can add activities without collisions. */
+export function getModuleId(name: ModuleName, instanceId: number): number {
+    return (MODULE_NAMES.indexOf(name) + 1) * 1000 + instanceId;
+}
+
+/** An activity at its place in a course. */
+export interface Module<T extends Activity = Activity> {
+    /** The course module id. */
+    id: number;
+    type: ActivityType<T>;
+    activity: T;
+}
+
+export function findModule(site: Site, id: number): Module | undefined {
+    const type = types.find(({ name }) => name === MODULE_NAMES[Math.floor(id / 1000) - 1]);
+    const activity = type && site.rows(type).find(id % 1000);
+
+    return type && activity && { id, type, activity };
+}
+
+export function getModule(site: Site, id: number): Module {
+    const module = findModule(site, id);
+
+    if (!module) {
+        throw missingRecord('course_modules');
+    }
+
+    return module;
+}
+
+export function getModuleOf<T extends Activity>(type: ActivityType<T>, activity: T): Module<T> {
+    return { id: getModuleId(type.name, activity.id), type, activity };
+}
+
+export function getActivityType(name: string): ActivityType | undefined {
+    return types.find(type => type.name === name);
+}
+
+/** The activities of a course, or of one of its sections, in the order of the course page. */
+export function getModules(site: Site, courseId: number, section?: number): Module[] {
+    return types
+        .flatMap(type =>
+            site
+                .rows(type)
+                .all.filter(({ course }) => course === courseId)
+                .filter(activity => section === undefined || activity.section === section)
+                .map(activity => getModuleOf(type, activity)),
+        )
+        .sort(
+            (a, b) =>
+                a.activity.section - b.activity.section ||
+                (a.activity.position ?? Infinity) - (b.activity.position ?? Infinity) ||
+                a.id - b.id,
+        );
+}
