@@ -1,0 +1,79 @@
+import js from '@eslint/js';
+import angular from 'angular-eslint';
+import { defineConfig, globalIgnores } from 'eslint/config';
+import ts from 'typescript-eslint';
+import { rooms } from './tools/lint/rooms.js';
+
+const IONIC = ['@ionic/angular', '@ionic/angular/standalone', '@ionic/angular/lazy'].map(name => ({
+    name,
+    message: 'It brings all of Ionic to the first page. Import the piece by its own entry: "@ionic/angular/ion-item".',
+}));
+
+export default defineConfig(
+    globalIgnores(['dist/', 'generated/', 'test-results/', '.angular/']),
+    { linterOptions: { reportUnusedDisableDirectives: 'error' } },
+    {
+        files: ['**/*.ts'],
+        extends: [js.configs.recommended, ts.configs.recommended],
+        languageOptions: {
+            parserOptions: {
+                project: ['tsconfig.spec.json', 'tsconfig.worker.json', 'tsconfig.node.json'],
+                tsconfigRootDir: import.meta.dirname,
+            },
+        },
+        rules: {
+            'no-control-regex': 'off',
+            eqeqeq: ['error', 'always', { null: 'ignore' }],
+            'no-restricted-syntax': [
+                'error',
+                {
+                    selector: 'MemberExpression[object.property.name="constructor"][property.name="name"]',
+                    message: 'Builds shorten class names. Write the name as a text.',
+                },
+            ],
+            '@typescript-eslint/await-thenable': 'error',
+            '@typescript-eslint/no-floating-promises': 'error',
+            '@typescript-eslint/no-for-in-array': 'error',
+            '@typescript-eslint/no-implied-eval': 'error',
+            '@typescript-eslint/no-misused-promises': ['error', { checksVoidReturn: false }],
+            '@typescript-eslint/no-unused-vars': ['error', { ignoreRestSiblings: true, argsIgnorePattern: '^_' }],
+            '@typescript-eslint/return-await': ['error', 'error-handling-correctness-only'],
+        },
+    },
+    {
+        files: ['src/**/*.ts'],
+        extends: [angular.configs.tsRecommended],
+        processor: angular.processInlineTemplates,
+        plugins: { project: { rules: { rooms } } },
+        rules: {
+            'no-console': 'error',
+            'no-restricted-imports': ['error', { paths: IONIC }],
+            'project/rooms': 'error',
+        },
+    },
+    {
+        files: ['src/**/index.ts'],
+        rules: {
+            'no-restricted-syntax': [
+                'error',
+                {
+                    selector: 'ExportAllDeclaration, ExportNamedDeclaration[source]',
+                    message: 'A file that re-exports its folder makes every importer load all of it.',
+                },
+            ],
+        },
+    },
+    {
+        files: ['src/**/*.spec.ts', 'src/testing/**/*.ts'],
+        rules: { 'project/rooms': 'off' },
+    },
+    {
+        // The test runner itself waits for these.
+        files: ['{demo-site,tools}/**/*.test.ts'],
+        rules: { '@typescript-eslint/no-floating-promises': 'off' },
+    },
+    {
+        files: ['src/**/*.html'],
+        extends: [angular.configs.templateRecommended, angular.configs.templateAccessibility],
+    },
+);

@@ -1,0 +1,116 @@
+import { dirname, join, relative, sep } from 'node:path';
+
+const ROOT = join(import.meta.dirname, '../..');
+
+/** What has no state and imports nothing but itself. */
+const GROUND = ['core/constants', 'core/site-protocol', 'core/singletons', 'core/utils', 'core/classes/errors'];
+const SERVICES = [...GROUND, 'core/native', 'core/classes', 'core/services'];
+const KIT = [...SERVICES, 'core/components', 'core/directives', 'core/pipes', 'core/shared.module', 'theme'];
+
+/**
+ * The rooms of the house and what each may import, its own files always included. The first match holds. Type-only
+ * imports and `import()` are free: they load nothing at start.
+ */
+const ROOMS = [
+    ['core/site-protocol', []],
+    ['core/constants', GROUND],
+    ['core/singletons', GROUND],
+    ['core/utils', GROUND],
+    ['core/classes/errors', GROUND],
+    ['core/native', GROUND],
+    ['core/classes', SERVICES],
+    ['core/services', SERVICES],
+    ['core/components', KIT],
+    ['core/directives', KIT],
+    ['core/pipes', KIT],
+    ['core/shared.module', KIT],
+    ['core/features', [...KIT, 'core/guards']],
+    ['core/guards', [...KIT, 'core/features']],
+    ['core/initializers', [...KIT, 'core/features']],
+    ['addons', ['core']],
+];
+
+/** What a feature keeps to itself. Others use its services, components and base classes. */
+const PRIVATE = /^(pages|services\/database)\/|\.feature$/;
+
+/** @type {import('eslint').Rule.RuleModule} */
+export const rooms = {
+    meta: {
+        type: 'problem',
+        schema: [],
+        messages: {
+            direction: '{{from}} may not import {{to}} (docs/architecture.md, "Rooms").',
+            private: 'This belongs to the feature {{feature}} alone: use its services and components.',
+            platform: 'Callers use core/native and never know which platform stands behind it.',
+        },
+    },
+    create(context) {
+        const file = toPath(context.filename);
+        const [from, allowed] = ROOMS.find(([room]) => isIn(file, room)) ?? [];
+
+        function check(node) {
+            if (!from || !node.source || isTypeOnly(node)) {
+                return;
+            }
+
+            const target = resolve(node.source.value, context.filename);
+
+            if (!target) {
+                return;
+            }
+            if (!isIn(target, from) && !allowed.some(room => isIn(target, room))) {
+                const to = ROOMS.find(([room]) => isIn(target, room))?.[0] ?? target;
+
+                context.report({ node, messageId: 'direction', data: { from, to } });
+
+                return;
+            }
+
+            const feature = getFeature(target);
+
+            if (!feature || feature === getFeature(file)) {
+                return;
+            }
+            if (feature === 'core/features/emulator') {
+                context.report({ node, messageId: 'platform' });
+            } else if (PRIVATE.test(target.slice(feature.length + 1))) {
+                context.report({ node, messageId: 'private', data: { feature } });
+            }
+        }
+
+        return { ImportDeclaration: check, ExportNamedDeclaration: check, ExportAllDeclaration: check };
+    },
+};
+
+/** The path of a file from `src`, without its extension. */
+function toPath(file) {
+    return relative(join(ROOT, 'src'), file).split(sep).join('/').replace(/\.ts$/, '');
+}
+
+function resolve(source, file) {
+    if (source.startsWith('.')) {
+        // Packaged data belongs to no room.
+        return source.endsWith('.json') ? undefined : toPath(join(dirname(file), source));
+    }
+
+    return /^@(core|addons)\//.test(source) ? source.slice(1) : undefined;
+}
+
+function isIn(path, room) {
+    return path === room || path.startsWith(`${room}/`);
+}
+
+/** The folder of the feature that a file belongs to: "core/features/login", "addons/mod/choice". */
+function getFeature(path) {
+    return /^(core\/features\/[^/]+|addons\/(mod|block|filter|qtype|qbehaviour)\/[^/]+|addons\/[^/]+)\//.exec(
+        path,
+    )?.[1];
+}
+
+function isTypeOnly(node) {
+    return (
+        node.importKind === 'type' ||
+        node.exportKind === 'type' ||
+        (node.specifiers?.length > 0 && node.specifiers.every(({ importKind }) => importKind === 'type'))
+    );
+}
