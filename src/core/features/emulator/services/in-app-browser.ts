@@ -1,0 +1,64 @@
+import { Injectable } from '@angular/core';
+import { NEVER, Observable } from 'rxjs';
+import {
+    CoreInAppBrowser,
+    type InAppBrowserEvent,
+    type InAppBrowserEventName,
+    type InAppBrowserObject,
+    type InAppBrowserSettings,
+} from '@core/native/in-app-browser';
+import { NgZone } from '@core/singletons/angular';
+
+/** Opens pages in a tab or window of their own, the closest a browser has. */
+@Injectable({ providedIn: 'root' })
+export class InAppBrowserMock extends CoreInAppBrowser {
+    create(
+        url: string,
+        target = '_blank',
+        options: string | InAppBrowserSettings = 'location=yes',
+    ): InAppBrowserObject {
+        const optionsText =
+            typeof options === 'string'
+                ? options
+                : Object.entries(options)
+                      .map(([key, value]) => `${key}=${value}`)
+                      .join(',');
+
+        const opened = window.open(url, target, optionsText);
+
+        if (opened && target === '_blank') {
+            // A foreign page must not be able to lead the app elsewhere.
+            opened.opener = null;
+        }
+
+        return new BrowserWindow(opened);
+    }
+}
+
+class BrowserWindow implements InAppBrowserObject {
+    constructor(private readonly opened: Window | null) {}
+
+    on(eventName: InAppBrowserEventName): Observable<InAppBrowserEvent> {
+        // A page can't follow what happens in another window, only see that it is gone.
+        if (eventName !== 'exit') {
+            return NEVER;
+        }
+
+        return new Observable(subscriber => {
+            const timer = NgZone.runOutsideAngular(() =>
+                setInterval(() => {
+                    if (!this.opened || this.opened.closed) {
+                        subscriber.next({ type: 'exit' });
+                        subscriber.complete();
+                    }
+                }, 500),
+            );
+
+            return () => clearInterval(timer);
+        });
+    }
+
+    close(): void {
+        this.opened?.close();
+    }
+}

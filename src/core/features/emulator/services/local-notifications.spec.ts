@@ -1,0 +1,174 @@
+import type { LocalNotification, LocalNotificationEventName } from '@core/native/local-notifications';
+import { LocalNotificationsMock } from './local-notifications';
+
+/** The browser's notifications: a new one closes the one with the same tag, as browsers do. */
+class FakeNotification extends EventTarget {
+    static requestPermission = async (): Promise<NotificationPermission> => 'granted';
+    static shown: FakeNotification[] = [];
+
+    readonly body?: string;
+    readonly data?: unknown;
+    readonly tag?: string;
+
+    constructor(
+        readonly title: string,
+        options: NotificationOptions,
+    ) {
+        super();
+        Object.assign(this, options);
+        const replaced = FakeNotification.shown.find(({ tag }) => tag && tag === this.tag);
+        FakeNotification.shown.push(this);
+        void Promise.resolve().then(() => replaced?.close());
+    }
+
+    close(): void {
+        FakeNotification.shown = FakeNotification.shown.filter(other => other !== this);
+        this.dispatchEvent(new Event('close'));
+    }
+}
+
+describe('notifications of a browser', () => {
+    const DAY = 86_400_000;
+    let notifications: LocalNotificationsMock;
+    let events: string[];
+
+    const at = (seconds: number) => ({ at: new Date(Date.now() + seconds * 1000) });
+    const getTitles = () => FakeNotification.shown.map(({ title }) => title);
+    const schedule = async (...records: LocalNotification[]): Promise<void> => {
+        await notifications.schedule(records);
+    };
+
+    beforeEach(() => {
+        vi.useFakeTimers();
+        vi.stubGlobal('Notification', FakeNotification);
+        FakeNotification.shown = [];
+        notifications = new LocalNotificationsMock();
+        events = [];
+
+        const names: LocalNotificationEventName[] = [
+            'trigger',
+            'click',
+            'clear',
+            'clearall',
+            'cancel',
+            'schedule',
+            'update',
+        ];
+        names.forEach(name =>
+            notifications.on(name).subscribe(record => events.push([name, record?.title].join(' ').trim())),
+        );
+    });
+
+    afterEach(() => {
+        vi.useRealTimers();
+        vi.unstubAllGlobals();
+    });
+
+    it('shows each at its time, with one timer', async () => {
+        await schedule(
+            { id: 3, title: 'c', trigger: at(30) },
+            { id: 1, title: 'a', trigger: { at: Date.now() + 10_000 } },
+            { id: 2, title: 'b', trigger: at(20), text: ['x', 'y'], data: { component: 'test' } },
+            { title: 'without id', trigger: at(20) },
+        );
+        await schedule({ id: 9, title: 'at once' });
+
+        expect(getTitles()).toEqual(['at once']);
+        expect(vi.getTimerCount()).toBe(1);
+        await expect(notifications.getScheduledIds()).resolves.toEqual([1, 2, 3]);
+
+        await vi.advanceTimersByTimeAsync(20_000);
+        expect(getTitles()).toEqual(['at once', 'a', 'b', 'without id']);
+        expect(FakeNotification.shown[2]).toMatchObject({ body: 'x,y', tag: 'test', data: { component: 'test' } });
+        await expect(notifications.getTriggeredIds()).resolves.toEqual([9, 1, 2]);
+        await expect(notifications.isTriggered(2)).resolves.toBe(true);
+        await expect(notifications.get(2)).rejects.toThrow('Invalid Notification Id.');
+        await expect(notifications.get(3)).resolves.toMatchObject({ title: 'c' });
+
+        await vi.advanceTimersByTimeAsync(10_000);
+        expect(getTitles()).toContain('c');
+        expect(vi.getTimerCount()).toBe(0);
+    });
+
+    it('waits for a time months ahead', async () => {
+        await schedule({ id: 1, title: 'far', trigger: { at: Date.now() + 60 * DAY } });
+
+        await vi.advanceTimersByTimeAsync(59 * DAY);
+        expect(getTitles()).toEqual([]);
+
+        await vi.advanceTimersByTimeAsync(DAY);
+        expect(getTitles()).toEqual(['far']);
+    });
+
+    it('cancels and changes what was not shown yet', async () => {
+        await schedule(
+            { id: 1, title: 'a', trigger: at(10) },
+            { id: 2, title: 'b', trigger: at(20) },
+            { id: 3, title: 'c', trigger: at(30) },
+        );
+        events = [];
+
+        await notifications.cancel([1, 7]);
+        notifications.update({ id: 7, title: 'unknown' });
+        notifications.update({ id: 2, title: 'later', trigger: at(40) });
+        expect(events).toEqual(['cancel a', 'update later']);
+
+        await vi.advanceTimersByTimeAsync(30_000);
+        expect(getTitles()).toEqual(['c']);
+
+        await vi.advanceTimersByTimeAsync(10_000);
+        expect(getTitles()).toEqual(['c', 'later']);
+    });
+
+    it('takes shown ones off the screen', async () => {
+        await schedule({ id: 1, title: 'a' }, { id: 2, title: 'b' }, { id: 3, title: 'c' }, { id: 4, title: 'd' });
+        events = [];
+
+        FakeNotification.shown[0].dispatchEvent(new Event('click'));
+        await notifications.clear([1, 2]);
+        expect(events).toEqual(['click a', 'clear b']);
+        expect(getTitles()).toEqual(['c', 'd']);
+        await expect(notifications.isPresent(2)).resolves.toBe(false);
+        await expect(notifications.isPresent(3)).resolves.toBe(true);
+
+        await notifications.clearAll();
+        expect(getTitles()).toEqual([]);
+        expect(events.at(-1)).toBe('clearall');
+    });
+
+    it('keeps track of a notification that replaced an older one with its id', async () => {
+        const record = { id: 1, title: 'a', data: { component: 'test' } };
+        await schedule(record);
+        await schedule(record);
+        await vi.advanceTimersByTimeAsync(0);
+
+        expect(getTitles()).toEqual(['a']);
+        await expect(notifications.isPresent(1)).resolves.toBe(true);
+        await notifications.clear(1);
+        expect(getTitles()).toEqual([]);
+    });
+
+    it('does not wait for ever for a user who is asked for the permission', async () => {
+        vi.spyOn(FakeNotification, 'requestPermission').mockReturnValue(new Promise(() => undefined));
+        const scheduled = schedule({ id: 1, title: 'a', trigger: at(10) });
+
+        await vi.advanceTimersByTimeAsync(1000);
+        await scheduled;
+        await expect(notifications.getScheduledIds()).resolves.toEqual([1]);
+        vi.restoreAllMocks();
+    });
+
+    it('schedules nothing in a browser without notifications', async () => {
+        vi.unstubAllGlobals();
+        const { Notification } = window;
+        Reflect.deleteProperty(window, 'Notification');
+
+        await schedule({ id: 1, title: 'a', trigger: at(10) });
+
+        await expect(notifications.getScheduledIds()).resolves.toEqual([]);
+        await expect(notifications.hasPermission()).rejects.toThrow(
+            'This browser does not support desktop notification',
+        );
+        Object.assign(window, { Notification });
+    });
+});
