@@ -20,20 +20,24 @@ export function setSingletonsInjector(injector: Injector): void {
 /** Makes the facade of a service. It can be made before the injector exists, but not used. */
 export function makeSingleton<Service extends object>(injectionToken: ProviderToken<Service>): SingletonProxy<Service> {
     let instance: Service | undefined;
+    /** Whose instance it is: an app that starts anew in the same page brings new services. */
+    let owner: Injector | undefined;
 
     const getInstance = (): Service => {
-        if (!instance) {
+        if (!instance || (owner && owner !== singletonsInjector)) {
             if (!singletonsInjector) {
                 throw new Error("Can't resolve a singleton instance without an injector");
             }
 
             instance = singletonsInjector.get(injectionToken);
+            owner = singletonsInjector;
         }
 
         return instance;
     };
     const setInstance = (newInstance: Service): void => {
         instance = newInstance;
+        owner = singletonsInjector;
     };
 
     return new Proxy({} as SingletonProxy<Service>, {
