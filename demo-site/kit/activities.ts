@@ -102,6 +102,15 @@ export interface ActivityType<T extends Activity = Activity> extends Table<T> {
     contents?: (activity: T, call: GuestCall) => ModuleContent[];
     /** Whether somebody has done what a rule of this type asks for, and how to say it. */
     completionRule?: (rule: string, activity: T, user: User, site: Site) => { done: boolean; description: string };
+    /** When it opens, closes or is due. */
+    dates?: (activity: T) => { label: string; timestamp: number; dataid: string }[];
+    /** What has changed since a time, besides its settings and files: entries, answers, grades. */
+    updates?: (
+        activity: T,
+        user: User,
+        since: number,
+        site: Site,
+    ) => { name: string; timeupdated?: number; itemids?: number[] }[];
     /** More members of the module's record. */
     moduleData?: (
         activity: T,
@@ -112,18 +121,18 @@ export interface ActivityType<T extends Activity = Activity> extends Table<T> {
 export interface ModuleContent {
     type: 'file' | 'url' | 'content';
     filename: string;
-    filepath?: string;
+    filepath: string | null;
     filesize: number;
-    fileurl: string;
+    fileurl?: string;
     content?: string;
-    timecreated?: number;
-    timemodified: number;
-    sortorder?: number;
+    timecreated: number | null;
+    timemodified: number | null;
+    sortorder: number | null;
     mimetype?: string;
     isexternalfile?: boolean;
-    userid?: number;
-    author?: string;
-    license?: string;
+    userid: number | null;
+    author: string | null;
+    license: string | null;
 }
 
 const types: ActivityType[] = [];

@@ -1,0 +1,39 @@
+import { courses, enrolments } from '../content/courses';
+import { now } from '../kit/clock';
+import { defineFunction } from '../kit/function';
+import { bool, int, text, warnings, type Warning } from '../kit/types';
+
+/** Codes of the reasons for staying outside. */
+const CANNOT_ENROL = '1';
+const WRONG_KEY = '4';
+
+export default defineFunction({
+    parameters: { courseid: int(), password: text().default(''), instanceid: int().default(0) },
+    answer: { status: bool(), warnings: warnings() },
+    run({ courseid, password, instanceid }, { site, user }) {
+        const { selfEnrolment } = site.rows(courses).get(courseid);
+        const refuse = (warningcode: string, message: string): { status: boolean; warnings: Warning[] } => ({
+            status: false,
+            warnings: [{ item: 'instance', itemid: instanceid, warningcode, message }],
+        });
+
+        if (!selfEnrolment) {
+            return refuse(CANNOT_ENROL, 'Enrolment is disabled or inactive');
+        }
+        if (selfEnrolment.key && selfEnrolment.key !== password) {
+            return refuse(WRONG_KEY, 'Incorrect enrolment key, please try again');
+        }
+        if (!site.rows(enrolments).first({ course: courseid, user: user.id })) {
+            site.rows(enrolments).add({
+                course: courseid,
+                user: user.id,
+                role: 'student',
+                timecreated: now(),
+                lastaccess: 0,
+                isfavourite: false,
+            });
+        }
+
+        return { status: true, warnings: [] };
+    },
+});
