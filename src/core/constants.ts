@@ -177,3 +177,11 @@ export class CoreConstants {
         return !CoreConstants.BUILD.isProduction;
     }
 }
+
+/** The download state of a file, package, module, section or course. */
+export type DownloadStatus =
+    | typeof CoreConstants.DOWNLOADED
+    | typeof CoreConstants.DOWNLOADING
+    | typeof CoreConstants.NOT_DOWNLOADED
+    | typeof CoreConstants.OUTDATED
+    | typeof CoreConstants.NOT_DOWNLOADABLE;

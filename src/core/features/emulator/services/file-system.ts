@@ -1,0 +1,275 @@
+import { Injectable } from '@angular/core';
+import {
+    CoreFileSystem,
+    type DirectoryEntry,
+    type FileEntry,
+    FileError,
+    FileErrorCode,
+    type FileSystemEntry,
+    type LookupFlags,
+    type WriteOptions,
+} from '@core/native/file-system';
+import { BrowserDirectoryEntry, type BrowserFileEntry, withFileErrors } from '../classes/file-entries';
+
+/** Path of the app's own origin under which the service worker serves the stored files. */
+export const LOCAL_FILES_PATH = '/_fs/';
+
+const WRITE_CHUNK = 1024 * 1024;
+
+/** The device's file system, kept in the browser's private storage of the app's origin. */
+@Injectable({ providedIn: 'root' })
+export class FileMock extends CoreFileSystem {
+    private root?: BrowserDirectoryEntry;
+    private rootUrl = '';
+
+    /** Opens the storage and resolves with the address of its root folder. */
+    async load(rootFolder = 'files'): Promise<string> {
+        const storage = await navigator.storage.getDirectory();
+        const handle = await storage.getDirectoryHandle(rootFolder, { create: true });
+
+        this.rootUrl = `${location.origin}${LOCAL_FILES_PATH}${rootFolder}`;
+        this.root = new BrowserDirectoryEntry(this.rootUrl, '/', handle);
+
+        return this.rootUrl;
+    }
+
+    async checkDir(path: string, dir: string): Promise<true> {
+        await this.resolveDirectoryUrl(join(path, dir));
+
+        return true;
+    }
+
+    async checkFile(path: string, file: string): Promise<true> {
+        const entry = await this.resolveLocalFilesystemUrl(join(path, file));
+        if (!entry.isFile) {
+            throw new FileError(FileErrorCode.WRONG_KIND, 'input is not a file');
+        }
+
+        return true;
+    }
+
+    async createDir(path: string, dirName: string, replace: boolean): Promise<DirectoryEntry> {
+        return this.getDirectory(await this.resolveDirectoryUrl(path), dirName, { create: true, exclusive: !replace });
+    }
+
+    async createFile(path: string, fileName: string, replace: boolean): Promise<FileEntry> {
+        return this.getFile(await this.resolveDirectoryUrl(path), fileName, { create: true, exclusive: !replace });
+    }
+
+    async getDirectory(folder: DirectoryEntry, name: string, flags: LookupFlags): Promise<DirectoryEntry> {
+        const [parent, lastName] = await this.descend(folder, name);
+
+        return lastName ? parent.getDirectory(lastName, flags) : parent;
+    }
+
+    async getFile(folder: DirectoryEntry, name: string, flags: LookupFlags): Promise<FileEntry> {
+        const [parent, lastName] = await this.descend(folder, name);
+
+        return parent.getFile(lastName, flags);
+    }
+
+    async listDir(path: string, dirName: string): Promise<FileSystemEntry[]> {
+        const folder = await this.getDirectory(await this.resolveDirectoryUrl(path), dirName, {});
+
+        return folder.readEntries();
+    }
+
+    copyDir(path: string, dirName: string, newPath: string, newName: string): Promise<FileSystemEntry> {
+        return this.transfer('copyTo', join(path, dirName), join(newPath, newName));
+    }
+
+    copyFile(path: string, fileName: string, newPath: string, newName: string): Promise<FileSystemEntry> {
+        return this.transfer('copyTo', join(path, fileName), join(newPath, newName));
+    }
+
+    moveDir(path: string, dirName: string, newPath: string, newName: string): Promise<FileSystemEntry> {
+        return this.transfer('moveTo', join(path, dirName), join(newPath, newName));
+    }
+
+    moveFile(path: string, fileName: string, newPath: string, newName: string): Promise<FileSystemEntry> {
+        return this.transfer('moveTo', join(path, fileName), join(newPath, newName));
+    }
+
+    async readAsText(path: string, file: string): Promise<string> {
+        return (await this.fileObject(path, file)).text();
+    }
+
+    async readAsDataURL(path: string, file: string): Promise<string> {
+        return this.read(path, file, (reader, data) => reader.readAsDataURL(data));
+    }
+
+    async readAsBinaryString(path: string, file: string): Promise<string> {
+        return this.read(path, file, (reader, data) => reader.readAsBinaryString(data));
+    }
+
+    async readAsArrayBuffer(path: string, file: string): Promise<ArrayBuffer> {
+        return (await this.fileObject(path, file)).arrayBuffer();
+    }
+
+    async writeFile(
+        path: string,
+        fileName: string,
+        data: string | Blob | ArrayBuffer,
+        options: WriteOptions = {},
+    ): Promise<FileEntry> {
+        const folder = await this.resolveDirectoryUrl(path);
+        const entry = (await this.getFile(folder, fileName, {
+            create: !options.append,
+            exclusive: !options.append && !options.replace,
+        })) as BrowserFileEntry;
+
+        await withFileErrors(async () => {
+            const writer = await entry.handle.createWritable({
+                keepExistingData: !!options.append || !!options.truncate,
+            });
+
+            try {
+                if (options.truncate) {
+                    await writer.truncate(options.truncate);
+                }
+                if (options.append) {
+                    await writer.seek((await entry.handle.getFile()).size);
+                }
+
+                const blob = data instanceof Blob ? data : new Blob([data]);
+                for (let offset = 0; offset < blob.size; offset += WRITE_CHUNK) {
+                    await writer.write(blob.slice(offset, offset + WRITE_CHUNK));
+                }
+
+                await writer.close();
+            } catch (error) {
+                // Without this the file stays locked; its old content is kept.
+                await writer.abort().catch(() => undefined);
+                throw error;
+            }
+        });
+
+        return entry;
+    }
+
+    async removeDir(path: string, dirName: string): Promise<void> {
+        await (await this.getDirectory(await this.resolveDirectoryUrl(path), dirName, {})).remove();
+    }
+
+    async removeFile(path: string, fileName: string): Promise<void> {
+        await (await this.getFile(await this.resolveDirectoryUrl(path), fileName, {})).remove();
+    }
+
+    async removeRecursively(path: string, dirName: string): Promise<void> {
+        await (await this.getDirectory(await this.resolveDirectoryUrl(path), dirName, {})).removeRecursively();
+    }
+
+    async resolveLocalFilesystemUrl(url: string): Promise<FileSystemEntry> {
+        if (!this.root) {
+            throw new Error('File system not available.');
+        }
+        if (url !== this.rootUrl && !url.startsWith(`${this.rootUrl}/`)) {
+            throw new FileError(FileErrorCode.ENCODING, 'The address is not one of a local file.');
+        }
+
+        const segments = url.substring(this.rootUrl.length).split('/').filter(Boolean);
+        let entry: BrowserFileEntry | BrowserDirectoryEntry = this.root;
+
+        for (const segment of segments) {
+            entry = await this.findChild(entry, segment);
+        }
+
+        return entry;
+    }
+
+    async resolveDirectoryUrl(url: string): Promise<DirectoryEntry> {
+        const entry = await this.resolveLocalFilesystemUrl(url);
+        if (!entry.isDirectory) {
+            throw new FileError(FileErrorCode.WRONG_KIND, 'input is not a directory');
+        }
+
+        return entry;
+    }
+
+    async getFreeDiskSpace(): Promise<number> {
+        if (!navigator.storage?.estimate) {
+            throw new Error('File system not available.');
+        }
+
+        const { quota = 0, usage = 0 } = await navigator.storage.estimate();
+
+        return Math.max(0, quota - usage) / 1024;
+    }
+
+    /** Entries are found by their plain name, or by its encoded form as `toURL()` gives it. */
+    private async findChild(
+        folder: BrowserFileEntry | BrowserDirectoryEntry,
+        segment: string,
+    ): Promise<BrowserFileEntry | BrowserDirectoryEntry> {
+        if (folder.isFile) {
+            throw new FileError(FileErrorCode.NOT_FOUND, 'File or folder not found.');
+        }
+
+        let lastError: unknown;
+        for (const name of new Set([segment, decode(segment)])) {
+            try {
+                return await folder.getDirectory(name);
+            } catch (error) {
+                lastError = error;
+                if (error instanceof FileError && error.code === FileErrorCode.TYPE_MISMATCH) {
+                    return folder.getFile(name);
+                }
+            }
+        }
+
+        throw lastError;
+    }
+
+    /** A name can hold folders before it, which must exist. */
+    private async descend(folder: DirectoryEntry, path: string): Promise<[DirectoryEntry, string]> {
+        const segments = path.replaceAll('%20', ' ').split('/').filter(Boolean);
+        const lastName = segments.pop() ?? '';
+
+        let current = folder;
+        for (const segment of segments) {
+            current = await current.getDirectory(segment);
+        }
+
+        return [current, lastName];
+    }
+
+    private async transfer(operation: 'copyTo' | 'moveTo', from: string, to: string): Promise<FileSystemEntry> {
+        const entry = await this.resolveLocalFilesystemUrl(from);
+        const parent = await this.resolveDirectoryUrl(to.substring(0, to.lastIndexOf('/')));
+        const newName = to.substring(to.lastIndexOf('/') + 1).replaceAll('%20', ' ');
+
+        return entry[operation](parent, newName);
+    }
+
+    private async fileObject(path: string, file: string): Promise<File> {
+        return (await this.getFile(await this.resolveDirectoryUrl(path), file, {})).file();
+    }
+
+    private async read(path: string, file: string, start: (reader: FileReader, data: File) => void): Promise<string> {
+        const data = await this.fileObject(path, file);
+
+        return new Promise((resolve, reject) => {
+            const reader = new FileReader();
+            reader.onloadend = () => {
+                if (reader.result !== null) {
+                    resolve(reader.result as string);
+                } else {
+                    reject(reader.error ?? { code: null, message: 'READER_ONLOADEND_ERR' });
+                }
+            };
+            start(reader, data);
+        });
+    }
+}
+
+function join(folder: string, path: string): string {
+    return path ? `${folder.replace(/\/$/, '')}/${path.replace(/^\/|\/$/g, '')}` : folder;
+}
+
+function decode(segment: string): string {
+    try {
+        return decodeURIComponent(segment);
+    } catch {
+        return segment;
+    }
+}

@@ -1,0 +1,84 @@
+import { Injectable } from '@angular/core';
+import { BlobReader, type Entry, Uint8ArrayWriter, ZipReader } from '@zip.js/zip.js';
+import { FileSystem, type DirectoryEntry } from '@core/native/file-system';
+import { CoreZip, type ZipProgress } from '@core/native/zip';
+import { isSafeRelativePath } from '@core/utils/safe-path';
+import { CoreFile } from '@core/services/file';
+import { CoreLogger } from '@core/singletons/logger';
+
+/** Unpacks archives of the browser's file system. */
+@Injectable({ providedIn: 'root' })
+export class ZipMock extends CoreZip {
+    private readonly logger = CoreLogger.getInstance('ZipMock');
+
+    async unzip(source: string, destination: string, onProgress?: (progress: ZipProgress) => void): Promise<number> {
+        try {
+            const archive = await FileSystem.resolveLocalFilesystemUrl(source);
+            if (!archive.isFile) {
+                return -1;
+            }
+
+            const reader = new ZipReader(new BlobReader(await archive.file()));
+            try {
+                const folder = await CoreFile.createDir(destination);
+                await this.unpack(await reader.getEntries(), folder, onProgress);
+            } finally {
+                await reader.close();
+            }
+
+            return 0;
+        } catch (error) {
+            this.logger.error('Error unpacking an archive', error);
+
+            return -1;
+        }
+    }
+
+    private async unpack(
+        entries: Entry[],
+        destination: DirectoryEntry,
+        onProgress?: (progress: ZipProgress) => void,
+    ): Promise<void> {
+        // An archive that tries to write outside its folder is not unpacked at all.
+        const unsafe = entries.find(entry => !isSafeRelativePath(entry.filename));
+        if (unsafe) {
+            throw new Error('The archive holds a path outside its folder.');
+        }
+
+        const folders = new Map<string, DirectoryEntry>([['', destination]]);
+        const total = entries.reduce((sum, entry) => sum + entry.uncompressedSize, 0);
+        let loaded = 0;
+
+        for (const entry of entries) {
+            const path = entry.filename.replace(/\/+$/, '');
+            if (entry.directory) {
+                await this.makeFolder(folders, path);
+                continue;
+            }
+
+            const separator = path.lastIndexOf('/');
+            const folder = await this.makeFolder(folders, path.substring(0, Math.max(0, separator)));
+            const data = await entry.getData(new Uint8ArrayWriter());
+            await FileSystem.writeFile(folder.toURL(), path.substring(separator + 1), data.buffer as ArrayBuffer, {
+                replace: true,
+            });
+
+            loaded += entry.uncompressedSize;
+            onProgress?.({ loaded, total });
+        }
+    }
+
+    private async makeFolder(folders: Map<string, DirectoryEntry>, path: string): Promise<DirectoryEntry> {
+        const known = folders.get(path);
+        if (known) {
+            return known;
+        }
+
+        const separator = path.lastIndexOf('/');
+        const parent = await this.makeFolder(folders, path.substring(0, Math.max(0, separator)));
+        const folder = await parent.getDirectory(path.substring(separator + 1), { create: true });
+        folders.set(path, folder);
+
+        return folder;
+    }
+}

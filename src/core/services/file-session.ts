@@ -1,0 +1,31 @@
+import { Injectable } from '@angular/core';
+import type { FileEntry } from '@core/native/file-system';
+import { makeSingleton } from '@core/singletons/singletons';
+import type { RemoteFileInfo } from './file-helper';
+import { CoreSites } from './sites';
+
+type SessionFile = FileEntry | RemoteFileInfo;
+
+/** Holds the files chosen in a form, in their order, until the form's feature has taken care of them. */
+@Injectable({ providedIn: 'root' })
+export class CoreFileSessionProvider {
+    private readonly files = new Map<string, SessionFile[]>();
+
+    getFiles(component: string, id: string | number, siteId?: string): SessionFile[] {
+        return this.files.get(this.getKey(component, id, siteId)) ?? [];
+    }
+
+    setFiles(component: string, id: string | number, files: SessionFile[], siteId?: string): void {
+        this.files.set(this.getKey(component, id, siteId), files);
+    }
+
+    clearFiles(component: string, id: string | number, siteId?: string): void {
+        this.files.delete(this.getKey(component, id, siteId));
+    }
+
+    private getKey(component: string, id: string | number, siteId = CoreSites.getCurrentSiteId()): string {
+        return JSON.stringify([siteId, component, String(id)]);
+    }
+}
+
+export const CoreFileSession = makeSingleton(CoreFileSessionProvider);

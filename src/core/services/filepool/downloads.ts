@@ -1,0 +1,173 @@
+import { CoreError } from '@core/classes/errors/error';
+import { FileTransfer } from '@core/native/file-transfer';
+import type { FileComponentLink, FilepoolFileRow } from '@core/services/database/filepool';
+import { CoreFile, CoreFileProvider } from '@core/services/file';
+import { CoreFileHelper } from '@core/services/file-helper';
+import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
+import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
+import { CorePath } from '@core/singletons/path';
+import { CoreUrl } from '@core/singletons/url';
+import { FileActionKind, notifyFileAction } from './events';
+import { getFileIdByUrl, getRevisionFromUrl } from './file-ids';
+import { createComponentLinks, type FilepoolLinks } from './links';
+import type { FilepoolPaths } from './paths';
+import type { FilepoolTables } from './tables';
+
+/** Gets the transfer's progress, and what a file's handler reports while it works on the downloaded file. */
+export type FilepoolOnProgress = (event: Partial<ProgressEvent> & { message?: string; calculating?: boolean }) => void;
+
+export interface FilepoolFileOptions {
+    isexternalfile?: boolean;
+    repositorytype?: string;
+}
+
+interface DownloadRequest {
+    siteId: string;
+    fileId: string;
+    url: string;
+    revision: number;
+    timemodified: number;
+    filePath?: string | null;
+    isExternalFile: boolean;
+    links: FileComponentLink[];
+    onProgress?: FilepoolOnProgress;
+}
+
+let lastTemporaryId = 0;
+
+/** Brings files into the pool. */
+export class FilepoolDownloads {
+    /** Direct downloads that are running, by account and download key. */
+    readonly running: Record<string, Record<string, Promise<string>>> = {};
+
+    constructor(
+        private readonly tables: FilepoolTables,
+        private readonly paths: FilepoolPaths,
+        private readonly links: FilepoolLinks,
+    ) {}
+
+    /** Downloads a file now, unless the pool has a current copy. Resolves with the copy's local address. */
+    async downloadUrl(
+        siteId: string,
+        fileUrl: string,
+        ignoreStale = false,
+        component?: string,
+        componentId?: string | number,
+        timemodified = 0,
+        onProgress?: FilepoolOnProgress,
+        filePath?: string,
+        options: FilepoolFileOptions = {},
+        revision?: number,
+    ): Promise<string> {
+        this.paths.checkFileSystem();
+
+        const file = await this.paths.fixPluginfileURL(siteId, fileUrl, timemodified);
+        const url = CoreFileHelper.getFileUrl(file);
+        const fileId = getFileIdByUrl(url);
+        const request: DownloadRequest = {
+            siteId,
+            fileId,
+            url,
+            revision: revision ?? getRevisionFromUrl(url),
+            timemodified: file.timemodified ?? timemodified,
+            filePath,
+            isExternalFile: !!options.isexternalfile,
+            links: createComponentLinks(component, componentId),
+            onProgress,
+        };
+
+        const row = await this.paths.findFile(siteId, fileId);
+        if (row && !isFileOutdated(ignoreStale ? { ...row, stale: 0 } : row, request.revision, request.timemodified)) {
+            const internalUrl = await this.paths.getInternalUrlByPath(row.path).catch(() => undefined);
+            if (internalUrl) {
+                await this.links.addFileLinks(siteId, fileId, request.links);
+
+                return internalUrl;
+            }
+        }
+
+        const path = await this.paths.getDownloadPath(siteId, fileId, url, filePath);
+        const key = getFileDownloadId(url, path);
+        const running = (this.running[siteId] ??= {});
+        const existing = running[key];
+        if (existing) {
+            const internalUrl = await existing;
+            await this.links.addFileLinks(siteId, fileId, request.links);
+
+            return internalUrl;
+        }
+
+        const download = this.download({ ...request, filePath: path }).finally(() => delete running[key]);
+        running[key] = download;
+        notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOADING }, request.links);
+
+        try {
+            const internalUrl = await download;
+            notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOAD, success: true }, request.links);
+
+            return internalUrl;
+        } catch (error) {
+            notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOAD, success: false }, request.links);
+
+            throw error;
+        }
+    }
+
+    /**
+     * Transfers a file and records it. The file is written under a name of its own first, so that a broken transfer
+     * leaves the older copy whole and two transfers never write one file.
+     */
+    async download(request: DownloadRequest): Promise<string> {
+        const { siteId, fileId, url, onProgress } = request;
+        const path = await this.paths.getDownloadPath(siteId, fileId, url, request.filePath);
+        const temporaryPath = `${CoreFileProvider.TMPFOLDER}/filepool/${Date.now()}-${++lastTemporaryId}`;
+
+        const transfer = FileTransfer.create();
+        if (onProgress) {
+            transfer.onProgress(onProgress);
+        }
+
+        let internalUrl: string;
+        try {
+            const target = CorePath.concatenatePaths(await CoreFile.getBasePathToDownload(), temporaryPath);
+            await transfer.download(url, target, true);
+            await CoreFile.moveFile(temporaryPath, path);
+
+            const entry = await CoreFile.getFile(path);
+            internalUrl = entry.toURL();
+            await CorePluginFileDelegate.treatDownloadedFile(url, entry, siteId, onProgress);
+        } catch (error) {
+            await CoreFile.removeFile(temporaryPath).catch(() => undefined);
+
+            throw error ?? new CoreError('The file could not be downloaded.');
+        }
+
+        await this.tables.files[siteId].insert({
+            fileId,
+            url,
+            revision: request.revision,
+            timemodified: request.timemodified,
+            stale: 0,
+            isexternalfile: request.isExternalFile ? 1 : 0,
+            path,
+            extension: CoreMimetypeUtils.getFileExtension(path) ?? '',
+        });
+        await this.links.addFileLinks(siteId, fileId, request.links);
+
+        return internalUrl;
+    }
+
+    isRunning(siteId: string, url: string, path: string): boolean {
+        return getFileDownloadId(url, path) in (this.running[siteId] ?? {});
+    }
+}
+
+/** Whether a stored copy is older than what is asked for. */
+export function isFileOutdated(row: FilepoolFileRow, revision = 0, timemodified = 0): boolean {
+    return !!row.stale || revision > (row.revision ?? 0) || timemodified > (row.timemodified ?? 0);
+}
+
+/** Names a direct download: the same address and target are one download. */
+export function getFileDownloadId(fileUrl: string, filePath: string): string {
+    return `${CoreUrl.removeUrlAnchor(fileUrl)}###${filePath}`;
+}

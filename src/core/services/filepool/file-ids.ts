@@ -1,0 +1,117 @@
+import { Md5 } from 'ts-md5';
+import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
+import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper';
+import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreUrlUtils } from '@core/services/utils/url';
+import { CoreUrl } from '@core/singletons/url';
+
+const PLUGIN_FILE = '/pluginfile.php';
+const HASH = /_[0-9a-f]{32}/g;
+
+/** The name under which the pool keeps a file: the same for every form and revision of its address. */
+export function getFileIdByUrl(fileUrl: string): string {
+    // Both download forms of a site's file are one file.
+    let url = fileUrl.replace(/\/tokenpluginfile\.php\/[^/]+\//, '/webservice/pluginfile.php/');
+    url = removeRevisionFromUrl(url);
+    url = CoreTextUtils.decodeHTML(CoreTextUtils.decodeURIComponent(url));
+    url = removeDownloadAttributes(url);
+    url = CoreUrl.removeUrlAnchor(url);
+
+    return addHashToFilename(url, guessFilenameFromUrl(url));
+}
+
+/** Leaves out the parameters that don't change which file a web-service address names. */
+export function removeDownloadAttributes(url: string): string {
+    if (!url.includes(`/webservice/pluginfile`)) {
+        return url;
+    }
+
+    return url
+        .replace(/[?&]token=([a-z0-9]*)/i, '')
+        .replace(/[?&]forcedownload=[0-1]/i, '')
+        .replace(/[?&]preview=[a-z0-9]+/i, '')
+        .replace(/[?&]offline=[0-1]/gi, '');
+}
+
+export function guessFilenameFromUrl(fileUrl: string): string {
+    let filename: string;
+
+    if (fileUrl.includes('/webservice/pluginfile')) {
+        const { file } = CoreUrlUtils.extractUrlParams(fileUrl);
+        filename = file ? file.substring(file.lastIndexOf('/') + 1) : CoreUrlUtils.getLastFileWithoutParams(fileUrl);
+    } else if (CoreUrlUtils.isGravatarUrl(fileUrl)) {
+        filename = `gravatar_${CoreUrlUtils.getLastFileWithoutParams(fileUrl)}`;
+    } else if (CoreUrlUtils.isThemeImageUrl(fileUrl)) {
+        const theme = /\/core\/([^/]*)\//.exec(fileUrl)?.[1] ?? '';
+        filename = `default_${theme}_${CoreUrlUtils.getLastFileWithoutParams(fileUrl)}`;
+    } else {
+        filename = CoreUrlUtils.getLastFileWithoutParams(fileUrl);
+    }
+
+    const [name, ...anchors] = filename.split('#');
+    const readableName = [CoreMimetypeUtils.removeExtension(name), ...(anchors.length ? [anchors.join('_')] : [])];
+
+    return CoreTextUtils.removeSpecialCharactersForFiles(readableName.join('_'));
+}
+
+/** A name that already ends in the right digest stays: such a file was downloaded and then uploaded again. */
+export function addHashToFilename(url: string, filename: string): string {
+    const lastHash = filename.match(HASH)?.pop();
+    if (lastHash && lastHash === `_${hashUrl(url.replace(lastHash, ''))}`) {
+        return filename;
+    }
+
+    return `${filename}_${hashUrl(url)}`;
+}
+
+/** The digest that names stored files: taken over the low byte of each character. */
+export function hashUrl(url: string): string {
+    return Md5.hashAsciiStr(`url:${url}`);
+}
+
+/** The parts of a site file's address: context id, component, file area, and the rest of its path. */
+export function getPluginFileArgs(url: string): string[] | undefined {
+    if (!CoreUrlUtils.isPluginFileUrl(url)) {
+        return undefined;
+    }
+
+    const args = url.substring(url.indexOf(PLUGIN_FILE) + PLUGIN_FILE.length + 1).split('/');
+
+    return args.length >= 3 ? args : undefined;
+}
+
+/** 0 when the address carries no revision. */
+export function getRevisionFromUrl(url: string): number {
+    const args = getPluginFileArgs(url);
+    const pattern = args && CorePluginFileDelegate.getComponentRevisionRegExp(args);
+    const revision = pattern && pattern.exec(url)?.[1];
+
+    return revision ? parseInt(revision, 10) : 0;
+}
+
+export function getRevisionFromFileList(files: RemoteFileInfo[]): number {
+    const urls = files.map(file => CoreFileHelper.getFileUrl(file)).filter(url => !!url);
+
+    return Math.max(0, ...urls.map(getRevisionFromUrl));
+}
+
+export function removeRevisionFromUrl(url: string): string {
+    const args = getPluginFileArgs(url);
+
+    return args ? CorePluginFileDelegate.removeRevisionFromUrl(url, args) : url;
+}
+
+/** The form in which component ids are stored and compared. */
+export function fixComponentId(componentId?: string | number | null): string | number {
+    if (componentId === undefined || componentId === null) {
+        return -1;
+    }
+    if (typeof componentId === 'number') {
+        return componentId;
+    }
+
+    const id = parseInt(componentId, 10);
+
+    return isNaN(id) ? componentId : id;
+}

@@ -1,0 +1,103 @@
+import { CoreError } from '@core/classes/errors/error';
+import type { FilepoolFileRow } from '@core/services/database/filepool';
+import { CoreFile } from '@core/services/file';
+import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper';
+import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
+import { CoreSites } from '@core/services/sites';
+import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
+import { getFileIdByUrl } from './file-ids';
+import type { FilepoolTables } from './tables';
+
+export const FOLDER = 'filepool';
+
+/** Where the files of the pool are, on the site and on the device. */
+export class FilepoolPaths {
+    constructor(private readonly tables: FilepoolTables) {}
+
+    /** The record to download for an address, with the address in the form that downloads use. */
+    async fixPluginfileURL(siteId: string, fileUrl: string, timemodified = 0): Promise<RemoteFileInfo> {
+        const file = {
+            ...(await CorePluginFileDelegate.getDownloadableFile({ fileurl: fileUrl, timemodified }, siteId)),
+        };
+        const site = await CoreSites.getSite(siteId);
+
+        if ('fileurl' in file) {
+            file.fileurl = await site.checkAndFixPluginfileURL(file.fileurl ?? '');
+        } else {
+            file.url = await site.checkAndFixPluginfileURL(file.url ?? '');
+        }
+
+        return file;
+    }
+
+    async getFileId(siteId: string, fileUrl: string): Promise<string> {
+        return getFileIdByUrl(CoreFileHelper.getFileUrl(await this.fixPluginfileURL(siteId, fileUrl)));
+    }
+
+    getFilepoolFolderPath(siteId: string): string {
+        return `${CoreFile.getSiteFolder(siteId)}/${FOLDER}`;
+    }
+
+    /** Without an extension the one of the stored file is taken; an empty one adds none. */
+    async getFilePath(siteId: string, fileId: string, extension?: string): Promise<string> {
+        const path = `${this.getFilepoolFolderPath(siteId)}/${fileId}`;
+        const usedExtension = extension ?? (await this.findFile(siteId, fileId))?.extension;
+
+        return usedExtension ? `${path}.${usedExtension}` : path;
+    }
+
+    async getFilePathByUrl(siteId: string, fileUrl: string): Promise<string> {
+        return this.getFilePath(siteId, await this.getFileId(siteId, fileUrl));
+    }
+
+    /** The path that a download of the address writes to. */
+    getDownloadPath(siteId: string, fileId: string, fileUrl: string, filePath?: string | null): Promise<string> {
+        return filePath
+            ? Promise.resolve(filePath)
+            : this.getFilePath(siteId, fileId, CoreMimetypeUtils.guessExtensionFromUrl(fileUrl));
+    }
+
+    async hasFileInPool(siteId: string, fileId: string): Promise<FilepoolFileRow> {
+        return this.tables.files[siteId].getOneByPrimaryKey({ fileId });
+    }
+
+    async findFile(siteId: string, fileId: string): Promise<FilepoolFileRow | undefined> {
+        return this.hasFileInPool(siteId, fileId).catch(() => undefined);
+    }
+
+    async getInternalUrlById(siteId: string, fileId: string): Promise<string> {
+        this.checkFileSystem();
+
+        return (await CoreFile.getFile(await this.getFilePath(siteId, fileId))).toURL();
+    }
+
+    async getInternalSrcById(siteId: string, fileId: string): Promise<string> {
+        return CoreFile.convertFileSrc(await this.getInternalUrlById(siteId, fileId));
+    }
+
+    async getInternalUrlByUrl(siteId: string, fileUrl: string): Promise<string> {
+        this.checkFileSystem();
+
+        return this.getInternalUrlById(siteId, await this.getFileId(siteId, fileUrl));
+    }
+
+    async getInternalUrlByPath(filePath: string): Promise<string> {
+        this.checkFileSystem();
+
+        return (await CoreFile.getFile(filePath)).toURL();
+    }
+
+    async getDirectoryUrlByUrl(siteId: string, fileUrl: string): Promise<string> {
+        this.checkFileSystem();
+
+        const path = await this.getFilePath(siteId, await this.getFileId(siteId, fileUrl), '');
+
+        return (await CoreFile.getDir(path)).toURL();
+    }
+
+    checkFileSystem(): void {
+        if (!CoreFile.isAvailable()) {
+            throw new CoreError('File system cannot be used.');
+        }
+    }
+}

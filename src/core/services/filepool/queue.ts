@@ -1,0 +1,367 @@
+import { CoreError } from '@core/classes/errors/error';
+import type { FileComponentLink, FilepoolQueueEntry, FilepoolQueueRow } from '@core/services/database/filepool';
+import { CoreFile } from '@core/services/file';
+import { CoreFileHelper } from '@core/services/file-helper';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { ApplicationInit, NgZone } from '@core/singletons/angular';
+import type { CoreLogger } from '@core/singletons/logger';
+import { Translate } from '@core/singletons/translate';
+import { CorePromisedValue } from '@core/utils/promised-value';
+import { type FilepoolDownloads, type FilepoolFileOptions, type FilepoolOnProgress, isFileOutdated } from './downloads';
+import { FileActionKind, notifyFileAction } from './events';
+import { fixComponentId, getFileIdByUrl, getRevisionFromUrl } from './file-ids';
+import { createComponentLinks, type FilepoolLinks } from './links';
+import type { FilepoolPaths } from './paths';
+import type { FilepoolTables } from './tables';
+
+export const QUEUE_PROCESS_INTERVAL = 0;
+export const QUEUE_RUNNING = 'CoreFilepool:QUEUE_RUNNING';
+export const QUEUE_PAUSED = 'CoreFilepool:QUEUE_PAUSED';
+export const ERR_QUEUE_IS_EMPTY = 'CoreFilepoolError:ERR_QUEUE_IS_EMPTY';
+export const ERR_FS_OR_NETWORK_UNAVAILABLE = 'CoreFilepoolError:ERR_FS_OR_NETWORK_UNAVAILABLE';
+export const ERR_QUEUE_ON_PAUSE = 'CoreFilepoolError:ERR_QUEUE_ON_PAUSE';
+
+/** What the requesters of a queued file wait on. */
+export type QueueDeferred = CorePromisedValue<void> & { onProgress?: FilepoolOnProgress };
+
+/** Downloads the waiting files of all accounts, one at a time, the most important first. */
+export class FilepoolQueue {
+    state = QUEUE_PAUSED;
+
+    private readonly deferreds: Record<string, Record<string, QueueDeferred>> = {};
+
+    private isProcessing = false;
+
+    /** Set when somebody asked for the loop while a round ran: what the round found may be old by then. */
+    private mustRunAgain = false;
+
+    constructor(
+        private readonly tables: FilepoolTables,
+        private readonly paths: FilepoolPaths,
+        private readonly links: FilepoolLinks,
+        private readonly downloads: FilepoolDownloads,
+        private readonly logger: CoreLogger,
+    ) {}
+
+    initialize(): void {
+        ApplicationInit.whenDone(() => {
+            this.checkQueueProcessing();
+
+            CoreNetwork.onConnectShouldBeStable().subscribe(() => {
+                NgZone.run(() => this.checkQueueProcessing());
+            });
+        });
+    }
+
+    /** Starts the loop when it can run and does not. */
+    checkQueueProcessing(): void {
+        if (!this.canDownload()) {
+            this.state = QUEUE_PAUSED;
+        } else if (this.isProcessing) {
+            this.mustRunAgain = true;
+        } else if (this.state !== QUEUE_RUNNING) {
+            this.state = QUEUE_RUNNING;
+            void this.processQueue();
+        }
+    }
+
+    async processQueue(): Promise<void> {
+        if (this.isProcessing) {
+            return;
+        }
+
+        this.isProcessing = true;
+        this.mustRunAgain = false;
+        try {
+            if (this.state !== QUEUE_RUNNING) {
+                throw ERR_QUEUE_ON_PAUSE;
+            }
+            if (!this.canDownload()) {
+                throw ERR_FS_OR_NETWORK_UNAVAILABLE;
+            }
+
+            await this.processImportantQueueItem();
+            setTimeout(() => this.processQueue(), QUEUE_PROCESS_INTERVAL);
+        } catch (error) {
+            if (error === ERR_FS_OR_NETWORK_UNAVAILABLE) {
+                this.logger.debug('Filesystem or network unavailable, pausing queue processing.');
+            } else if (error === ERR_QUEUE_IS_EMPTY) {
+                this.logger.debug('Queue is empty, pausing queue processing.');
+            }
+
+            this.state = QUEUE_PAUSED;
+        } finally {
+            this.isProcessing = false;
+        }
+
+        if (this.mustRunAgain) {
+            this.checkQueueProcessing();
+        }
+    }
+
+    async processImportantQueueItem(): Promise<void> {
+        let rows: FilepoolQueueRow[];
+        try {
+            rows = await this.tables.queue.getMany(undefined, {
+                sorting: [{ priority: 'desc' }, { added: 'asc' }],
+                limit: 1,
+            });
+        } catch {
+            throw ERR_QUEUE_IS_EMPTY;
+        }
+
+        if (!rows.length) {
+            throw ERR_QUEUE_IS_EMPTY;
+        }
+
+        await this.processQueueItem(withLinks(rows[0]));
+    }
+
+    /**
+     * Downloads one waiting file. A file that can't be had leaves the queue, so that it does not hold up the others; only a
+     * lost network or file system keeps it, and pauses the loop.
+     */
+    async processQueueItem(item: FilepoolQueueEntry): Promise<void> {
+        const { siteId, fileId } = item;
+
+        try {
+            await CoreSites.getSite(siteId);
+            await this.downloads.download({
+                siteId,
+                fileId,
+                url: item.url,
+                revision: item.revision,
+                timemodified: item.timemodified,
+                filePath: item.path,
+                isExternalFile: !!item.isexternalfile,
+                links: item.linksUnserialized,
+                onProgress: event => this.getQueueDeferred(siteId, fileId, false)?.onProgress?.(event),
+            });
+        } catch (error) {
+            if (!this.canDownload()) {
+                throw ERR_FS_OR_NETWORK_UNAVAILABLE;
+            }
+
+            this.logger.debug(`Download failed, dropping ${fileId} from the queue`, error);
+            await this.finish(item, false);
+
+            return;
+        }
+
+        await this.finish(item, true);
+    }
+
+    /** Puts a file in the queue. Resolves when it has been downloaded. */
+    async addToQueue(
+        siteId: string,
+        fileId: string,
+        url: string,
+        priority: number,
+        revision: number,
+        timemodified: number,
+        filePath?: string,
+        onProgress?: FilepoolOnProgress,
+        options: FilepoolFileOptions = {},
+        link?: FileComponentLink,
+    ): Promise<void> {
+        this.logger.debug(`Adding ${fileId} to the queue`);
+
+        const links = link ? [link] : [];
+        const promise = this.getQueuePromise(siteId, fileId, true, onProgress);
+        await this.tables.queue.insert({
+            siteId,
+            fileId,
+            url,
+            priority,
+            revision,
+            timemodified,
+            path: filePath ?? null,
+            isexternalfile: options.isexternalfile ? 1 : 0,
+            repositorytype: options.repositorytype ?? null,
+            links: JSON.stringify(links),
+            added: Date.now(),
+        });
+
+        this.checkQueueProcessing();
+        notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOADING }, links);
+
+        return promise;
+    }
+
+    /** Asks for a file, unless the pool has a current copy. Resolves when the pool has it. */
+    async addToQueueByUrl(
+        siteId: string,
+        fileUrl: string,
+        component?: string,
+        componentId?: string | number,
+        timemodified = 0,
+        filePath?: string,
+        onProgress?: FilepoolOnProgress,
+        priority = 0,
+        options: FilepoolFileOptions = {},
+        revision?: number,
+        alreadyFixed = false,
+    ): Promise<void> {
+        this.paths.checkFileSystem();
+
+        const file = alreadyFixed
+            ? { fileurl: fileUrl, timemodified }
+            : await this.paths.fixPluginfileURL(siteId, fileUrl, timemodified);
+        const url = CoreFileHelper.getFileUrl(file);
+        const fileId = getFileIdByUrl(url);
+        const fileRevision = revision ?? getRevisionFromUrl(url);
+        const fileTime = file.timemodified ?? timemodified;
+        const links = createComponentLinks(component, componentId);
+
+        const queued = await this.hasFileInQueue(siteId, fileId).catch(() => undefined);
+        if (queued) {
+            return this.joinQueued(
+                queued,
+                { priority, revision: fileRevision, timemodified: fileTime, url },
+                links,
+                onProgress,
+            );
+        }
+
+        const row = await this.paths.findFile(siteId, fileId);
+        if (row && !isFileOutdated(row, fileRevision, fileTime) && (!filePath || filePath === row.path)) {
+            return this.links.addFileLinks(siteId, fileId, links);
+        }
+
+        return this.addToQueue(
+            siteId,
+            fileId,
+            url,
+            priority,
+            fileRevision,
+            fileTime,
+            filePath,
+            onProgress,
+            options,
+            links[0],
+        );
+    }
+
+    async hasFileInQueue(siteId: string, fileId: string): Promise<FilepoolQueueEntry> {
+        const row = await this.tables.queue.getOneByPrimaryKey({ siteId, fileId });
+        if (!row) {
+            throw new CoreError('File not found in queue.');
+        }
+
+        return withLinks(row);
+    }
+
+    getQueueDeferred(
+        siteId: string,
+        fileId: string,
+        create: false,
+        onProgress?: FilepoolOnProgress,
+    ): QueueDeferred | undefined;
+    getQueueDeferred(siteId: string, fileId: string, create?: true, onProgress?: FilepoolOnProgress): QueueDeferred;
+    getQueueDeferred(
+        siteId: string,
+        fileId: string,
+        create = true,
+        onProgress?: FilepoolOnProgress,
+    ): QueueDeferred | undefined {
+        let deferred: QueueDeferred | undefined = this.deferreds[siteId]?.[fileId];
+        if (!deferred && create) {
+            deferred = new CorePromisedValue<void>();
+            // Files asked for in the background have nobody who waits for them.
+            deferred.catch(() => undefined);
+            (this.deferreds[siteId] ??= {})[fileId] = deferred;
+        }
+        if (deferred && onProgress) {
+            deferred.onProgress = onProgress;
+        }
+
+        return deferred;
+    }
+
+    getQueuePromise(siteId: string, fileId: string, create = true, onProgress?: FilepoolOnProgress): Promise<void> {
+        return create
+            ? this.getQueueDeferred(siteId, fileId, true, onProgress)
+            : Promise.resolve(this.getQueueDeferred(siteId, fileId, false, onProgress));
+    }
+
+    treatQueueDeferred(siteId: string, fileId: string, resolve: boolean, error?: string): void {
+        const deferred = this.deferreds[siteId]?.[fileId];
+        if (!deferred) {
+            return;
+        }
+
+        delete this.deferreds[siteId][fileId];
+        if (resolve) {
+            deferred.resolve();
+        } else {
+            deferred.reject(new Error(error));
+        }
+    }
+
+    /** A second request for a waiting file: it waits as well, its component is linked, and the newest version is fetched. */
+    private async joinQueued(
+        queued: FilepoolQueueEntry,
+        request: Pick<FilepoolQueueRow, 'priority' | 'revision' | 'timemodified' | 'url'>,
+        links: FileComponentLink[],
+        onProgress?: FilepoolOnProgress,
+    ): Promise<void> {
+        const { siteId, fileId, linksUnserialized } = queued;
+        const newLinks = links.filter(
+            link =>
+                !linksUnserialized.some(
+                    known =>
+                        known.component === link.component &&
+                        fixComponentId(known.componentId) === fixComponentId(link.componentId),
+                ),
+        );
+        const isNewer = request.revision > queued.revision || request.timemodified > queued.timemodified;
+        const promise = this.getQueuePromise(siteId, fileId, true, onProgress);
+
+        if (newLinks.length || isNewer || request.priority > queued.priority) {
+            await this.tables.queue.update(
+                {
+                    links: JSON.stringify([...linksUnserialized, ...newLinks]),
+                    priority: Math.max(queued.priority, request.priority),
+                    ...(isNewer
+                        ? { url: request.url, revision: request.revision, timemodified: request.timemodified }
+                        : {}),
+                },
+                { siteId, fileId },
+            );
+        }
+
+        this.checkQueueProcessing();
+
+        return promise;
+    }
+
+    /** Takes the row out of the queue, then tells everybody. */
+    private async finish(item: FilepoolQueueEntry, success: boolean): Promise<void> {
+        const { siteId, fileId } = item;
+
+        // A component that joined during the download is linked as well.
+        const current = await this.hasFileInQueue(siteId, fileId).catch(() => item);
+        if (success) {
+            await this.links.addFileLinks(siteId, fileId, current.linksUnserialized);
+        }
+        await this.tables.queue.deleteByPrimaryKey({ siteId, fileId });
+
+        notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOAD, success }, current.linksUnserialized);
+        this.treatQueueDeferred(
+            siteId,
+            fileId,
+            success,
+            success ? undefined : Translate.instant('core.errordownloading'),
+        );
+    }
+
+    private canDownload(): boolean {
+        return CoreFile.isAvailable() && CoreNetwork.isOnline();
+    }
+}
+
+function withLinks(row: FilepoolQueueRow): FilepoolQueueEntry {
+    return { ...row, linksUnserialized: CoreTextUtils.parseJSON<FileComponentLink[]>(row.links, []) };
+}

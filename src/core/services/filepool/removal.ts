@@ -1,0 +1,105 @@
+import type { TableQueryConditions } from '@core/classes/database/database-table';
+import { SQLiteDB } from '@core/classes/sqlitedb';
+import { FileErrorCode } from '@core/native/file-system';
+import { FILE_IS_UNKNOWN, type FilepoolFileRow } from '@core/services/database/filepool';
+import { CoreFile } from '@core/services/file';
+import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
+import { CoreSites } from '@core/services/sites';
+import { FileActionKind, notifyFileAction } from './events';
+import type { FilepoolLinks } from './links';
+import type { FilepoolPaths } from './paths';
+import type { FilepoolTables } from './tables';
+
+/** Takes files out of the pool, or marks them so that they are downloaded again. */
+export class FilepoolRemoval {
+    constructor(
+        private readonly tables: FilepoolTables,
+        private readonly paths: FilepoolPaths,
+        private readonly links: FilepoolLinks,
+    ) {}
+
+    async removeFileById(siteId: string, fileId: string): Promise<void> {
+        const row = await this.paths.findFile(siteId, fileId);
+        const path = row?.path || (await this.paths.getFilePath(siteId, fileId, row?.extension ?? ''));
+        const links = await this.links.getFileLinks(siteId, fileId);
+
+        await Promise.all([
+            this.tables.files[siteId].delete({ fileId }),
+            this.tables.links[siteId].delete({ fileId }),
+            CoreFile.isAvailable() ? removeStoredFile(path) : undefined,
+        ]);
+
+        notifyFileAction(siteId, { fileId, action: FileActionKind.DELETED }, links);
+
+        if (row?.url) {
+            await CorePluginFileDelegate.fileDeleted(row.url, path, siteId).catch(() => undefined);
+        }
+    }
+
+    async removeFileByUrl(siteId: string, fileUrl: string): Promise<void> {
+        await this.removeFileById(siteId, await this.paths.getFileId(siteId, fileUrl));
+    }
+
+    async removeFilesByComponent(siteId: string, component: string, componentId?: string | number): Promise<void> {
+        const links = await this.links.getComponentFiles(siteId, component, componentId);
+        await Promise.all(links.map(({ fileId }) => this.removeFileById(siteId, fileId)));
+    }
+
+    /** Forgets every file of an account whose folder has been deleted. */
+    async clearFilepool(siteId: string): Promise<void> {
+        const files = await this.tables.files[siteId].getMany();
+        const links = await this.tables.links[siteId].getMany();
+        await Promise.all([this.tables.files[siteId].delete(), this.tables.links[siteId].delete()]);
+
+        for (const { fileId } of files) {
+            const fileLinks = links.filter(link => link.fileId === fileId);
+            notifyFileAction(siteId, { fileId, action: FileActionKind.DELETED }, fileLinks);
+        }
+    }
+
+    /** Unless told otherwise only the files whose version the site doesn't tell. */
+    async invalidateAllFiles(siteId: string, onlyUnknown = true): Promise<void> {
+        await this.tables.files[siteId].updateWhere(
+            { stale: 1 },
+            onlyUnknown ? { ...FILE_IS_UNKNOWN, sqlParams: [] } : { sql: '1 = 1', sqlParams: [], js: () => true },
+        );
+    }
+
+    async invalidateFileByUrl(siteId: string, fileUrl: string): Promise<void> {
+        const fileId = await this.paths.getFileId(siteId, fileUrl);
+        await this.tables.files[siteId].update({ stale: 1 }, { fileId });
+    }
+
+    async invalidateFilesByComponent(
+        siteId: string | undefined,
+        component: string,
+        componentId?: string | number,
+        onlyUnknown = true,
+    ): Promise<void> {
+        const usedSiteId = siteId ?? CoreSites.getCurrentSiteId();
+        const links = await this.links.getComponentFiles(usedSiteId, component, componentId);
+        if (!links.length) {
+            return;
+        }
+
+        const fileIds = links.map(({ fileId }) => fileId);
+        const idSet = new Set(fileIds);
+        const { sql, params } = SQLiteDB.getInOrEqual(fileIds);
+        const conditions: TableQueryConditions<FilepoolFileRow> = {
+            sql: `fileId ${sql}${onlyUnknown ? ` AND (${FILE_IS_UNKNOWN.sql})` : ''}`,
+            sqlParams: params,
+            js: row => idSet.has(row.fileId) && (!onlyUnknown || FILE_IS_UNKNOWN.js(row)),
+        };
+        await this.tables.files[usedSiteId].updateWhere({ stale: 1 }, conditions);
+    }
+}
+
+async function removeStoredFile(path: string): Promise<void> {
+    try {
+        await CoreFile.removeFile(path);
+    } catch (error) {
+        if ((error as { code?: number })?.code !== FileErrorCode.NOT_FOUND) {
+            throw error;
+        }
+    }
+}

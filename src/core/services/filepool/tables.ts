@@ -1,0 +1,58 @@
+import { CoreDatabaseCachingStrategy, CoreDatabaseTableProxy } from '@core/classes/database/database-table-proxy';
+import { CoreApp } from '@core/services/app';
+import {
+    APP_SCHEMA,
+    FILES_PRIMARY_KEYS,
+    FILES_TABLE_NAME,
+    type FilepoolFileRow,
+    type FilepoolLinkRow,
+    type FilepoolQueueRow,
+    LINKS_PRIMARY_KEYS,
+    LINKS_TABLE_NAME,
+    PACKAGES_TABLE_NAME,
+    type PackageStatusRow,
+    QUEUE_PRIMARY_KEYS,
+    QUEUE_TABLE_NAME,
+} from '@core/services/database/filepool';
+import { CoreSites } from '@core/services/sites';
+import { asyncInstance, type AsyncInstance } from '@core/utils/async-instance';
+import { lazyMap } from '@core/utils/lazy-map';
+import type { CoreDatabaseTable } from '@core/classes/database/database-table';
+
+const CONFIG = { cachingStrategy: CoreDatabaseCachingStrategy.Lazy };
+
+type SiteTables<Row extends object> = Record<string, AsyncInstance<CoreDatabaseTable<Row>>>;
+
+/** The pool's tables: one queue for the app, and the stored files, their links and the packages of each account. */
+export class FilepoolTables {
+    readonly queue = asyncInstance<CoreDatabaseTable<FilepoolQueueRow>>();
+    readonly files: SiteTables<FilepoolFileRow> = siteTables(FILES_TABLE_NAME, [...FILES_PRIMARY_KEYS]);
+    readonly links: SiteTables<FilepoolLinkRow> = siteTables(LINKS_TABLE_NAME, [...LINKS_PRIMARY_KEYS]);
+    readonly packages: SiteTables<PackageStatusRow> = siteTables(PACKAGES_TABLE_NAME);
+
+    async initializeDatabase(): Promise<void> {
+        await CoreApp.createTablesFromSchema(APP_SCHEMA).catch(() => undefined);
+
+        const table = new CoreDatabaseTableProxy<FilepoolQueueRow>(CONFIG, CoreApp.getDB(), QUEUE_TABLE_NAME, [
+            ...QUEUE_PRIMARY_KEYS,
+        ]);
+        await table.initialize();
+        this.queue.setInstance(table);
+    }
+}
+
+function siteTables<Row extends object>(tableName: string, primaryKeyColumns?: string[]): SiteTables<Row> {
+    const tables: SiteTables<Row> = lazyMap(siteId =>
+        asyncInstance<CoreDatabaseTable<Row>>(() =>
+            CoreSites.getSiteTable<Row>(tableName, {
+                siteId,
+                config: CONFIG,
+                primaryKeyColumns,
+                // A deleted account that is added again gets tables of its own.
+                onDestroy: () => delete tables[siteId],
+            }),
+        ),
+    );
+
+    return tables;
+}

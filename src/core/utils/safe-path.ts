@@ -1,0 +1,16 @@
+/**
+ * Whether a path that came from outside (an archive, a site, a typed name) stays in the folder that it is joined to.
+ * An ending "/" is fine: archives mark folders so.
+ */
+export function isSafeRelativePath(path: string): boolean {
+    if (!path || path.startsWith('/') || /^[a-z][a-z\d+.-]*:/i.test(path) || /[\\\0]/.test(path)) {
+        return false;
+    }
+
+    return !path.split('/').some(segment => segment === '..' || segment === '.');
+}
+
+/** Whether a text can name one file or folder: no path in it, and not the folder itself. */
+export function isSafeFileName(name: string): boolean {
+    return !!name.trim() && !name.includes('/') && isSafeRelativePath(name);
+}
