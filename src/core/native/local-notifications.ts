@@ -18,7 +18,9 @@ export interface LocalNotification {
     icon?: string;
     smallIcon?: string;
     color?: string;
-    led?: false | LocalNotificationLight;
+
+    /** The phone's light: false for none, its colour, a list of colour, time on and time off, or some of these. */
+    led?: false | string | (string | number)[] | Partial<LocalNotificationLight>;
 
     /** Without this member the system's sound plays; null plays none. */
     sound?: string | null;
@@ -35,7 +37,7 @@ export interface LocalNotificationData {
     [name: string]: unknown;
 }
 
-/** The phone's light: colour in hexadecimal digits, milliseconds on and off. */
+/** Colour in hexadecimal digits, milliseconds on and off. */
 export interface LocalNotificationLight {
     color: string;
     on: number;

@@ -1,7 +1,9 @@
+import { CoreLogger } from './logger';
+
 export class CoreArray {
     /** @deprecated Use the list's own `includes`. */
     static contains<T>(arr: T[], item: T): boolean {
-        console.warn('CoreArray.contains is deprecated: use arr.includes(item) instead.');
+        CoreLogger.getInstance('CoreArray').warn('contains is deprecated: use arr.includes(item) instead.');
 
         return arr.includes(item);
     }

@@ -82,6 +82,9 @@ describe('notifications of a browser', () => {
         expect(FakeNotification.shown[2]).toMatchObject({ body: 'x,y', tag: 'test', data: { component: 'test' } });
         await expect(notifications.getTriggeredIds()).resolves.toEqual([9, 1, 2]);
         await expect(notifications.isTriggered(2)).resolves.toBe(true);
+        await schedule({ id: 2, title: 'b again', trigger: at(60) });
+        await expect(notifications.isTriggered(2)).resolves.toBe(false);
+        await notifications.cancel(2);
         await expect(notifications.get(2)).rejects.toThrow('Invalid Notification Id.');
         await expect(notifications.get(3)).resolves.toMatchObject({ title: 'c' });
 

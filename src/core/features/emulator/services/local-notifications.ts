@@ -22,6 +22,9 @@ export class LocalNotificationsMock extends CoreNativeLocalNotifications {
     /** Sorted by the time to show them. */
     private scheduledNotifications: LocalNotification[] = [];
     private readonly triggeredNotifications: LocalNotification[] = [];
+    /** Without those that are scheduled anew. */
+    private readonly triggeredIds = new Set<number | undefined>();
+
     private readonly presentNotifications = new Map<number, Notification>();
 
     private nextTimeout?: ReturnType<typeof setTimeout>;
@@ -59,7 +62,10 @@ export class LocalNotificationsMock extends CoreNativeLocalNotifications {
         const newNotifications = [notifications].flat();
 
         this.scheduledNotifications.push(...newNotifications);
-        newNotifications.forEach(notification => this.emit('schedule', notification));
+        newNotifications.forEach(notification => {
+            this.triggeredIds.delete(notification.id);
+            this.emit('schedule', notification);
+        });
         this.sortAndWait();
     }
 
@@ -129,7 +135,7 @@ export class LocalNotificationsMock extends CoreNativeLocalNotifications {
     }
 
     async isTriggered(id: number): Promise<boolean> {
-        return getIds(this.triggeredNotifications).includes(id);
+        return this.triggeredIds.has(id);
     }
 
     /** All notifications shown since the app started. */
@@ -177,6 +183,7 @@ export class LocalNotificationsMock extends CoreNativeLocalNotifications {
         const shown = this.createNotification(notification);
 
         this.triggeredNotifications.push(notification);
+        this.triggeredIds.add(notification.id);
         this.emit('trigger', notification);
 
         if (!shown) {

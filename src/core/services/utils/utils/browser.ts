@@ -34,7 +34,7 @@ export async function openInBrowser(url: string, options: OpenBrowserOptions): P
         }
     }
 
-    CoreAnalytics.logEvent({ type: CoreAnalyticsEventType.OPEN_LINK, link: shownUrl });
+    void CoreAnalytics.logEvent({ type: CoreAnalyticsEventType.OPEN_LINK, link: shownUrl });
     window.open(url, '_system', 'noopener');
 }
 
@@ -46,7 +46,7 @@ export function openInApp(url: string, options: OpenInAppOptions): InAppBrowserO
 
     browser.on('exit').subscribe(() => NgZone.run(() => CoreEvents.trigger(CoreEvents.IAB_EXIT)));
 
-    CoreAnalytics.logEvent({
+    void CoreAnalytics.logEvent({
         type: CoreAnalyticsEventType.OPEN_LINK,
         link: getShownUrl(url, { originalUrl, browserWarningUrl }),
     });

@@ -73,7 +73,7 @@ export async function openOnlineFile(url: string): Promise<void> {
         throw new CoreError(Translate.instant('core.erroropenfilenoapp'));
     }
 
-    CoreAnalytics.logEvent({ type: CoreAnalyticsEventType.OPEN_LINK, link: shownUrl });
+    void CoreAnalytics.logEvent({ type: CoreAnalyticsEventType.OPEN_LINK, link: shownUrl });
 }
 
 export async function getMimeTypeFromUrl(url: string): Promise<string> {

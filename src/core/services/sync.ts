@@ -1,0 +1,73 @@
+import { Injectable } from '@angular/core';
+import { CoreSites } from '@core/services/sites';
+import { CoreEvents } from '@core/singletons/events';
+import { makeSingleton } from '@core/singletons/singletons';
+import { SYNC_TABLE_NAME, type SyncRecordRow } from './database/sync';
+
+const DEFAULT_OPERATION = '-';
+
+/** Remembers each item's last synchronisation, and keeps away the next one from items that are being edited. */
+@Injectable({ providedIn: 'root' })
+export class CoreSyncProvider {
+    /** Operations in progress, by site and item. */
+    private readonly blocks = new Map<string, Map<string, Set<string>>>();
+
+    constructor() {
+        // Nobody edits anything of an account that was left.
+        CoreEvents.on(CoreEvents.LOGOUT, ({ siteId }) => this.blocks.delete(siteId));
+    }
+
+    /** Keeps the item from being synchronised until the operation is unblocked again. */
+    blockOperation(component: string, id: number | string, operation = DEFAULT_OPERATION, siteId?: string): void {
+        const site = siteId || CoreSites.getCurrentSiteId();
+        const item = getItemKey(component, id);
+        const items = this.blocks.get(site) ?? new Map<string, Set<string>>();
+        const operations = items.get(item) ?? new Set();
+
+        this.blocks.set(site, items.set(item, operations.add(operation)));
+    }
+
+    unblockOperation(component: string, id: number | string, operation = DEFAULT_OPERATION, siteId?: string): void {
+        this.getOperations(component, id, siteId)?.delete(operation);
+    }
+
+    isBlocked(component: string, id: number | string, siteId?: string): boolean {
+        return !!this.getOperations(component, id, siteId)?.size;
+    }
+
+    /** Rejects when nothing is known of the item. */
+    async getSyncRecord(component: string, id: number | string, siteId?: string): Promise<SyncRecordRow> {
+        const site = await CoreSites.getSite(siteId);
+
+        return site.getDb().getRecord<SyncRecordRow>(SYNC_TABLE_NAME, { component, id: String(id) });
+    }
+
+    /** Stores what is given and keeps the rest of the item's record. */
+    async insertOrUpdateSyncRecord(
+        component: string,
+        id: number | string,
+        { time = null, warnings = null }: Pick<SyncRecordRow, 'time' | 'warnings'>,
+        siteId?: string,
+    ): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        // One statement, so that time and warnings stored at once don't undo each other.
+        await site.getDb().execute(
+            `INSERT INTO ${SYNC_TABLE_NAME} (component, id, time, warnings) VALUES (?, ?, ?, ?)
+            ON CONFLICT (component, id) DO UPDATE SET
+                time = COALESCE(excluded.time, time),
+                warnings = COALESCE(excluded.warnings, warnings)`,
+            [component, String(id), time, warnings],
+        );
+    }
+
+    private getOperations(component: string, id: number | string, siteId?: string): Set<string> | undefined {
+        return this.blocks.get(siteId || CoreSites.getCurrentSiteId())?.get(getItemKey(component, id));
+    }
+}
+
+export const CoreSync = makeSingleton(CoreSyncProvider);
+
+function getItemKey(component: string, id: number | string): string {
+    return `${component}#${id}`;
+}
