@@ -20,7 +20,7 @@ export interface StoredFile {
     author?: string;
     license?: string;
     /** The bytes, or the path of a file under `content/assets`. */
-    content: Buffer | string;
+    content: Buffer | string | (() => Buffer);
 }
 
 type FileSource = (site: Site) => Omit<StoredFile, 'id'>[];
@@ -49,11 +49,15 @@ export function getMimeType(filename: string): string {
     return TYPES_BY_EXTENSION.get(extname(filename).slice(1).toLowerCase()) ?? 'application/octet-stream';
 }
 
-export function getFileSize({ content }: StoredFile): number {
-    return typeof content === 'string' ? statSync(join(ASSETS, content)).size : content.length;
+export function getFileSize(file: StoredFile): number {
+    return typeof file.content === 'string' ? statSync(join(ASSETS, file.content)).size : readContent(file).length;
 }
 
 export function readContent({ content }: StoredFile): Buffer {
+    if (typeof content === 'function') {
+        return content();
+    }
+
     return typeof content === 'string' ? readFileSync(join(ASSETS, content)) : content;
 }
 

@@ -98,6 +98,8 @@ export interface ActivityFile {
 export interface ActivityType<T extends Activity = Activity> extends Table<T> {
     name: ModuleName;
     plural: string;
+    /** Puts activities into courses. Their ids are free numbers below 1000, each type counting for itself. */
+    add(source: (site: Site) => T[]): void;
     /** The files and links that the course page knows of. Files of the area "content" unless given. */
     contents?: (activity: T, call: GuestCall) => ModuleContent[];
     /** Whether somebody has done what a rule of this type asks for, and how to say it. */
@@ -137,12 +139,18 @@ export interface ModuleContent {
 
 const types: ActivityType[] = [];
 
-/** Declares the activities of one type. Their course pages, files, completion and restrictions work at once. */
-export function defineActivities<T extends Activity>(
+/** Declares a type of activities. Their course pages, files, completion and restrictions work at once. */
+export function defineActivityType<T extends Activity>(
     name: ModuleName,
-    declaration: Omit<ActivityType<T>, 'name'>,
+    declaration: Omit<ActivityType<T>, 'name' | 'seed' | 'add'>,
 ): ActivityType<T> {
-    const type = { ...defineTable<T>(name, declaration.seed), ...declaration, name };
+    const sources: ((site: Site) => T[])[] = [];
+    const type: ActivityType<T> = {
+        ...defineTable<T>(name, site => sources.flatMap(source => source(site))),
+        ...declaration,
+        name,
+        add: source => void sources.push(source),
+    };
     types.push(type as unknown as ActivityType);
 
     return type;

@@ -2,6 +2,7 @@ import { COMPLETION_STATE, COMPLETION_TRACKING } from '../../src/core/site-proto
 import { grades } from '../content/grades';
 import { courses } from '../content/courses';
 import type { User } from '../content/people';
+import { getFormerProgress } from '../content/progress';
 import type { Site } from '../site';
 import type { Module } from './activities';
 import { now } from './clock';
@@ -21,7 +22,15 @@ interface Completion {
     overrideby: number | null;
 }
 
-const completions = defineTable<Completion>('course_modules_completion');
+const completions = defineTable<Completion>('course_modules_completion', site =>
+    getFormerProgress(site).map((row, index) => ({
+        ...row,
+        id: index + 1,
+        marked: true,
+        viewed: true,
+        overrideby: null,
+    })),
+);
 
 interface RuleDetail {
     rulename: string;

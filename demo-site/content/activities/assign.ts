@@ -1,0 +1,10 @@
+import { defineActivityType, type Activity } from '../../kit/activities';
+
+export interface Assignment extends Activity {
+    duedate: number;
+}
+
+export const assignments = defineActivityType<Assignment>('assign', {
+    plural: 'Assignments',
+    dates: ({ duedate }) => (duedate ? [{ label: 'Due:', timestamp: duedate, dataid: 'duedate' }] : []),
+});

@@ -1,0 +1,3 @@
+import { defineActivityType } from '../../kit/activities';
+
+export const choices = defineActivityType('choice', { plural: 'Choices' });

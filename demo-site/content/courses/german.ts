@@ -1,0 +1,55 @@
+import { labels } from '../activities/label';
+import { pages } from '../activities/page';
+import { COURSES, defineSections, multilang } from '../courses';
+
+/** Every text in two languages, for the multi-language filter. */
+const course = COURSES.german;
+
+const LESSONS: [string, string, string, string][] = [
+    [
+        'Saying hello',
+        'Hallo sagen',
+        'Until about eleven, people say “Guten Morgen”.',
+        'Bis etwa elf Uhr sagt man „Guten Morgen“.',
+    ],
+    [
+        'At the bakery',
+        'In der Bäckerei',
+        'Point and say “Das da, bitte”. It works.',
+        'Man zeigt und sagt „Das da, bitte“. Es klappt.',
+    ],
+    [
+        'Trains and buses',
+        'Bahn und Bus',
+        '“Gleis” is the platform. It may change.',
+        '„Gleis“ ist der Bahnsteig. Er kann wechseln.',
+    ],
+];
+
+defineSections(course, () => [
+    { name: multilang('General', 'Allgemeines') },
+    ...LESSONS.map(([english, german], index) => ({
+        name: multilang(`Lesson ${index + 1}: ${english}`, `Lektion ${index + 1}: ${german}`),
+    })),
+]);
+
+labels.add(() => [
+    {
+        id: 21,
+        course,
+        section: 0,
+        name: 'Willkommen',
+        intro: `<p>${multilang('Welcome! Ten minutes a day beat two hours on Sunday.', 'Willkommen! Lieber jeden Tag zehn Minuten als sonntags zwei Stunden.')}</p>`,
+    },
+]);
+
+pages.add(() =>
+    LESSONS.map(([english, german, englishText, germanText], index) => ({
+        id: 31 + index,
+        course,
+        section: index + 1,
+        name: multilang(english, german),
+        completion: 'manual' as const,
+        content: `<p>${multilang(englishText, germanText)}</p>`,
+    })),
+);

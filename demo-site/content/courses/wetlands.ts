@@ -1,0 +1,249 @@
+import { getModuleId } from '../../kit/activities';
+import { daysAgo, daysAhead, now } from '../../kit/clock';
+import { assignments } from '../activities/assign';
+import { choices } from '../activities/choice';
+import { folders } from '../activities/folder';
+import { forums } from '../activities/forum';
+import { labels } from '../activities/label';
+import { pages, updatePage } from '../activities/page';
+import { quizzes } from '../activities/quiz';
+import { resources } from '../activities/resource';
+import { urls } from '../activities/url';
+import { defineChange } from '../changes';
+import { COURSES, defineSections, sections } from '../courses';
+
+/** The course to show: every kind of completion, restrictions, hidden parts, and things that change between two visits. */
+const course = COURSES.wetlands;
+
+defineSections(course, () => [
+    { name: 'General' },
+    { name: 'What makes a wetland', summary: '<p>Water, most of the time. The rest follows from it.</p>' },
+    { name: 'Water and soil', summary: '<p>This week: why mud remembers.</p>' },
+    { name: 'Plants and birds' },
+    { name: 'Field day', summary: '<p>Bring boots.</p>' },
+    { name: 'After the field day', from: daysAhead(14) },
+    { name: 'Ideas for next year', visible: false },
+]);
+
+const TIMETABLE = getModuleId('page', 1);
+const SOIL = getModuleId('page', 3);
+
+forums.add(() => [
+    {
+        id: 1,
+        course,
+        section: 0,
+        position: 1,
+        name: 'Announcements',
+        type: 'news',
+        intro: '<p>General news and announcements</p>',
+    },
+    {
+        id: 2,
+        course,
+        section: 3,
+        position: 4,
+        name: 'What did you see this week?',
+        type: 'general',
+        intro: '<p>Post one bird, plant or puddle. Reply to at least one other.</p>',
+    },
+]);
+
+labels.add(() => [
+    {
+        id: 1,
+        course,
+        section: 0,
+        position: 2,
+        name: 'Welcome',
+        intro:
+            '<p><img src="@@PLUGINFILE@@/reedbed.jpg" alt="A reedbed in the morning" width="1200" height="600"></p>' +
+            '<p>Welcome! Start with <strong>How this course works</strong>, then take one section a week.</p>',
+        files: [{ filearea: 'intro', filename: 'reedbed.jpg', content: 'courses/reedbed.jpg' }],
+    },
+]);
+
+pages.add(() => [
+    {
+        id: 1,
+        course,
+        section: 0,
+        position: 3,
+        name: 'How this course works',
+        completion: { view: true },
+        content:
+            '<p>Each week has something to read, something to try and a few questions.</p>' +
+            '<ul><li>Read first, in any order.</li><li>Tick off what you have done: some things tick themselves.</li>' +
+            '<li>Stuck? Ask in the forum. Somebody else is stuck at the same place.</li></ul>',
+    },
+    {
+        id: 2,
+        course,
+        section: 1,
+        position: 1,
+        name: 'Three tests for a wetland',
+        completion: 'manual',
+        intro: '<p>A five-minute read.</p>',
+        showdescription: true,
+        content:
+            '<p>Is it a wetland? Ask three things.</p><ol><li>Is there water at the surface for part of the year?</li>' +
+            '<li>Does the soil smell of eggs when you dig?</li><li>Do the plants have wet feet?</li></ol>' +
+            '<p><img src="@@PLUGINFILE@@/moorhen.jpg" alt="A moorhen among reeds"></p>' +
+            '<p>Two of three are enough. A moorhen is not proof, but she is a good sign.</p>',
+        files: [{ filename: 'moorhen.jpg', content: 'courses/moorhen.jpg' }],
+    },
+    {
+        id: 3,
+        course,
+        section: 2,
+        position: 1,
+        name: 'Why mud remembers',
+        completion: { view: true },
+        content:
+            '<p>Under water there is little oxygen, so leaves hardly rot. They pile up, year on year. ' +
+            'A metre of peat is about a thousand years of leaves.</p>',
+    },
+    {
+        id: 4,
+        course,
+        section: 2,
+        position: 4,
+        name: 'The answer to the riddle',
+        restriction: { after: SOIL },
+        content: '<p>It was the beaver. It is always the beaver.</p>',
+    },
+    {
+        id: 5,
+        course,
+        section: 3,
+        position: 1,
+        name: 'Water level log',
+        intro: '<p>Daniel writes down the level at the north gate.</p>',
+        completion: 'manual',
+        timemodified: daysAgo(6),
+        content: '<p>Six days ago: <strong>42 cm</strong>, rising.</p>',
+    },
+    {
+        id: 6,
+        course,
+        section: 3,
+        position: 5,
+        name: 'Draft: mosses',
+        visible: false,
+        content: '<p>Needs pictures.</p>',
+    },
+    {
+        id: 7,
+        course,
+        section: 4,
+        position: 4,
+        name: 'Map of the hides',
+        stealth: true,
+        content: '<p>North gate, boardwalk, first hide, second hide. Turn back there.</p>',
+    },
+]);
+
+urls.add(() => [
+    {
+        id: 1,
+        course,
+        section: 1,
+        position: 2,
+        name: 'Wetlands on the map',
+        externalurl: 'https://www.openstreetmap.org/search?query=wetland',
+        completion: { view: true },
+    },
+]);
+
+resources.add(() => [
+    {
+        id: 1,
+        course,
+        section: 2,
+        position: 2,
+        name: 'Carbon in the mud',
+        completion: { view: true },
+        files: [{ filename: 'Carbon in the mud.pdf', content: 'documents/carbon-in-the-mud.pdf' }],
+    },
+    {
+        id: 2,
+        course,
+        section: 4,
+        position: 1,
+        name: 'What to bring',
+        completion: 'manual',
+        files: [{ filename: 'Field kit.pdf', content: 'documents/field-kit.pdf' }],
+    },
+]);
+
+folders.add(() => [
+    {
+        id: 1,
+        course,
+        section: 3,
+        position: 2,
+        name: 'Pictures and lists',
+        intro: '<p>Print the list, or keep it on your phone: there is no signal out there.</p>',
+        showdescription: true,
+        completion: { view: true },
+        files: [
+            { filename: 'Plant list.pdf', content: 'documents/plant-list.pdf' },
+            { filepath: '/Pictures/', filename: 'Moorhen.jpg', content: 'courses/moorhen.jpg' },
+            { filepath: '/Pictures/', filename: 'Reedbed.jpg', content: 'courses/reedbed.jpg' },
+        ],
+    },
+]);
+
+choices.add(() => [
+    {
+        id: 1,
+        course,
+        section: 1,
+        position: 3,
+        name: 'Which day suits you for the field day?',
+        completion: { completionsubmit: 1 },
+    },
+]);
+
+quizzes.add(() => [
+    {
+        id: 1,
+        course,
+        section: 2,
+        position: 3,
+        name: 'Water and soil: check yourself',
+        timeopen: daysAgo(7),
+        timeclose: daysAhead(21),
+        grade: 10,
+        gradepass: 6,
+        completion: { grade: true, passgrade: true },
+    },
+]);
+
+assignments.add(() => [
+    {
+        id: 1,
+        course,
+        section: 4,
+        position: 2,
+        name: 'Field notes',
+        intro: '<p>One page: what you saw, where, and what surprised you. A drawing counts for half a page.</p>',
+        showdescription: true,
+        duedate: daysAhead(9),
+        grade: 100,
+        completion: { completionsubmit: 1, grade: true },
+        restriction: { after: TIMETABLE },
+    },
+]);
+
+defineChange(site => {
+    const level = 40 + (now() % 20);
+
+    updatePage(
+        site,
+        5,
+        `<p>Today: <strong>${level} cm</strong>.</p><p>Six days ago: <strong>42 cm</strong>, rising.</p>`,
+    );
+    site.rows(sections).all.find(section => section.course === course && section.number === 4)!.summary =
+        '<p>Bring boots. <strong>New:</strong> we meet at 9:15, not at 9:30.</p>';
+});
