@@ -1,0 +1,94 @@
+import { Component, EventEmitter, forwardRef, inject, Input, Output, ViewChild } from '@angular/core';
+import { type ControlValueAccessor, FormsModule, NG_VALUE_ACCESSOR } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreDomUtils, type ModalOptions } from '@core/services/utils/dom';
+
+/**
+ * Lets the user choose one thing, from a menu or in a modal of the caller's.
+ *
+ *     <core-combobox [(ngModel)]="sort"><ion-select-option value="name">…</ion-select-option></core-combobox>
+ */
+@Component({
+    selector: 'core-combobox',
+    imports: [CoreFaIconDirective, FormsModule, IonButton, IonIcon, IonSelect],
+    templateUrl: './combobox.html',
+    styleUrl: './combobox.scss',
+    providers: [{ provide: NG_VALUE_ACCESSOR, multi: true, useExisting: forwardRef(() => CoreComboboxComponent) }],
+})
+export class CoreComboboxComponent implements ControlValueAccessor {
+    /** "modal" opens the caller's modal. */
+    @Input() interface: 'popover' | 'modal' = 'popover';
+    @Input() label: string = inject(TranslateService).instant('core.show');
+    @Input() disabled = false;
+    @Input() selection: unknown = '';
+    @Input() listboxId = '';
+    @Input() modalOptions?: ModalOptions;
+    @Output() readonly onChange = new EventEmitter<unknown>();
+
+    @ViewChild(IonSelect) protected select?: IonSelect;
+
+    protected expanded = false;
+    protected touched = false;
+    private formOnChange?: (value: unknown) => void;
+    private formOnTouched?: () => void;
+
+    writeValue(selection: unknown): void {
+        this.selection = selection;
+    }
+
+    registerOnChange(onChange: (value: unknown) => void): void {
+        this.formOnChange = onChange;
+    }
+
+    registerOnTouched(onTouched: () => void): void {
+        this.formOnTouched = onTouched;
+    }
+
+    setDisabledState(disabled: boolean): void {
+        this.disabled = disabled;
+    }
+
+    onValueChanged(selection: unknown): void {
+        this.touch();
+        this.onChange.emit(selection);
+        this.formOnChange?.(selection);
+    }
+
+    async openSelect(event?: UIEvent): Promise<void> {
+        this.touch();
+
+        if (this.interface !== 'modal') {
+            await this.select?.open(event);
+
+            return;
+        }
+        if (this.expanded || !this.modalOptions) {
+            return;
+        }
+
+        this.expanded = true;
+        if (this.listboxId) {
+            this.modalOptions.id = this.listboxId;
+        }
+
+        const data = await CoreDomUtils.openModal(this.modalOptions);
+        this.expanded = false;
+
+        if (data) {
+            this.onValueChanged(data);
+        }
+    }
+
+    protected touch(): void {
+        if (this.touched) {
+            return;
+        }
+
+        this.touched = true;
+        this.formOnTouched?.();
+    }
+}

@@ -1,0 +1,84 @@
+import { Component, Input } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonToggle } from '@ionic/angular/ion-toggle';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreLinkDirective } from '@core/directives/link';
+import { PopoverController } from '@core/singletons/ionic';
+import type { CoreContextMenuItemComponent } from './context-menu-item';
+
+/** The list that a context menu opens. */
+@Component({
+    selector: 'core-context-menu-popover',
+    imports: [
+        CoreFaIconDirective,
+        CoreLinkDirective,
+        FormsModule,
+        IonBadge,
+        IonIcon,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonToggle,
+    ],
+    template: `
+        <ion-list role="menu">
+            @for (item of items; track item) {
+                @if (item.iconAction === 'toggle') {
+                    <ion-item lines="none" class="ion-text-wrap">
+                        <ion-toggle [(ngModel)]="item.toggle" (ionChange)="item.toggleChanged($event)">
+                            {{ item.content }}
+                        </ion-toggle>
+                    </ion-item>
+                } @else {
+                    <ion-item
+                        button
+                        lines="none"
+                        role="menuitem"
+                        class="ion-text-wrap"
+                        core-link
+                        [detail]="false"
+                        [capture]="item.captureLink"
+                        [autoLogin]="item.autoLogin"
+                        [showBrowserWarning]="item.showBrowserWarning"
+                        [href]="item.href || undefined"
+                        [attr.aria-label]="item.ariaAction"
+                        (click)="itemClicked($event, item)"
+                    >
+                        @if (item.iconAction) {
+                            <ion-icon slot="start" [name]="item.iconAction" aria-hidden="true" />
+                        }
+                        <ion-label>{{ item.content }}</ion-label>
+                        @if (item.badge) {
+                            <ion-badge slot="end">{{ item.badge }}</ion-badge>
+                        }
+                    </ion-item>
+                }
+            }
+        </ion-list>
+    `,
+})
+export class CoreContextMenuPopoverComponent {
+    @Input() items: CoreContextMenuItemComponent[] = [];
+
+    async itemClicked(event: Event, item: CoreContextMenuItemComponent): Promise<void> {
+        const mustClose = item.closeOnClick === true || item.closeOnClick === 'true';
+
+        if (item.hasAction) {
+            event.preventDefault();
+            event.stopPropagation();
+            item.action.emit(() => void this.close(item));
+        }
+        if (mustClose) {
+            await this.close(item);
+        }
+    }
+
+    private async close(item: CoreContextMenuItemComponent): Promise<void> {
+        await PopoverController.dismiss(item);
+    }
+}

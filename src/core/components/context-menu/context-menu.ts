@@ -1,0 +1,113 @@
+import { Component, ElementRef, inject, Input, type OnDestroy, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import type { CoreContextMenuItemComponent } from './context-menu-item';
+
+/** A button in the page's header that lists actions. Menus of the same header become one. */
+@Component({
+    selector: 'core-context-menu',
+    imports: [CoreFaIconDirective, IonButton, IonIcon],
+    template: `
+        <ion-button
+            fill="clear"
+            aria-haspopup="true"
+            [attr.aria-label]="ariaLabel"
+            [attr.aria-controls]="uniqueId"
+            [hidden]="hideMenu"
+            (click)="showContextMenu($event)"
+        >
+            <ion-icon slot="icon-only" [name]="icon" aria-hidden="true" />
+        </ion-button>
+        <ng-content />
+    `,
+})
+export class CoreContextMenuComponent implements OnInit, OnDestroy {
+    @Input() icon = 'fas-ellipsis-vertical';
+    @Input('aria-label') ariaLabel = inject(TranslateService).instant('core.displayoptions');
+
+    protected hideMenu = true;
+    protected readonly uniqueId = `core-context-menu-${CoreUtils.getUniqueId('CoreContextMenuComponent')}`;
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+
+    /** Its own items, and those of menus that were merged into it. */
+    private readonly items = new Set<CoreContextMenuItemComponent>();
+
+    /** The menu that lists this one's items in its place. */
+    private parentMenu?: CoreContextMenuComponent;
+    private isWithdrawn = false;
+    private isPopoverOpen = false;
+
+    constructor() {
+        CoreDirectivesRegistry.register(this.element, this);
+    }
+
+    ngOnInit(): void {
+        this.itemsChanged();
+    }
+
+    ngOnDestroy(): void {
+        this.removeMergedItems();
+    }
+
+    addItem(item: CoreContextMenuItemComponent): void {
+        this.items.add(item);
+        if (this.parentMenu && !this.isWithdrawn) {
+            this.parentMenu.addItem(item);
+        }
+        this.itemsChanged();
+    }
+
+    removeItem(item: CoreContextMenuItemComponent): void {
+        this.items.delete(item);
+        this.parentMenu?.removeItem(item);
+        this.itemsChanged();
+    }
+
+    /** Shows the button while there is something to list. Items report during drawing, so it waits for the next round. */
+    itemsChanged(): void {
+        this.parentMenu?.itemsChanged();
+        setTimeout(() => (this.hideMenu = !this.getVisibleItems().length));
+    }
+
+    mergeContextMenus(mainMenu: CoreContextMenuComponent): void {
+        this.parentMenu = mainMenu;
+        this.restoreMergedItems();
+    }
+
+    removeMergedItems(): void {
+        this.isWithdrawn = true;
+        this.items.forEach(item => this.parentMenu?.removeItem(item));
+    }
+
+    restoreMergedItems(): void {
+        this.isWithdrawn = false;
+        this.items.forEach(item => this.parentMenu?.addItem(item));
+    }
+
+    async showContextMenu(event: MouseEvent): Promise<void> {
+        if (this.isPopoverOpen) {
+            return;
+        }
+
+        this.isPopoverOpen = true;
+        const { CoreContextMenuPopoverComponent } = await import('./context-menu-popover');
+        const item = await CoreDomUtils.openPopover<CoreContextMenuItemComponent>({
+            id: this.uniqueId,
+            event,
+            component: CoreContextMenuPopoverComponent,
+            componentProps: { items: this.getVisibleItems() },
+        });
+        this.isPopoverOpen = false;
+
+        item?.onClosed.emit();
+    }
+
+    private getVisibleItems(): CoreContextMenuItemComponent[] {
+        return [...this.items].filter(item => !item.hidden).sort((a, b) => b.priority - a.priority);
+    }
+}

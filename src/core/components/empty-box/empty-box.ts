@@ -1,0 +1,30 @@
+import { booleanAttribute, Component, Input } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+
+/** Says that there is nothing to show, with an icon or a picture above the message. */
+@Component({
+    selector: 'core-empty-box',
+    imports: [CoreFaIconDirective, IonIcon],
+    template: `
+        @if (icon) {
+            <ion-icon [name]="icon" [class.icon-flip-rtl]="flipIconRtl" aria-hidden="true" />
+        } @else if (image) {
+            <img [src]="image" alt="" role="presentation" />
+        }
+        @if (message) {
+            <p>{{ message }}</p>
+        }
+        <ng-content />
+    `,
+    styleUrl: './empty-box.scss',
+})
+export class CoreEmptyBoxComponent {
+    @Input() message = '';
+    @Input() icon?: string;
+    @Input() image?: string;
+    @Input({ transform: booleanAttribute }) flipIconRtl = false;
+
+    /** Has no effect any more; site plug-ins still give it. */
+    @Input({ transform: booleanAttribute }) inline = false;
+}

@@ -1,0 +1,66 @@
+import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output } from '@angular/core';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreComboboxComponent } from '@core/components/combobox/combobox';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import type { CoreGroupInfo } from '@core/services/groups';
+
+/** Chooses whose work an activity shows, where it has groups. */
+@Component({
+    selector: 'core-group-selector',
+    imports: [CoreComboboxComponent, CoreFormatTextDirective, IonSelectOption, TranslatePipe],
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    template: `
+        @if (groupInfo && (groupInfo.separateGroups || groupInfo.visibleGroups) && groupInfo.groups.length) {
+            <core-combobox
+                [label]="(groupInfo.separateGroups ? 'core.groupsseparate' : 'core.groupsvisible') | translate"
+                [selection]="selected"
+                (onChange)="selectedChange.emit(asNumber($event))"
+            >
+                @for (group of groupInfo.groups; track group.id) {
+                    <ion-select-option [value]="group.id">{{ group.name }}</ion-select-option>
+                }
+            </core-combobox>
+            @if (multipleGroupsMessage && groupInfo.groups.length > 1) {
+                <p class="core-group-message">
+                    <core-format-text
+                        contextLevel="course"
+                        [contextInstanceId]="courseId"
+                        [text]="multipleGroupsMessage"
+                    />
+                </p>
+            }
+        }
+    `,
+    styles: `
+        :host {
+            display: block;
+            padding: var(--core-space-1) var(--core-space-2);
+        }
+
+        :host:empty {
+            display: none;
+        }
+
+        .core-group-message {
+            margin-top: var(--core-space-1);
+            font-size: var(--core-text-sm);
+            color: var(--core-text-soft);
+        }
+    `,
+})
+export class CoreGroupSelectorComponent {
+    @Input() groupInfo?: CoreGroupInfo;
+
+    /** For users who are in several groups. */
+    @Input() multipleGroupsMessage?: string;
+
+    /** 0 stands for all participants. */
+    @Input() selected?: number;
+    @Input() courseId?: number;
+    @Output() readonly selectedChange = new EventEmitter<number>();
+
+    protected asNumber(value: unknown): number {
+        return Number(value);
+    }
+}

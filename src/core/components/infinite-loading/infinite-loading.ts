@@ -1,0 +1,88 @@
+import {
+    booleanAttribute,
+    Component,
+    ElementRef,
+    EventEmitter,
+    inject,
+    Input,
+    type OnChanges,
+    Output,
+    ViewChild,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonInfiniteScroll } from '@ionic/angular/ion-infinite-scroll';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+
+/** Asks for more when the end of a list (or its start) comes close. */
+@Component({
+    selector: 'core-infinite-loading',
+    imports: [IonButton, IonInfiniteScroll, IonSpinner, TranslatePipe],
+    template: `
+        @if (enabled) {
+            @if (loadingMore) {
+                <ion-spinner [attr.aria-label]="'core.loading' | translate" />
+            } @else {
+                <ion-button fill="clear" (click)="loadMore()">
+                    {{ (error ? 'core.tryagain' : 'core.showmore') | translate }}
+                </ion-button>
+            }
+            <ion-infinite-scroll
+                [threshold]="threshold"
+                [position]="position"
+                [disabled]="error || loadingMore"
+                (ionInfinite)="loadMore()"
+            />
+        }
+    `,
+    styles: `
+        :host:has(ion-button, ion-spinner) {
+            display: flex;
+            justify-content: center;
+            min-height: var(--core-touch);
+            padding: var(--core-space-1);
+        }
+
+        ion-infinite-scroll {
+            position: absolute;
+        }
+    `,
+})
+export class CoreInfiniteLoadingComponent implements OnChanges {
+    /** Whether there is more to load. */
+    @Input({ transform: booleanAttribute }) enabled = false;
+
+    /** Whether the last load failed: then only the button asks again. */
+    @Input({ transform: booleanAttribute }) error = false;
+
+    @Input() position: 'top' | 'bottom' = 'bottom';
+
+    /** Asks for more. The host calls the function that it gets when its load is over, well or not. */
+    @Output() readonly action = new EventEmitter<() => void>();
+
+    @ViewChild(IonInfiniteScroll) protected infiniteScroll?: IonInfiniteScroll;
+
+    readonly hostElement: HTMLElement = inject(ElementRef).nativeElement;
+    protected readonly threshold = '15%';
+    protected loadingMore = false;
+
+    ngOnChanges(): void {
+        if (!this.enabled) {
+            this.loadingMore = false;
+        }
+    }
+
+    protected loadMore(): void {
+        if (this.loadingMore) {
+            return;
+        }
+
+        this.loadingMore = true;
+        this.action.emit(() => this.complete());
+    }
+
+    private complete(): void {
+        this.loadingMore = false;
+        void this.infiniteScroll?.complete();
+    }
+}

@@ -1,0 +1,55 @@
+import { booleanAttribute, Component, ElementRef, inject, Input, type OnChanges } from '@angular/core';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { CorePromisedValue } from '@core/utils/promised-value';
+
+/**
+ * Shows a spinner until the page's content is there, then the content.
+ *
+ *     <core-loading [hideUntil]="loaded">…</core-loading>
+ */
+@Component({
+    selector: 'core-loading',
+    imports: [IonSpinner, TranslatePipe],
+    template: `
+        @if (!hideUntil) {
+            <div class="core-loading-container" role="status" aria-live="polite">
+                <ion-spinner aria-hidden="true" />
+                <p class="core-loading-message">{{ message ?? ('core.loading' | translate) }}</p>
+            </div>
+        }
+        <div class="core-loading-content" [hidden]="!hideUntil">
+            <ng-content />
+        </div>
+    `,
+    styleUrl: './loading.scss',
+    host: { '[class.core-loading-loaded]': 'hideUntil', '[class.core-loading-inline]': '!fullscreen' },
+})
+export class CoreLoadingComponent implements OnChanges {
+    /** Whether the content can be shown. */
+    @Input({ transform: booleanAttribute }) hideUntil = false;
+
+    @Input() message?: string;
+
+    /** False keeps the spinner in a line of its own instead of the middle of the page. */
+    @Input({ transform: booleanAttribute }) fullscreen = true;
+
+    private readonly loaded = new CorePromisedValue<void>();
+
+    constructor() {
+        CoreDirectivesRegistry.register(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement, this);
+    }
+
+    ngOnChanges(): void {
+        if (this.hideUntil) {
+            // The content is on the screen after this round of drawing.
+            setTimeout(() => this.loaded.resolve());
+        }
+    }
+
+    /** Resolves once the content is shown. */
+    async ready(): Promise<void> {
+        await this.loaded;
+    }
+}

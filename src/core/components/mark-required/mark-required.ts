@@ -1,0 +1,35 @@
+import { Component, Input, booleanAttribute, inject } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+
+/** Marks the label of a field that must be filled in. */
+@Component({
+    // eslint-disable-next-line @angular-eslint/component-selector
+    selector: '[core-mark-required]',
+    imports: [CoreFaIconDirective, IonIcon],
+    template: `
+        <ng-content />
+        @if (coreMarkRequired) {
+            <ion-icon
+                name="fas-circle-exclamation"
+                color="danger"
+                class="core-input-required-asterisk"
+                role="img"
+                [attr.aria-label]="requiredLabel"
+            />
+        }
+    `,
+    styles: `
+        ion-icon {
+            margin-inline-start: var(--core-space-half);
+            font-size: 0.75em;
+            vertical-align: super;
+        }
+    `,
+})
+export class CoreMarkRequiredComponent {
+    @Input({ alias: 'core-mark-required', transform: booleanAttribute }) coreMarkRequired = true;
+
+    protected readonly requiredLabel: string = inject(TranslateService).instant('core.required');
+}

@@ -1,0 +1,85 @@
+import { Component, ElementRef, Input, ViewChild } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreShowPasswordComponent } from '@core/components/show-password/show-password';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreSites } from '@core/services/sites';
+import type { PasswordPromptOptions, PasswordPromptResult } from '@core/services/utils/dom';
+import { CoreForms } from '@core/singletons/forms';
+import { ModalController } from '@core/singletons/ionic';
+
+/** Asks for a password until it is right, or until the user gives up. */
+@Component({
+    selector: 'core-password-modal',
+    imports: [
+        CoreFaIconDirective,
+        CoreShowPasswordComponent,
+        FormsModule,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonIcon,
+        IonInput,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+    templateUrl: './password-modal.html',
+})
+export class CorePasswordModalComponent implements PasswordPromptOptions {
+    @Input() title = 'core.login.password';
+    @Input() placeholder = 'core.login.password';
+    @Input() submit = 'core.ok';
+    @Input() validator?: (password: string) => Promise<PasswordPromptResult>;
+
+    @ViewChild('passwordForm') protected form?: ElementRef<HTMLFormElement>;
+
+    protected password = '';
+    protected error?: string;
+    protected isChecking = false;
+
+    async submitPassword(event: Event): Promise<void> {
+        event.preventDefault();
+        event.stopPropagation();
+        if (this.isChecking) {
+            return;
+        }
+
+        this.error = undefined;
+        this.isChecking = true;
+
+        try {
+            const result = this.validator ? await this.validator(this.password) : { password: this.password };
+            if (this.validator && !result.validated && !result.cancel) {
+                this.error = result.error;
+
+                return;
+            }
+
+            if (this.form) {
+                CoreForms.triggerFormSubmittedEvent(this.form, false, CoreSites.getCurrentSiteId());
+            }
+            await ModalController.dismiss({ password: this.password, ...result });
+        } catch {
+            // The validator has told the user; another try may work.
+        } finally {
+            this.isChecking = false;
+        }
+    }
+
+    async close(): Promise<void> {
+        if (this.form) {
+            CoreForms.triggerFormCancelledEvent(this.form, CoreSites.getCurrentSiteId());
+        }
+        await ModalController.dismiss();
+    }
+}

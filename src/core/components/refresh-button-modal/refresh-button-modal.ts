@@ -1,0 +1,31 @@
+import { Component } from '@angular/core';
+import { IonChip } from '@ionic/angular/ion-chip';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { ModalController } from '@core/singletons/ionic';
+
+/** Offers to show what has changed on the site since the page was opened. */
+@Component({
+    selector: 'core-refresh-button-modal',
+    imports: [CoreFaIconDirective, IonChip, IonIcon, IonLabel, TranslatePipe],
+    template: `
+        <ion-chip
+            class="clickable fab-chip"
+            color="info"
+            role="button"
+            tabindex="0"
+            (click)="closeModal()"
+            (keyup.enter)="closeModal()"
+        >
+            <ion-icon name="fas-arrows-rotate" aria-hidden="true" />
+            <ion-label>{{ 'core.refresh' | translate }}</ion-label>
+        </ion-chip>
+    `,
+})
+export class CoreRefreshButtonModalComponent {
+    async closeModal(): Promise<void> {
+        await ModalController.dismiss();
+    }
+}

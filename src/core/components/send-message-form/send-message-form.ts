@@ -1,0 +1,127 @@
+import {
+    booleanAttribute,
+    Component,
+    ElementRef,
+    EventEmitter,
+    Input,
+    type OnDestroy,
+    type OnInit,
+    Output,
+    ViewChild,
+} from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreConstants } from '@core/constants';
+import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
+import { CoreAutoRowsDirective } from '@core/directives/auto-rows';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreConfig } from '@core/services/config';
+import { CorePlatform } from '@core/services/platform';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreForms } from '@core/singletons/forms';
+
+/** The line at the bottom of a conversation in which a message is written. */
+@Component({
+    selector: 'core-send-message-form',
+    imports: [
+        CoreAutoFocusDirective,
+        CoreAutoRowsDirective,
+        CoreFaIconDirective,
+        FormsModule,
+        IonButton,
+        IonIcon,
+        TranslatePipe,
+    ],
+    templateUrl: './send-message-form.html',
+    styleUrl: './send-message-form.scss',
+})
+export class CoreSendMessageFormComponent implements OnInit, OnDestroy {
+    @Input() message = '';
+    @Input() placeholder = '';
+
+    /** Gives the field the focus when the form is shown. */
+    @Input() showKeyboard: boolean | string = false;
+    @Input({ transform: booleanAttribute }) sendDisabled = false;
+
+    /** The message, with "<br>" for every new line. */
+    @Output() readonly onSubmit = new EventEmitter<string>();
+
+    /** The field grew or shrank. */
+    @Output() readonly onResize = new EventEmitter<void>();
+
+    @ViewChild('messageForm') protected formElement!: ElementRef<HTMLFormElement>;
+
+    protected sendOnEnter = false;
+    private readonly listener: ListenerHandle;
+
+    /** The key press that confirms a word of an input method is no wish to send. */
+    private isComposing = false;
+
+    constructor() {
+        void this.readSendOnEnter();
+        this.listener = CoreEvents.on(
+            CoreEvents.SEND_ON_ENTER_CHANGED,
+            ({ sendOnEnter }) => (this.sendOnEnter = sendOnEnter),
+            CoreSites.getCurrentSiteId(),
+        );
+    }
+
+    ngOnInit(): void {
+        this.showKeyboard = CoreUtils.isTrueOrOne(this.showKeyboard);
+    }
+
+    ngOnDestroy(): void {
+        this.listener.off();
+    }
+
+    submitForm(event: Event): void {
+        event.preventDefault();
+        event.stopPropagation();
+
+        const message = this.message.trim();
+        if (!message) {
+            return;
+        }
+
+        this.message = '';
+        CoreForms.triggerFormSubmittedEvent(this.formElement, false, CoreSites.getCurrentSiteId());
+        this.onSubmit.emit(CoreTextUtils.replaceNewLines(message, '<br>'));
+    }
+
+    textareaResized(): void {
+        this.onResize.emit();
+    }
+
+    enterKeyDown(event: KeyboardEvent, other?: string): void {
+        this.isComposing = event.isComposing || event.keyCode === 229;
+
+        if (this.mustSend(other)) {
+            event.preventDefault();
+            event.stopPropagation();
+        }
+    }
+
+    enterKeyUp(event: KeyboardEvent, other?: string): void {
+        if (this.mustSend(other)) {
+            this.submitForm(event);
+        }
+    }
+
+    private mustSend(other?: string): boolean {
+        if (this.sendDisabled || this.isComposing) {
+            return false;
+        }
+
+        return this.sendOnEnter ? !other : other === 'control' && !CorePlatform.isMobile();
+    }
+
+    private async readSendOnEnter(): Promise<void> {
+        const defaultValue = CorePlatform.isMobile() ? 0 : 1;
+        this.sendOnEnter = !!(await CoreConfig.get(CoreConstants.SETTINGS_SEND_ON_ENTER, defaultValue).catch(() => 0));
+    }
+}

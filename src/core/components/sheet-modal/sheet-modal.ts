@@ -1,0 +1,43 @@
+import { Component, ElementRef, ViewChild } from '@angular/core';
+import { IonBackdrop } from '@ionic/angular/ion-backdrop';
+
+/** A frame at the bottom of the screen, for what must be done before anything else. */
+@Component({
+    selector: 'core-sheet-modal',
+    imports: [IonBackdrop],
+    template: `
+        <ion-backdrop />
+        <div class="sheet-modal--wrapper" #wrapper><ng-content /></div>
+    `,
+    styles: `
+        :host {
+            position: fixed;
+            inset: 0;
+            z-index: 1000;
+            display: flex;
+            align-items: end;
+            justify-content: center;
+        }
+
+        .sheet-modal--wrapper {
+            position: relative;
+            z-index: 3;
+            width: min(100%, 560px);
+            padding: var(--core-space-2);
+            padding-bottom: max(var(--core-space-2), env(safe-area-inset-bottom));
+            border-radius: var(--core-radius-lg) var(--core-radius-lg) 0 0;
+            background: var(--core-surface-raised);
+            box-shadow: var(--core-shadow-2);
+            animation: core-sheet-enter var(--core-medium) var(--core-ease);
+        }
+
+        @keyframes core-sheet-enter {
+            from {
+                transform: translateY(100%);
+            }
+        }
+    `,
+})
+export class CoreSheetModalComponent {
+    @ViewChild('wrapper') wrapper?: ElementRef<HTMLElement>;
+}

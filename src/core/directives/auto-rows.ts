@@ -1,0 +1,54 @@
+import {
+    type AfterViewInit,
+    Directive,
+    ElementRef,
+    EventEmitter,
+    inject,
+    Input,
+    type OnChanges,
+    Output,
+} from '@angular/core';
+
+/** A form that has just been emptied takes this long to show its new height. */
+const SETTLE_TIME = 300;
+
+/** Makes a text field as high as its text. */
+@Directive({ selector: 'textarea[core-auto-rows], ion-textarea[core-auto-rows]' })
+export class CoreAutoRowsDirective implements AfterViewInit, OnChanges {
+    /** The field's text. */
+    @Input('core-auto-rows') value?: string;
+
+    /** The height changed. */
+    @Output() readonly onResize = new EventEmitter<void>();
+
+    protected height = 0;
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+
+    ngAfterViewInit(): void {
+        setTimeout(() => this.resize(), SETTLE_TIME);
+    }
+
+    ngOnChanges(): void {
+        this.resize();
+        if (this.value === '') {
+            setTimeout(() => this.resize(), SETTLE_TIME);
+        }
+    }
+
+    protected resize(): void {
+        const field = this.element.tagName === 'TEXTAREA' ? this.element : this.element.querySelector('textarea');
+        if (!field) {
+            return;
+        }
+
+        // The field must shrink first: its text never takes less room than it has.
+        field.style.height = '1px';
+        const height = field.scrollHeight;
+        field.style.height = `${height}px`;
+
+        if (height !== this.height) {
+            this.height = height;
+            this.onResize.emit();
+        }
+    }
+}

@@ -1,0 +1,138 @@
+import type { AlertButton, AlertOptions } from '@ionic/core';
+import { Md5 } from 'ts-md5';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import { CoreLang } from '@core/services/lang';
+import { CoreSites } from '@core/services/sites';
+import { AlertController } from '@core/singletons/ionic';
+import { Translate } from '@core/singletons/translate';
+import { CoreTextUtils } from '../text';
+import { CoreUtils } from '../utils';
+import type { LoadingModals } from './loading';
+
+export type { AlertButton, AlertOptions };
+
+/** From this version on sites filter their error texts themselves. */
+const SITE_FILTERS_TEXTS = '3.7';
+
+/** Opens every alert of the app: one for each text, with the loading modals out of its way. */
+export class Alerts {
+    private readonly displayed = new Map<string, Promise<HTMLIonAlertElement>>();
+
+    constructor(private readonly loadingModals: LoadingModals) {}
+
+    async show(options: AlertOptions = {}, autocloseTime?: number): Promise<HTMLIonAlertElement> {
+        const message = String(options.message ?? '');
+        const hasHTML = CoreTextUtils.hasHTMLTags(message);
+        const usedMessage = hasHTML ? await this.filterText(message) : message;
+        const key = Md5.hashStr(`${options.header ?? ''}#${usedMessage}`);
+
+        const displayed = this.displayed.get(key);
+        if (displayed) {
+            return displayed;
+        }
+
+        const alert = this.open(key, { ...options, message: usedMessage }, hasHTML, autocloseTime);
+        this.displayed.set(key, alert);
+
+        return alert;
+    }
+
+    private async open(
+        key: string,
+        options: AlertOptions,
+        hasHTML: boolean,
+        autocloseTime = 0,
+    ): Promise<HTMLIonAlertElement> {
+        const alert = await AlertController.create(options).catch(async error => {
+            await this.release(key);
+            throw error;
+        });
+
+        await this.loadingModals.pause();
+
+        let timer: ReturnType<typeof setTimeout> | undefined;
+        void alert.onDidDismiss().then(() => {
+            clearTimeout(timer);
+
+            return this.release(key);
+        });
+
+        void alert.present().then(() => {
+            const messageElement = alert.querySelector<HTMLElement>('.alert-message');
+            if (hasHTML && messageElement) {
+                treatAnchors(messageElement);
+            }
+        });
+
+        if (autocloseTime > 0) {
+            timer = setTimeout(async () => {
+                await alert.dismiss();
+                const cancel = options.buttons?.find(
+                    (button): button is AlertButton => typeof button !== 'string' && button.role === 'cancel',
+                );
+                await cancel?.handler?.(null);
+            }, autocloseTime);
+        }
+
+        return alert;
+    }
+
+    private async release(key: string): Promise<void> {
+        this.displayed.delete(key);
+        if (!this.displayed.size) {
+            await this.loadingModals.resume();
+        }
+    }
+
+    private async filterText(message: string): Promise<string> {
+        const site = CoreSites.getCurrentSite();
+
+        return site?.isVersionGreaterEqualThan(SITE_FILTERS_TEXTS) ? message : CoreLang.filterMultilang(message);
+    }
+}
+
+/** Has the links of a text open in the system's browser. */
+export function treatAnchors(container: HTMLElement): void {
+    for (const anchor of container.querySelectorAll('a')) {
+        anchor.addEventListener('click', event => {
+            const href = anchor.getAttribute('href');
+            if (event.defaultPrevented || !href) {
+                return;
+            }
+
+            event.preventDefault();
+            event.stopPropagation();
+            void CoreUtils.openInBrowser(href);
+        });
+    }
+}
+
+/** Asks a question with two answers. Rejects with a `CoreCanceledError` when the user declines. */
+export function confirm<T>(
+    alerts: Alerts,
+    options: AlertOptions,
+    accept: { text: string; role?: string },
+    cancelText?: string,
+): Promise<T> {
+    return new Promise((resolve, reject) => {
+        const cssClass = [options.cssClass ?? []].flat().join(' ');
+
+        alerts
+            .show(
+                {
+                    ...options,
+                    cssClass: options.header ? cssClass : `${cssClass} core-nohead`,
+                    buttons: [
+                        {
+                            text: cancelText || Translate.instant('core.cancel'),
+                            role: 'cancel',
+                            handler: () => reject(new CoreCanceledError('')),
+                        },
+                        { ...accept, handler: (data: T) => resolve(data) },
+                    ],
+                },
+                0,
+            )
+            .catch(reject);
+    });
+}

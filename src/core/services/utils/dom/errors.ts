@@ -1,0 +1,85 @@
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { CoreSilentError } from '@core/classes/errors/silenterror';
+import { CoreConstants } from '@core/constants';
+import type { CoreLogger } from '@core/singletons/logger';
+import { Translate } from '@core/singletons/translate';
+import { CoreTextUtils } from '../text';
+
+/** The word that names a secret, and the value behind it. */
+const SECRET = /((?:token|privatetoken|accesskey|passport)"?\s*[=:|]\s*"?)([a-z0-9_]+)/gi;
+const SITE_PLACEHOLDER = 'SITEURLPLACEHOLDER';
+
+/** Hides tokens and keys in a text that is shown or logged, wherever their values stand. */
+export function maskSecrets(text: string, context = text): string {
+    const secrets = new Set([...context.matchAll(SECRET)].map(([, , value]) => value));
+
+    return [...secrets].reduce((masked, secret) => masked.replaceAll(secret, 'secret'), text);
+}
+
+/** The text to show for a failure, or null when it is to stay silent. */
+export function getErrorMessage(error: unknown, needsTranslate: boolean, debugLogger?: CoreLogger): string | null {
+    if (!error && typeof error !== 'string') {
+        return null;
+    }
+
+    let message: string;
+    let debugInfo = '';
+
+    if (typeof error === 'object' && error) {
+        const ownMessage = CoreTextUtils.getErrorMessageFromError(error);
+        message = ownMessage || JSON.stringify(error);
+
+        if (debugLogger) {
+            debugInfo = ownMessage ? getDebugInfo(error) : '';
+            debugLogger.error(maskSecrets(`${message}${debugInfo}`));
+        }
+
+        if (isSilentError(error)) {
+            return null;
+        }
+    } else {
+        message = String(error);
+    }
+
+    if (message === CoreConstants.DONT_SHOW_ERROR) {
+        return null;
+    }
+
+    const isKey = needsTranslate && Translate.instant(message) !== message;
+    const shownMessage = isKey ? Translate.instant(message) : maskSecrets(message, message + debugInfo);
+
+    return CoreTextUtils.decodeHTML(shownMessage) + maskSecrets(debugInfo, message + debugInfo);
+}
+
+export function isCanceledError(error: unknown): error is CoreCanceledError {
+    return error instanceof CoreCanceledError;
+}
+
+export function isSilentError(error: unknown): error is CoreSilentError {
+    return error instanceof CoreSilentError;
+}
+
+export function isNetworkError(message?: string | null, error?: unknown): boolean {
+    return (
+        message === Translate.instant('core.networkerrormsg') ||
+        message === Translate.instant('core.fileuploader.errormustbeonlinetoupload') ||
+        error instanceof CoreNetworkError
+    );
+}
+
+export function isSiteUnavailableError(message?: string | null): boolean {
+    const text = Translate.instant('core.siteunavailablehelp', { site: SITE_PLACEHOLDER });
+    const pattern = CoreTextUtils.escapeForRegex(text).replace(SITE_PLACEHOLDER, '.*');
+
+    return new RegExp(pattern).test(message ?? '');
+}
+
+function getDebugInfo(error: { debuginfo?: unknown; backtrace?: unknown }): string {
+    const debugInfo = error.debuginfo ? `<br><br>${CoreTextUtils.escapeHTML(String(error.debuginfo), false)}` : '';
+    const backtrace = error.backtrace
+        ? `<br><br>${CoreTextUtils.replaceNewLines(CoreTextUtils.escapeHTML(String(error.backtrace), false), '<br>')}`
+        : '';
+
+    return debugInfo + backtrace;
+}
