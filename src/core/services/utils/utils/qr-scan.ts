@@ -3,6 +3,7 @@ import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreError } from '@core/classes/errors/error';
 import { QRScanner } from '@core/native/qr-scanner';
 import { CorePlatform } from '@core/services/platform';
+import { CoreDomUtils } from '../dom';
 import { CorePromisedValue } from '@core/utils/promised-value';
 
 interface QRScanData {
@@ -17,6 +18,19 @@ export class QRScan {
 
     isAvailable(): boolean {
         return CorePlatform.isMobile();
+    }
+
+    /** Resolves with nothing when the user closes the screen, or the scan fails. */
+    async openScreen(title?: string): Promise<string | undefined> {
+        const { CoreViewerQRScannerComponent } = await import(
+            '@core/features/viewer/components/qr-scanner/qr-scanner'
+        );
+
+        return CoreDomUtils.openModal<string>({
+            component: CoreViewerQRScannerComponent,
+            cssClass: 'core-modal-fullscreen',
+            componentProps: { title },
+        });
     }
 
     /** Resolves with the text of the first code. Who calls it during a scan gets that scan's text. */

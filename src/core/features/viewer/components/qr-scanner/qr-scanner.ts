@@ -1,0 +1,44 @@
+import { Component, Input, type OnDestroy, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { ModalController } from '@core/singletons/ionic';
+
+/** A frame around the picture of the phone's camera, which lies behind the page. Closes with the code's text. */
+@Component({
+    selector: 'core-viewer-qr-scanner',
+    imports: [IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar, TranslatePipe],
+    templateUrl: './qr-scanner.html',
+    styleUrl: './qr-scanner.scss',
+})
+export class CoreViewerQRScannerComponent implements OnInit, OnDestroy {
+    @Input() title?: string;
+
+    async ngOnInit(): Promise<void> {
+        try {
+            await this.closeModal(await CoreUtils.startScanQR());
+        } catch (error) {
+            // Says nothing when the user closed the scanner.
+            await CoreDomUtils.showErrorModalDefault(error, 'core.unexpectederror', true);
+            await this.closeModal();
+        }
+    }
+
+    ngOnDestroy(): void {
+        CoreUtils.stopScanQR();
+    }
+
+    protected cancel(): void {
+        CoreUtils.stopScanQR();
+    }
+
+    private async closeModal(text?: string): Promise<void> {
+        await CoreUtils.ignoreErrors(ModalController.dismiss(text));
+    }
+}
