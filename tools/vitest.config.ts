@@ -1,10 +1,13 @@
-import { resolve } from 'node:path';
+import { rmSync } from 'node:fs';
 import { defineConfig } from 'vitest/config';
 
+/** Runs that go on at the same time would overwrite each other's prepared packages. */
+const cacheDir = `node_modules/.vite/${process.pid}`;
+process.on('exit', () => rmSync(cacheDir, { recursive: true, force: true }));
+
 export default defineConfig({
-    // Vitest would take the package's entry for Node.
-    resolve: { alias: { '@sqlite.org/sqlite-wasm': resolve('node_modules/@sqlite.org/sqlite-wasm/index.mjs') } },
     plugins: [
+        { name: 'own-cache', enforce: 'pre', config: () => ({ cacheDir }) },
         {
             // Angular's builder doesn't know the files of web workers with the query that Vite adds to them.
             name: 'web-workers',

@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { useApp } from '../../testing/unit/app';
-import { makeSingleton } from './singletons';
+import { makeSingleton, setSingletonsInjector } from './singletons';
 
 @Injectable({ providedIn: 'root' })
 class CounterService {
@@ -20,6 +20,7 @@ describe('a facade', () => {
     it('can be made before there is an injector, but not used', () => {
         const message = "Can't resolve a singleton instance without an injector";
         const Early = makeSingleton(CounterService);
+        setSingletonsInjector(undefined as never);
 
         expect(() => Early.count).toThrow(message);
         expect(() => (Early.count = 1)).toThrow(message);

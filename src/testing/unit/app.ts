@@ -12,8 +12,14 @@ import { provideRouter } from '@angular/router';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
-import { CoreEmulatorModule } from '@core/features/emulator/emulator.feature';
+import { CoreConstants } from '@core/constants';
 import { DatabaseMock } from '@core/features/emulator/services/database';
+import { FileMock } from '@core/features/emulator/services/file-system';
+import { SecureStoreMock } from '@core/features/emulator/services/secure-store';
+import { CoreNativeDatabase } from '@core/native/database';
+import { CoreFileSystem } from '@core/native/file-system';
+import { CoreSecureStore } from '@core/native/secure-store';
+import { CoreEvents } from '@core/singletons/events';
 import { setSingletonsInjector } from '@core/singletons/singletons';
 import { CoreTranslateService } from '@core/singletons/translate';
 
@@ -24,16 +30,19 @@ export interface TestApp {
 }
 
 /**
- * Gives the services' facades an app to run in, for the tests of a file or of a `describe` block: the browser's native
- * implementations, English texts, and databases that no other tests see.
+ * Gives the services' facades an app to run in, for the tests of a file or of a `describe` block: English texts, the
+ * browser's database, files and secure store, and databases that no other tests see.
  *
- * @param providers Replace or complete what the app provides.
+ * @param providers Complete or replace what the app provides, such as `CoreEmulatorModule` for all native capabilities.
  */
 export function useApp(providers: (Provider | EnvironmentProviders)[] = []): TestApp {
     const store = `test-${crypto.randomUUID()}`;
     let app: ApplicationRef;
 
+    let cleanUp: () => void;
+
     const start = async (): Promise<void> => {
+        cleanUp = rememberGlobalState();
         app = await createApplication({
             providers: [
                 provideZoneChangeDetection({ eventCoalescing: true }),
@@ -44,7 +53,9 @@ export function useApp(providers: (Provider | EnvironmentProviders)[] = []): Tes
                 provideTranslateService(),
                 CoreTranslateService,
                 { provide: TranslateService, useExisting: CoreTranslateService },
-                CoreEmulatorModule,
+                { provide: CoreNativeDatabase, useExisting: DatabaseMock },
+                { provide: CoreFileSystem, useExisting: FileMock },
+                { provide: CoreSecureStore, useExisting: SecureStoreMock },
                 ...providers,
             ],
         });
@@ -56,17 +67,36 @@ export function useApp(providers: (Provider | EnvironmentProviders)[] = []): Tes
         await firstValueFrom(translate.use('en'));
     };
 
+    const stop = (): void => {
+        app.destroy();
+        cleanUp();
+    };
+
     beforeAll(start);
-    afterAll(() => app.destroy());
+    afterAll(stop);
 
     return {
         get injector() {
             return app.injector;
         },
         async restart() {
-            app.destroy();
+            stop();
             await start();
         },
+    };
+}
+
+/** Test files share a page: what an app leaves behind outside its services would reach the next one's. */
+function rememberGlobalState(): () => void {
+    const listeners = CoreEvents['listeners'];
+    const listenersBefore = new Map([...listeners].map(([name, ofEvent]) => [name, new Set(ofEvent)]));
+    const configBefore = { ...CoreConstants.CONFIG };
+
+    return () => {
+        listeners.clear();
+        listenersBefore.forEach((ofEvent, name) => listeners.set(name, ofEvent));
+        Object.keys(CoreConstants.CONFIG).forEach(key => Reflect.deleteProperty(CoreConstants.CONFIG, key));
+        Object.assign(CoreConstants.CONFIG, configBefore);
     };
 }
 
