@@ -216,28 +216,27 @@ export function multilang(english: string, german: string): string {
 /** Section ids begin with the course's id. */
 export const getSectionId = (courseId: number, number: number): number => courseId * 100 + number;
 
-type SectionSource = (site: Site) => Section[];
+type SectionSource = (site: Site) => (Partial<Section> & { name: string })[];
 
-const sectionSources: SectionSource[] = [];
+const sectionSources = new Map<number, SectionSource>();
 
-/** Adds the sections of a course, the general one first. */
-export function defineSections(
-    courseId: number,
-    sections: (site: Site) => (Partial<Section> & { name: string })[],
-): void {
-    sectionSources.push(site =>
-        sections(site).map((section, number) => ({
-            id: getSectionId(courseId, number),
-            course: courseId,
+/** Gives a course its sections, the general one first. */
+export function defineSections(courseId: number, source: SectionSource): void {
+    sectionSources.set(courseId, source);
+}
+
+export const sections = defineTable<Section>('course_sections', site =>
+    site.rows(courses).all.flatMap(({ id }) =>
+        (sectionSources.get(id)?.(site) ?? []).map((section, number) => ({
+            id: getSectionId(id, number),
+            course: id,
             number,
             summary: '',
             visible: true,
             ...section,
         })),
-    );
-}
-
-export const sections = defineTable<Section>('course_sections', site => sectionSources.flatMap(source => source(site)));
+    ),
+);
 
 export const enrolments = defineTable<Enrolment>('user_enrolments', site => {
     const taught = CATALOGUES[site.settings.catalogue].filter(id => id !== SITE_HOME_ID);

@@ -19,6 +19,9 @@ export async function servePage(exchange: Exchange): Promise<void> {
     if (url.pathname === '/') {
         return page('Welcome', renderFrontPage(exchange, user));
     }
+    if (url.pathname === '/policy.html') {
+        return page('Site policy', '<p>Be kind, quote your sources, and close the gate behind you.</p>');
+    }
     if (!user) {
         return exchange.redirect(`${site.url}/login/index.php?wantsurl=${encodeURIComponent(url.href)}`);
     }
