@@ -63,7 +63,7 @@ export class RestClient {
         );
         const combine = preSets.splitRequest?.combineCallback ?? combineObjectsArrays;
 
-        return answers.reduce((previous, next) => combine(previous, next) as T);
+        return answers.reduce((previous, next) => combine(previous, next) as Awaited<T>);
     }
 
     protected async performSinglePost<T>(

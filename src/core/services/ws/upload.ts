@@ -1,10 +1,19 @@
+import { HttpErrorResponse } from '@angular/common/http';
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreWSError, type WSErrorRecord } from '@core/classes/errors/wserror';
-import { FileTransfer } from '@core/native/file-transfer';
+import { FileTransfer, FileTransferError, type FileUploadResult } from '@core/native/file-transfer';
+import { CoreNetwork } from '@core/services/network';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { createConnectionError, createInvalidResponseError } from './errors';
 import type { WSCallSettings, WSUploadOptions, WSUploadResult } from './types';
 
 const UPLOAD_SCRIPT = '/webservice/upload.php';
+
+/** What the site answers when it takes no file, or not this one. */
+interface UploadFailure extends WSErrorRecord {
+    error: string;
+    errortype?: string;
+}
 
 export async function uploadFile(
     filePath: string,
@@ -12,5 +21,52 @@ export async function uploadFile(
     preSets: WSCallSettings,
     onProgress?: (event: ProgressEvent) => void,
 ): Promise<WSUploadResult> {
-    return {} as WSUploadResult;
+    if (!CoreNetwork.isOnline()) {
+        throw new CoreNetworkError();
+    }
+
+    const transfer = FileTransfer.create();
+
+    if (onProgress) {
+        transfer.onProgress(onProgress);
+    }
+
+    let result: FileUploadResult;
+
+    try {
+        result = await transfer.upload(filePath, preSets.siteUrl + UPLOAD_SCRIPT, {
+            fileName: options.fileName,
+            mimeType: options.mimeType,
+            params: {
+                token: preSets.wsToken ?? '',
+                filearea: options.fileArea ?? 'draft',
+                itemid: String(options.itemId ?? 0),
+            },
+        });
+    } catch (error) {
+        throw await createConnectionError(preSets.siteUrl, toHttpError(error));
+    }
+
+    const answer = CoreTextUtils.parseJSON<WSUploadResult[] | UploadFailure | null>(result.response, null);
+    const record = Array.isArray(answer) ? answer[0] : answer;
+
+    if (!record) {
+        throw await createInvalidResponseError(preSets.siteUrl, UPLOAD_SCRIPT);
+    }
+    if (isFailure(record)) {
+        throw new CoreWSError({ ...record, message: record.error, errorcode: record.errorcode ?? record.errortype });
+    }
+
+    return record;
+}
+
+function isFailure(record: WSUploadResult | UploadFailure): record is UploadFailure {
+    return 'error' in record && !!record.error;
+}
+
+/** Transfers have an error of their own kind; what counts is the status. */
+function toHttpError(error: unknown): unknown {
+    return error instanceof FileTransferError
+        ? new HttpErrorResponse({ status: error.http_status, error: error.body })
+        : error;
 }
