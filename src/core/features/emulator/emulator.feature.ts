@@ -1,21 +1,29 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import { CoreClipboard } from '@core/native/clipboard';
+import { CoreNativeDatabase } from '@core/native/database';
+import { CoreDevice } from '@core/native/device';
 import { CoreFileOpener } from '@core/native/file-opener';
 import { CoreFileSystem } from '@core/native/file-system';
 import { CoreFileTransfer } from '@core/native/file-transfer';
 import { CoreNativeGeolocation } from '@core/native/geolocation';
 import { CoreInAppBrowser } from '@core/native/in-app-browser';
+import { CoreKeyboard } from '@core/native/keyboard';
 import { CoreNativeLocalNotifications } from '@core/native/local-notifications';
+import { CoreNativeNetwork } from '@core/native/network';
 import { CorePermissions } from '@core/native/permissions';
 import { CoreSecureStore } from '@core/native/secure-store';
 import { CoreZip } from '@core/native/zip';
 import { ClipboardMock } from './services/clipboard';
+import { DatabaseMock } from './services/database';
+import { DeviceMock } from './services/device';
 import { FileOpenerMock } from './services/file-opener';
 import { FileMock } from './services/file-system';
 import { FileTransferMock } from './services/file-transfer';
 import { GeolocationMock } from './services/geolocation';
 import { InAppBrowserMock } from './services/in-app-browser';
+import { KeyboardMock } from './services/keyboard';
 import { LocalNotificationsMock } from './services/local-notifications';
+import { NetworkMock } from './services/network';
 import { PermissionsMock } from './services/permissions';
 import { SecureStoreMock } from './services/secure-store';
 import { ZipMock } from './services/zip';
@@ -23,12 +31,16 @@ import { ZipMock } from './services/zip';
 /** Puts the browser's implementations behind the native capabilities. */
 export const CoreEmulatorModule = makeEnvironmentProviders([
     { provide: CoreClipboard, useExisting: ClipboardMock },
+    { provide: CoreDevice, useExisting: DeviceMock },
     { provide: CoreFileOpener, useExisting: FileOpenerMock },
     { provide: CoreFileSystem, useExisting: FileMock },
     { provide: CoreFileTransfer, useExisting: FileTransferMock },
     { provide: CoreInAppBrowser, useExisting: InAppBrowserMock },
+    { provide: CoreNativeDatabase, useExisting: DatabaseMock },
+    { provide: CoreKeyboard, useExisting: KeyboardMock },
     { provide: CoreNativeGeolocation, useExisting: GeolocationMock },
     { provide: CoreNativeLocalNotifications, useExisting: LocalNotificationsMock },
+    { provide: CoreNativeNetwork, useExisting: NetworkMock },
     { provide: CorePermissions, useExisting: PermissionsMock },
     { provide: CoreSecureStore, useExisting: SecureStoreMock },
     { provide: CoreZip, useExisting: ZipMock },

@@ -1,0 +1,23 @@
+import { inject, Injectable } from '@angular/core';
+import { CoreDevice } from '@core/native/device';
+import { CoreEmulatorHelperProvider } from './emulator-helper';
+
+/** The browser, where everything is ready once it has opened the file system. */
+@Injectable({ providedIn: 'root' })
+export class DeviceMock extends CoreDevice {
+    readonly platform = 'browser';
+    readonly version = '';
+
+    private readonly helper = inject(CoreEmulatorHelperProvider);
+    private preparation?: Promise<void>;
+
+    ready(): Promise<void> {
+        this.preparation ??= this.helper.load();
+
+        return this.preparation;
+    }
+
+    exitApp(): void {
+        // A page can't close a window that it didn't open.
+    }
+}

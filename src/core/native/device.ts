@@ -1,0 +1,18 @@
+import { makeSingleton } from '@core/singletons/singletons';
+
+/** The device that the app runs on. */
+export abstract class CoreDevice {
+    /** A desktop browser, and a phone's own one, count as "browser". */
+    abstract readonly platform: 'android' | 'ios' | 'browser';
+
+    /** Version of the operating system. */
+    abstract readonly version: string;
+
+    /** Resolves when the native capabilities can be used. */
+    abstract ready(): Promise<void>;
+
+    /** Leaves the app. Systems that don't know this do nothing. */
+    abstract exitApp(): void;
+}
+
+export const Device = makeSingleton(CoreDevice);
