@@ -214,3 +214,33 @@ test('fails on purpose', async () => {
     await fetch(`${site.url}/demo/reset`, { method: 'POST' });
     assert.equal(await isTicked(), false);
 });
+
+test('completes an activity by looking at it, and opens what waits for that', async () => {
+    const getState = async (cmid: number) => {
+        const sections = await call('core_course_get_contents', {
+            courseid: 2,
+            'options[0][name]': 'cmid',
+            'options[0][value]': cmid,
+        });
+
+        return (sections as unknown as { modules: { uservisible: boolean; completiondata?: { state: number } }[] }[])
+            .flatMap(({ modules }) => modules)
+            .map(({ uservisible, completiondata }) => [uservisible, completiondata?.state])[0];
+    };
+
+    assert.deepEqual(
+        [await getState(16003), await getState(16004)],
+        [
+            [true, 0],
+            [false, undefined],
+        ],
+    );
+    await call('mod_page_view_page', { pageid: 3 });
+    assert.deepEqual(
+        [await getState(16003), await getState(16004)],
+        [
+            [true, 1],
+            [true, undefined],
+        ],
+    );
+});

@@ -7,7 +7,7 @@ const STYLE = `
     header { display: flex; flex-wrap: wrap; gap: .5rem 1rem; align-items: baseline; margin-bottom: 2rem; }
     header strong { font-size: 1.25rem; flex: 1; }
     a { color: #0f6b5c; }
-    form { display: grid; gap: 1rem; max-width: 22rem; }
+    form { display: grid; gap: 1rem; max-width: 22rem; margin-block: 1rem; }
     label { display: grid; gap: .25rem; }
     input, select, button { font: inherit; padding: .6rem .8rem; border: 1px solid #8a979c; border-radius: .5rem; }
     button { background: #0f6b5c; color: #fff; border: 0; cursor: pointer; }

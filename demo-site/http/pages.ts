@@ -34,9 +34,14 @@ export async function servePage(exchange: Exchange): Promise<void> {
         }
         if (/^\/mod\/\w+\/view\.php$/.test(url.pathname)) {
             const { activity, type } = getModuleFor(site, user, id);
-            const area = `${site.url}/pluginfile.php/${contextId('module', id)}/mod_${type.name}/intro`;
+            const area = `${site.url}/pluginfile.php/${contextId('module', id)}/mod_${type.name}`;
+            const text = 'content' in activity ? String(activity.content) : '';
 
-            return page(plain(activity.name), (activity.intro ?? '').replaceAll(FILE_PLACEHOLDER, area));
+            return page(
+                plain(activity.name),
+                (activity.intro ?? '').replaceAll(FILE_PLACEHOLDER, `${area}/intro`) +
+                    plain(text).replaceAll(FILE_PLACEHOLDER, `${area}/content/0`),
+            );
         }
     } catch (error) {
         if (!(error instanceof SiteError)) {

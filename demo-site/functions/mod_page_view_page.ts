@@ -1,0 +1,4 @@
+import { pages } from '../content/activities/page';
+import { defineViewFunction } from '../kit/view-function';
+
+export default defineViewFunction(pages, 'pageid');
