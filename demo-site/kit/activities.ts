@@ -57,8 +57,8 @@ export interface Activity {
     restriction?: Restriction;
     /** By the student's own hand, or as soon as all of the named things are done. */
     completion?: 'manual' | CompletionRules;
-    /** 0: no groups, 1: separate, 2: visible. */
-    groupmode?: 0 | 1 | 2;
+    /** One of `GROUP_MODES`. */
+    groupmode?: number;
     indent?: number;
     /** The highest grade. */
     grade?: number;

@@ -1,3 +1,4 @@
+import { GROUP_MODES } from '../../../src/core/site-protocol/groups';
 import { getModuleId } from '../../kit/activities';
 import { daysAgo, daysAhead, now } from '../../kit/clock';
 import { assignments } from '../activities/assign';
@@ -45,6 +46,7 @@ forums.add(() => [
         position: 4,
         name: 'What did you see this week?',
         type: 'general',
+        groupmode: GROUP_MODES.VISIBLE,
         intro: '<p>Post one bird, plant or puddle. Reply to at least one other.</p>',
     },
 ]);

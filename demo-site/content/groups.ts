@@ -1,0 +1,18 @@
+import { defineTable } from '../kit/table';
+import { COURSES } from './courses';
+import { STUDENT_ID } from './people';
+
+/** People of a course who work together. */
+export interface Group {
+    id: number;
+    course: number;
+    name: string;
+    members: number[];
+}
+
+export const groups = defineTable<Group>('groups', () => [
+    { id: 1, course: COURSES.wetlands, name: 'Herons', members: [STUDENT_ID, 4, 6, 7] },
+    { id: 2, course: COURSES.wetlands, name: 'Otters', members: [9, 10, 12, 13] },
+    { id: 3, course: COURSES.weather, name: 'Tuesday', members: [STUDENT_ID, 5, 8] },
+    { id: 4, course: COURSES.weather, name: 'Thursday', members: [STUDENT_ID, 10, 11] },
+]);
