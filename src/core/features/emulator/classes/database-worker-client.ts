@@ -1,0 +1,106 @@
+import { DatabaseError, DatabaseErrorCode, type SqlStatement } from '@core/native/database';
+import type {
+    DatabaseReply,
+    DatabaseRequest,
+    DatabaseWorkerMessage,
+    StatementsRequest,
+    TransferredError,
+    TransferredResult,
+} from '../workers/database-messages';
+
+const ERROR_CODES: Record<number, DatabaseErrorCode | undefined> = {
+    1: DatabaseErrorCode.STATEMENT,
+    5: DatabaseErrorCode.IN_USE,
+    13: DatabaseErrorCode.QUOTA,
+    19: DatabaseErrorCode.CONSTRAINT,
+};
+
+interface PendingRequest {
+    resolve(results: TransferredResult[]): void;
+    reject(error: DatabaseError): void;
+}
+
+/** Talks to the worker that owns the databases. Requests made in one go travel in one message, and share a transaction. */
+export class DatabaseWorkerClient {
+    private readonly worker = new Worker(new URL('../workers/database.worker', import.meta.url), { type: 'module' });
+    private readonly pending = new Map<number, PendingRequest>();
+    private outbox: StatementsRequest[] = [];
+    private lastId = 0;
+    private crash?: DatabaseError;
+
+    constructor(store: string) {
+        this.worker.addEventListener('message', ({ data }: MessageEvent<DatabaseReply[]>) => data.forEach(this.settle));
+        this.worker.addEventListener('error', event => this.fail(event.message));
+        this.post({ store, wasmUrl: new URL('assets/sqlite/sqlite3.wasm', document.baseURI).href });
+    }
+
+    /** Runs all statements, or none when one fails. */
+    async run(database: string, statements: SqlStatement[]): Promise<TransferredResult[]> {
+        return this.request(id => {
+            if (!this.outbox.length) {
+                queueMicrotask(() => this.flush());
+            }
+            this.outbox.push({ id, database, statements });
+        });
+    }
+
+    async handle(database: string, action: DatabaseRequest['action']): Promise<void> {
+        await this.request(id => {
+            this.flush();
+            this.post({ id, database, action });
+        });
+    }
+
+    terminate(): void {
+        this.worker.terminate();
+        this.fail('the app has ended');
+    }
+
+    private request(send: (id: number) => void): Promise<TransferredResult[]> {
+        return new Promise((resolve, reject) => {
+            if (this.crash) {
+                reject(this.crash);
+
+                return;
+            }
+
+            const id = ++this.lastId;
+            this.pending.set(id, { resolve, reject });
+            send(id);
+        });
+    }
+
+    private flush(): void {
+        if (this.outbox.length) {
+            this.post(this.outbox);
+            this.outbox = [];
+        }
+    }
+
+    private post(message: DatabaseWorkerMessage): void {
+        this.worker.postMessage(message);
+    }
+
+    private readonly settle = ({ id, results, error }: DatabaseReply): void => {
+        const request = this.pending.get(id);
+        this.pending.delete(id);
+
+        if (error) {
+            request?.reject(toDatabaseError(error));
+        } else {
+            request?.resolve(results ?? []);
+        }
+    };
+
+    private fail(reason: string): void {
+        const crash = new DatabaseError(`The database stopped: ${reason}`, DatabaseErrorCode.UNKNOWN);
+        this.crash = crash;
+        this.pending.forEach(({ reject }) => reject(crash));
+        this.pending.clear();
+    }
+}
+
+function toDatabaseError({ message, resultCode = 0, statement }: TransferredError): DatabaseError {
+    // The low byte holds the kind of failure, the rest details.
+    return new DatabaseError(message, ERROR_CODES[resultCode & 0xff] ?? DatabaseErrorCode.UNKNOWN, statement);
+}

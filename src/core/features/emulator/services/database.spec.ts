@@ -1,0 +1,99 @@
+import { runInInjectionContext } from '@angular/core';
+import { DatabaseErrorCode, NativeDatabase, type SqlResult } from '@core/native/database';
+import { useApp } from '../../../../testing/unit/app';
+import { DatabaseMock } from './database';
+
+const INSERT = 'INSERT INTO notes (id, text) VALUES (?, ?)';
+const ids = ({ rows }: SqlResult) => Array.from({ length: rows.length }, (_, index) => rows.item(index)['id']);
+
+describe("the browser's databases", () => {
+    const app = useApp();
+
+    const open = async (name: string = crypto.randomUUID()) => {
+        const db = await NativeDatabase.open(name);
+        await db.execute('CREATE TABLE IF NOT EXISTS notes (id INTEGER PRIMARY KEY, text TEXT NOT NULL)');
+
+        return db;
+    };
+
+    it('keep what was written when the app starts again', async () => {
+        const db = await open('kept');
+        await db.execute(INSERT, [1, 'a']);
+        await app.restart();
+
+        expect(ids(await (await open('kept')).execute('SELECT * FROM notes'))).toEqual([1]);
+    });
+
+    it('take back a whole batch when one statement fails', async () => {
+        const db = await open();
+        const batch = db.executeBatch([[INSERT, [1, 'a']], 'INSERT INTO missing VALUES (1)', [INSERT, [3, 'c']]]);
+
+        await expect(batch).rejects.toMatchObject({
+            message: 'no such table: missing',
+            code: DatabaseErrorCode.STATEMENT,
+            statement: 1,
+        });
+        expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([]);
+        expect(await db.executeBatch([])).toEqual([]);
+    });
+
+    it('tell which statement failed, and why', async () => {
+        const db = await open();
+
+        await expect(db.execute('SELEC 1')).rejects.toThrow(
+            /^SQL failed: SELEC 1, reason: near "SELEC": syntax error$/,
+        );
+        await expect(db.execute(INSERT, [1, null])).rejects.toMatchObject({ code: DatabaseErrorCode.CONSTRAINT });
+        await expect(db.execute(INSERT, [1, {} as never])).rejects.toThrow("can't store a value of the type object");
+    });
+
+    it('let requests fail alone that came together', async () => {
+        const db = await open();
+        const results = await Promise.allSettled([
+            db.execute(INSERT, [1, 'a']),
+            db.execute(INSERT, [1, 'again']),
+            db.executeBatch([
+                [INSERT, [2, 'b']],
+                [INSERT, [1, 'again']],
+            ]),
+            db.execute('SELECT * FROM notes'),
+            db.executeBatch([
+                [INSERT, [3, 'c']],
+                [INSERT, [4, 'd']],
+            ]),
+        ]);
+
+        expect(results.map(({ status }) => status)).toEqual([
+            'fulfilled',
+            'rejected',
+            'rejected',
+            'fulfilled',
+            'fulfilled',
+        ]);
+        expect(ids((results[3] as PromiseFulfilledResult<SqlResult>).value)).toEqual([1]);
+        expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1, 3, 4]);
+    });
+
+    it('answer after they were closed, and are empty after they were deleted', async () => {
+        const db = await open('closed');
+        await db.execute(INSERT, [1, 'a']);
+        await db.close();
+        expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1]);
+
+        await NativeDatabase.delete('closed');
+        await NativeDatabase.delete('missing');
+        expect(ids(await (await open('closed')).execute('SELECT * FROM notes'))).toEqual([]);
+    });
+
+    it('say so when another window has them', async () => {
+        const db = await open('shared');
+        await db.execute(INSERT, [1, 'a']);
+        const otherWindow = runInInjectionContext(app.injector, () => new DatabaseMock());
+        otherWindow.store = app.injector.get(DatabaseMock).store;
+
+        await expect(otherWindow.open('shared')).rejects.toMatchObject({ code: DatabaseErrorCode.IN_USE });
+        await otherWindow.ngOnDestroy();
+
+        expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1]);
+    });
+});

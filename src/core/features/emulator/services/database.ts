@@ -1,0 +1,42 @@
+import { inject, Injectable, NgZone, type OnDestroy } from '@angular/core';
+import { CoreNativeDatabase, type DatabaseConnection } from '@core/native/database';
+import type { DatabaseWorkerClient } from '../classes/database-worker-client';
+import { SQLiteDBMock } from '../classes/sqlitedb';
+
+/** The device's databases, kept by a worker in the browser's private storage of the app's origin. */
+@Injectable({ providedIn: 'root' })
+export class DatabaseMock extends CoreNativeDatabase implements OnDestroy {
+    /** Folder of the databases. A change counts until the first database opens. */
+    store = 'databases';
+
+    private readonly zone = inject(NgZone);
+    private worker?: Promise<DatabaseWorkerClient>;
+
+    async open(name: string): Promise<DatabaseConnection> {
+        const database = new SQLiteDBMock(name, await this.getWorker());
+        await database.executeBatch([]);
+
+        return database;
+    }
+
+    async delete(name: string): Promise<void> {
+        const worker = await this.getWorker();
+        await worker.handle(name, 'delete');
+    }
+
+    async ngOnDestroy(): Promise<void> {
+        (await this.worker)?.terminate();
+    }
+
+    private getWorker(): Promise<DatabaseWorkerClient> {
+        // Inside the zone every message would redraw the app once more.
+        this.worker ??= this.zone.runOutsideAngular(async () => {
+            // A chunk of its own, because the worker's address depends on the file that names it, and tests move files.
+            const { DatabaseWorkerClient } = await import('../classes/database-worker-client');
+
+            return new DatabaseWorkerClient(this.store);
+        });
+
+        return this.worker;
+    }
+}
