@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
@@ -12,4 +13,42 @@ export function findChromium(): string | undefined {
     const folders = (process.env.PATH ?? '').split(delimiter);
 
     return NAMES.flatMap(name => folders.map(folder => join(folder, name))).find(existsSync);
+}
+
+/** Finds the browser or installs one. What it starts from here on finds it by CHROME_BIN. */
+export async function provideChromium(): Promise<void> {
+    process.env.CHROME_BIN = findChromium() ?? installDebianPackage() ?? (await installWithPlaywright());
+}
+
+function installDebianPackage(): string | undefined {
+    if (process.getuid?.() !== 0 || !existsSync('/etc/debian_version')) {
+        return undefined;
+    }
+
+    console.log('Chromium is missing. Installing the package "chromium" with apt-get.');
+    run('apt-get', ['-qq', 'update']);
+    run('apt-get', ['-qq', 'install', '--yes', '--no-install-recommends', 'chromium']);
+
+    return findChromium();
+}
+
+async function installWithPlaywright(): Promise<string> {
+    console.log('Chromium is missing. Downloading one with "playwright install chromium".');
+    run('npx', ['playwright', 'install', 'chromium']);
+
+    const { chromium } = await import('playwright');
+    const path = chromium.executablePath();
+
+    if (!existsSync(path)) {
+        throw new Error('No Chromium. Install one and name its file in the variable CHROME_BIN.');
+    }
+
+    return path;
+}
+
+function run(command: string, args: string[]): void {
+    spawnSync(command, args, {
+        stdio: ['ignore', 'ignore', 'inherit'],
+        env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    });
 }

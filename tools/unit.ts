@@ -1,22 +1,24 @@
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
-import { findChromium } from './chromium';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { provideChromium } from './chromium';
 import { generate } from './generate';
 
 /**
- * Runs unit tests: all of them, or only the files named.
+ * Runs unit tests: all of them, or only the files named. Options go to `ng test`.
  *
  *     npm run unit -- src/core/services/ws.spec.ts
  *
  * A filtered run compiles just what those files import, so half-written code elsewhere does not get in the way.
  */
-await generate();
+const files = process.argv.slice(2).filter(argument => !argument.startsWith('-'));
+const options = process.argv.slice(2).filter(argument => argument.startsWith('-'));
+const args = ['ng', 'test', '--browsers=chromium', '--watch=false', ...options];
+const config = `generated/tsconfig/${process.pid}.json`;
 
-const files = process.argv.slice(2);
-const args = ['ng', 'test', '--browsers=chromium', '--watch=false'];
+await generate();
+await provideChromium();
 
 if (files.length) {
-    const config = `generated/tsconfig/${process.pid}.json`;
     mkdirSync('generated/tsconfig', { recursive: true });
     writeFileSync(
         config,
@@ -28,6 +30,8 @@ if (files.length) {
     args.push(`--ts-config=${config}`, ...files.map(file => `--include=${file}`));
 }
 
-const env = { ...process.env, CI: 'true', CHROME_BIN: findChromium() };
-const result = spawnSync('npx', args, { stdio: 'inherit', env });
-process.exit(result.status ?? 1);
+// Only automated runs are free of windows.
+const { status } = spawnSync('npx', args, { stdio: 'inherit', env: { ...process.env, CI: 'true' } });
+
+rmSync(config, { force: true });
+process.exit(status ?? 1);

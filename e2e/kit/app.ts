@@ -1,0 +1,44 @@
+import { AxeBuilder } from '@axe-core/playwright';
+import { expect, type Page } from '@playwright/test';
+import type { Site } from '../../demo-site/site';
+
+/** What a person does with the app, by the texts on the screen. */
+export class App {
+    /** Errors that reached nobody. A test fails when one is left at its end. */
+    readonly faults: string[] = [];
+
+    constructor(
+        readonly page: Page,
+        protected site: Site,
+    ) {
+        page.on('pageerror', error => this.faults.push(String(error)));
+        page.on('console', message => {
+            // Angular's own handler writes what nobody caught.
+            if (message.type() === 'error' && message.text().startsWith('ERROR')) {
+                this.faults.push(message.text());
+            }
+        });
+    }
+
+    async open(path = '/'): Promise<void> {
+        await this.page.goto(path);
+    }
+
+    /** Cuts the connection of the device, or gives it back. */
+    async setOffline(offline: boolean): Promise<void> {
+        await this.page.context().setOffline(offline);
+    }
+
+    /** Keeps a picture of the screen in `test-results/screens`, for people to look at. */
+    async takeScreenshot(name: string): Promise<void> {
+        await this.page.screenshot({ path: `test-results/screens/${name}.png` });
+    }
+
+    /** Fails when the screen shuts somebody out: unnamed controls, poor contrast, wrong roles. */
+    async expectAccessible(): Promise<void> {
+        const { violations } = await new AxeBuilder({ page: this.page }).withTags(['wcag2a', 'wcag2aa']).analyze();
+        const found = violations.map(({ help, nodes }) => `${help}: ${nodes.map(node => node.html).join('\n')}`);
+
+        expect(found).toEqual([]);
+    }
+}

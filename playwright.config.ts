@@ -1,0 +1,20 @@
+import { defineConfig } from '@playwright/test';
+
+export default defineConfig({
+    testDir: 'e2e',
+    testMatch: '*.e2e.ts',
+    outputDir: 'test-results/e2e',
+    fullyParallel: true,
+    forbidOnly: !!process.env.CI,
+    timeout: 60_000,
+    expect: { timeout: 10_000 },
+    reporter: [['list'], ['json', { outputFile: 'test-results/e2e.json' }]],
+    use: {
+        baseURL: 'http://localhost:8100',
+        viewport: { width: 390, height: 844 },
+        locale: 'en-GB',
+        timezoneId: 'Europe/London',
+        screenshot: 'only-on-failure',
+        trace: 'retain-on-failure',
+    },
+});

@@ -1,0 +1,63 @@
+import { spawnSync } from 'node:child_process';
+import { existsSync, readdirSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { findFiles, ROOT } from './files';
+import { generate } from './generate';
+
+export const APP_FOLDER = join(ROOT, 'dist/app');
+
+/** Names all files of the build, so that the service worker can keep them for times without a connection. */
+const FILE_LIST = join(APP_FOLDER, 'app-files.json');
+
+/** What the built app is made of. */
+const SOURCES = ['src', 'generated/assets', 'generated/features.ts', 'generated/initializers.ts', 'angular.json'];
+const SETTINGS = ['package-lock.json', 'tsconfig.json', 'tsconfig.app.json', 'tsconfig.worker.json'];
+
+/** Builds the app for production, unless the last build is newer than everything it is made of. */
+export async function build(): Promise<void> {
+    await generate();
+
+    if (isFresh()) {
+        return;
+    }
+
+    const start = new Date();
+    console.log('Building the app. This takes a minute or two.');
+
+    const { status, stdout, stderr } = spawnSync('npx', ['ng', 'build', '--progress=false'], {
+        cwd: ROOT,
+        encoding: 'utf8',
+        maxBuffer: 2 ** 28,
+    });
+
+    // A quiet build is a good build.
+    if (status !== 0 || stderr.includes('WARNING')) {
+        console.error(stdout + stderr);
+    }
+    if (status !== 0) {
+        throw new Error('The app could not be built.');
+    }
+
+    const files = findFiles('.', '', APP_FOLDER).filter(path => statSync(join(APP_FOLDER, path)).isFile());
+    writeFileSync(FILE_LIST, JSON.stringify(files.map(path => path.slice(1))));
+    utimesSync(FILE_LIST, start, start);
+}
+
+/** Folders count too: theirs is the only date that tells of a deleted file. */
+function isFresh(): boolean {
+    if (!existsSync(FILE_LIST)) {
+        return false;
+    }
+
+    const built = statSync(FILE_LIST).mtimeMs;
+    const isOlder = (path: string): boolean =>
+        statSync(path).mtimeMs < built &&
+        (!statSync(path).isDirectory() || readdirSync(path).every(name => isOlder(join(path, name))));
+
+    return [...SOURCES, ...SETTINGS].every(path => isOlder(join(ROOT, path)));
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+    await build();
+}

@@ -1,0 +1,18 @@
+import { spawnSync } from 'node:child_process';
+import { build } from './build';
+import { provideChromium } from './chromium';
+
+/**
+ * Runs end-to-end tests against the built app and the demo site: all of them, or those whose file is named.
+ * Options go to Playwright.
+ *
+ *     npm run e2e -- login --headed
+ */
+await provideChromium();
+await build();
+
+// Playwright's own loader for TypeScript can't read the packages that hold plain data.
+const env = { ...process.env, NODE_OPTIONS: `${process.env.NODE_OPTIONS ?? ''} --import tsx` };
+const { status } = spawnSync('npx', ['playwright', 'test', ...process.argv.slice(2)], { stdio: 'inherit', env });
+
+process.exit(status ?? 1);

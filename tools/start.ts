@@ -1,0 +1,47 @@
+import { spawn } from 'node:child_process';
+import { SITES, startSite } from '../demo-site/server';
+import { STUDENT_ID, TEACHER_ID } from '../demo-site/content/people';
+import { build } from './build';
+import { generate } from './generate';
+import { serveApp } from './serve';
+
+/**
+ * Starts the app with a demo site beside it, and says where they are.
+ *
+ *     npm start          the built app, as its users get it
+ *     npm run dev        builds again and reloads the page when a file changes
+ */
+const APP_PORT = 8100;
+const SITE_PORT = 8101;
+const isWatching = process.argv.includes('--watch');
+
+try {
+    const site = await startSite(SITES.college, SITE_PORT);
+    const oldSite = await startSite(SITES.school, SITE_PORT + 1);
+
+    if (isWatching) {
+        await generate();
+        spawn('npx', ['ng', 'serve', `--port=${APP_PORT}`], { stdio: 'inherit' }).on('exit', code =>
+            process.exit(code),
+        );
+    } else {
+        await build();
+        await serveApp(APP_PORT);
+    }
+
+    const accounts = [STUDENT_ID, TEACHER_ID]
+        .map(id => site.users.get(id))
+        .map(({ username, password }) => `${username} (password: ${password})`);
+
+    console.log(`
+    Tavisk App   http://localhost:${APP_PORT}
+    Sign in as   ${accounts.join(' or ')}
+    Demo site    ${site.url}, and an older one at ${oldSite.url}
+
+    Ctrl+C stops them.
+`);
+} catch (error) {
+    const { code, port, message } = error as NodeJS.ErrnoException & { port?: number };
+    console.error(code === 'EADDRINUSE' ? `Port ${port} is taken. Is the app running already?` : message);
+    process.exit(1);
+}

@@ -1,0 +1,159 @@
+import { spawn } from 'node:child_process';
+import { readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { provideChromium } from './chromium';
+import { findFiles, ROOT } from './files';
+import { generate } from './generate';
+
+interface Result {
+    passed: number;
+    failed: number;
+}
+
+interface Step {
+    name: string;
+    /** What to run, with its arguments. */
+    commands: string[][];
+    /** Reads how many tests passed and failed. A step without it counts as one. */
+    count?: () => Result;
+}
+
+/** Where the test runners leave their numbers. */
+const RESULTS = join(ROOT, 'test-results');
+
+/** They read the code and run nothing of it, so they go side by side. */
+const CHECKS: Step[] = [
+    {
+        name: 'Code style',
+        commands: [
+            ['eslint', '.'],
+            ['prettier', '--check', '--log-level=warn', '.'],
+        ],
+    },
+    {
+        name: 'Types',
+        commands: [
+            ['ngc', '--project', 'tsconfig.spec.json', '--noEmit'],
+            ['tsc', '--project', 'tsconfig.worker.json', '--noEmit'],
+            ['tsc', '--project', 'tsconfig.node.json', '--noEmit'],
+        ],
+    },
+    { name: 'Unused code', commands: [['knip']] },
+    { name: 'Texts', commands: [['tsx', 'tools/check-texts.ts']] },
+];
+
+const TESTS: Step[] = [
+    {
+        name: 'Tests of the demo site and the tools',
+        commands: [
+            [
+                ...['tsx', '--test', '--test-reporter=spec', '--test-reporter-destination=stdout'],
+                ...['--test-reporter=tap', `--test-reporter-destination=${RESULTS}/node.tap`],
+                ...[...findFiles('demo-site', '.test.ts'), ...findFiles('tools', '.test.ts')],
+            ],
+        ],
+        count: () => {
+            const report = readFileSync(join(RESULTS, 'node.tap'), 'utf8');
+            const read = (name: string): number => Number(new RegExp(`^# ${name} (\\d+)$`, 'm').exec(report)?.[1]);
+
+            return { passed: read('pass'), failed: read('fail') + read('cancelled') };
+        },
+    },
+    {
+        name: 'Unit tests',
+        commands: [
+            [
+                ...['tsx', 'tools/unit.ts', '--progress=false', '--reporters=default', '--reporters=json'],
+                `--output-file=${RESULTS}/unit.json`,
+            ],
+        ],
+        count: () => {
+            const { numPassedTests, numFailedTests } = readJson<'numPassedTests' | 'numFailedTests'>('unit.json');
+
+            return { passed: numPassedTests, failed: numFailedTests };
+        },
+    },
+    {
+        name: 'End-to-end tests',
+        commands: [['tsx', 'tools/e2e.ts']],
+        count: () => {
+            const { stats } = readJson<'stats', Record<string, number>>('e2e.json');
+
+            return { passed: stats.expected + stats.flaky, failed: stats.unexpected };
+        },
+    },
+];
+
+const total: Result = { passed: 0, failed: 0 };
+
+rmSync(RESULTS, { recursive: true, force: true });
+await provideChromium();
+await generate();
+await Promise.all(CHECKS.map(step => run(step, false)));
+
+for (const step of TESTS) {
+    await run(step, true);
+}
+
+console.log(`\n${total.passed} passed, ${total.failed} failed`);
+process.exit(total.failed ? 1 : 0);
+
+async function run(step: Step, isLoud: boolean): Promise<void> {
+    const start = Date.now();
+
+    if (isLoud) {
+        console.log(`\n== ${step.name}`);
+    }
+
+    let succeeded = true;
+    for (const command of step.commands) {
+        succeeded = (await execute(command, isLoud)) && succeeded;
+    }
+
+    const result = count(step, succeeded);
+    const time = `${Math.round((Date.now() - start) / 1000)} s`;
+
+    total.passed += result.passed;
+    total.failed += result.failed;
+    console.log(
+        `${result.failed ? 'FAILED' : 'ok'}  ${step.name} (${step.count ? `${result.passed} passed, ` : ''}${time})`,
+    );
+}
+
+/** A runner that fails without a failed test has failed all the same. */
+function count(step: Step, succeeded: boolean): Result {
+    let result: Result = { passed: 0, failed: 0 };
+
+    try {
+        result = step.count?.() ?? { passed: Number(succeeded), failed: 0 };
+    } catch {
+        succeeded = false;
+    }
+
+    return succeeded ? result : { ...result, failed: Math.max(result.failed, 1) };
+}
+
+/** Runs one of the project's programs. A quiet one is only heard when it fails. */
+function execute([name, ...args]: string[], isLoud: boolean): Promise<boolean> {
+    const program = spawn(join(ROOT, 'node_modules/.bin', name), args, {
+        cwd: ROOT,
+        stdio: ['ignore', isLoud ? 'inherit' : 'pipe', isLoud ? 'inherit' : 'pipe'],
+    });
+    const output: Buffer[] = [];
+
+    program.stdout?.on('data', data => output.push(data));
+    program.stderr?.on('data', data => output.push(data));
+
+    return new Promise(done =>
+        program.on('close', status => {
+            if (status !== 0) {
+                process.stdout.write(Buffer.concat(output));
+            }
+            done(status === 0);
+        }),
+    );
+}
+
+function readJson<Key extends string, Value = number>(name: string): Record<Key, Value> {
+    return JSON.parse(readFileSync(join(RESULTS, name), 'utf8'));
+}
