@@ -21,6 +21,8 @@ export interface DemoAccount {
 }
 
 export interface SiteFinderSettings {
+    /** Answers `?search=TEXT` with a JSON list of sites. */
+    url?: string;
     displaysitename?: boolean;
     displayimage?: boolean;
     displayalias?: boolean;
@@ -83,10 +85,14 @@ export interface AppConfiguration {
     calendarreminderdefaultvalue: number;
     toastDurations: Record<'short' | 'long' | 'sticky', number>;
     disableTokenFile: boolean;
+    /** This is the enterprise edition of the app. */
+    enterprise?: boolean;
     iabToolbarColors?: 'auto' | { background: string; text?: string };
     displayqronsitescreen?: boolean;
     displayqroncredentialscreen?: boolean;
     removeaccountonlogout?: boolean;
+    /** This build is the enterprise edition of the app. */
+    enterprise?: boolean;
     iOSDefaultOpenFileAction?: string;
     disableUserTours?: boolean;
     disabledUserTours?: string[];

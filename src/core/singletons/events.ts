@@ -19,7 +19,7 @@ export interface CoreEventsData {
     logout: OfSite;
     session_expired: OfSite & {
         redirectPath?: string;
-        redirectOptions?: Record<string, unknown>;
+        redirectOptions?: object;
         urlToOpen?: string;
     };
     site_added: OfSite;

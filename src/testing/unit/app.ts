@@ -15,9 +15,12 @@ import { firstValueFrom } from 'rxjs';
 import { CoreConstants } from '@core/constants';
 import { DatabaseMock } from '@core/features/emulator/services/database';
 import { FileMock } from '@core/features/emulator/services/file-system';
+import { NetworkMock } from '@core/features/emulator/services/network';
 import { SecureStoreMock } from '@core/features/emulator/services/secure-store';
 import { CoreNativeDatabase } from '@core/native/database';
+import { CoreDevice } from '@core/native/device';
 import { CoreFileSystem } from '@core/native/file-system';
+import { CoreNativeNetwork } from '@core/native/network';
 import { CoreSecureStore } from '@core/native/secure-store';
 import { CoreEvents } from '@core/singletons/events';
 import { setSingletonsInjector } from '@core/singletons/singletons';
@@ -54,7 +57,9 @@ export function useApp(providers: (Provider | EnvironmentProviders)[] = []): Tes
                 CoreTranslateService,
                 { provide: TranslateService, useExisting: CoreTranslateService },
                 { provide: CoreNativeDatabase, useExisting: DatabaseMock },
+                { provide: CoreDevice, useValue: { platform: 'browser', version: '', ready: async () => undefined } },
                 { provide: CoreFileSystem, useExisting: FileMock },
+                { provide: CoreNativeNetwork, useExisting: NetworkMock },
                 { provide: CoreSecureStore, useExisting: SecureStoreMock },
                 ...providers,
             ],

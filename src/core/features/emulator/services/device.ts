@@ -8,11 +8,14 @@ export class DeviceMock extends CoreDevice {
     readonly platform = 'browser';
     readonly version = '';
 
+    /** Where the app's files are kept. A change counts until the browser is ready. */
+    filesFolder = 'files';
+
     private readonly helper = inject(CoreEmulatorHelperProvider);
     private preparation?: Promise<void>;
 
     ready(): Promise<void> {
-        this.preparation ??= this.helper.load();
+        this.preparation ??= this.helper.load(this.filesFolder);
 
         return this.preparation;
     }
