@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { findFiles, ROOT } from './files';
 import { generate } from './generate';
 
-export const APP_FOLDER = join(ROOT, 'dist/app');
+export const APP_FOLDER = join(ROOT, 'dist/app/www');
 
 /** Names all files of the build, so that the service worker can keep them for times without a connection. */
 const FILE_LIST = join(APP_FOLDER, 'app-files.json');

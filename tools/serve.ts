@@ -1,14 +1,53 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import sirv from 'sirv';
+import { SITES, startSite, type RunningSite } from '../demo-site/server';
 import { APP_FOLDER } from './build';
 
-/** Serves the built app to this machine. Port 0 takes a free one. Resolves with the port. */
-export async function serveApp(port: number): Promise<{ port: number; server: Server }> {
+/** Where the app and the demo sites are, as the packaged configuration knows them. */
+export const APP_PORT = 8100;
+export const SITE_PORT = 8101;
+export const OLD_SITE_PORT = 8102;
+
+/** Serves the built app to this machine. Port 0 takes a free one. */
+export async function serveApp(port: number, folder = APP_FOLDER): Promise<Server> {
     // Each address that is no file is a screen of the app.
-    const server = createServer(sirv(APP_FOLDER, { dev: true, single: true }));
+    const server = createServer(sirv(folder, { dev: true, single: true }));
 
-    await new Promise<void>((done, fail) => server.once('error', fail).listen(port, '127.0.0.1', done));
+    return new Promise((done, fail) => server.once('error', fail).listen(port, '127.0.0.1', () => done(server)));
+}
 
-    return { port: (server.address() as AddressInfo).port, server };
+export interface Servers {
+    site: RunningSite;
+    oldSite: RunningSite;
+    /** They make Chromium find these servers under the usual addresses. */
+    browserArguments: string[];
+    stop(): Promise<void>;
+}
+
+/** Starts the app and the demo sites on free ports, so that several can run side by side, and beside a started app. */
+export async function startServers(folder?: string): Promise<Servers> {
+    const app = await serveApp(0, folder);
+    const site = await startSite(SITES.college);
+    const oldSite = await startSite(SITES.school);
+    const ports = {
+        [APP_PORT]: (app.address() as AddressInfo).port,
+        [SITE_PORT]: new URL(site.url).port,
+        [OLD_SITE_PORT]: new URL(oldSite.url).port,
+    };
+    const rules = Object.entries(ports).map(([usual, real]) => `MAP localhost:${usual} 127.0.0.1:${real}`);
+
+    site.url = `http://localhost:${SITE_PORT}`;
+    oldSite.url = `http://localhost:${OLD_SITE_PORT}`;
+
+    return {
+        site,
+        oldSite,
+        browserArguments: [`--host-resolver-rules=${rules.join()}`],
+        async stop() {
+            app.closeAllConnections();
+            app.close();
+            await Promise.all([site.stop(), oldSite.stop()]);
+        },
+    };
 }

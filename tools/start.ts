@@ -3,7 +3,7 @@ import { SITES, startSite } from '../demo-site/server';
 import { STUDENT_ID, TEACHER_ID } from '../demo-site/content/people';
 import { build } from './build';
 import { generate } from './generate';
-import { serveApp } from './serve';
+import { APP_PORT, OLD_SITE_PORT, serveApp, SITE_PORT } from './serve';
 
 /**
  * Starts the app with a demo site beside it, and says where they are.
@@ -11,13 +11,11 @@ import { serveApp } from './serve';
  *     npm start          the built app, as its users get it
  *     npm run dev        builds again and reloads the page when a file changes
  */
-const APP_PORT = 8100;
-const SITE_PORT = 8101;
 const isWatching = process.argv.includes('--watch');
 
 try {
     const site = await startSite(SITES.college, SITE_PORT);
-    const oldSite = await startSite(SITES.school, SITE_PORT + 1);
+    const oldSite = await startSite(SITES.school, OLD_SITE_PORT);
 
     if (isWatching) {
         await generate();

@@ -1,19 +1,13 @@
 import { test as base, expect } from '@playwright/test';
-import { SITES, startSite, type RunningSite } from '../../demo-site/server';
+import type { RunningSite } from '../../demo-site/server';
 import { findChromium } from '../../tools/chromium';
-import { serveApp } from '../../tools/serve';
+import { startServers, type Servers } from '../../tools/serve';
 import { App } from './app';
 
 export { expect };
 
 /** For `test.use(TABLET)`. Without it the screen is a phone's. */
 export const TABLET = { viewport: { width: 1024, height: 768 } };
-
-interface Servers {
-    appPort: number;
-    site: RunningSite;
-    oldSite: RunningSite;
-}
 
 interface Fixtures {
     /** The page and what a person does with it. */
@@ -24,34 +18,21 @@ interface Fixtures {
     oldSite: RunningSite;
 }
 
-/**
- * A test of the built app. Each worker has servers of its own on free ports, and a browser that finds them under the
- * addresses that the app knows, so that tests run side by side and beside a started app.
- */
+/** A test of the built app. Each worker has a browser and servers of its own. */
 export const test = base.extend<Fixtures, { servers: Servers }>({
     servers: [
         // eslint-disable-next-line no-empty-pattern
         async ({}, use) => {
-            const { port, server } = await serveApp(0);
-            const site = await startSite(SITES.college);
-            const oldSite = await startSite(SITES.school);
+            const servers = await startServers();
 
-            await use({ appPort: port, site, oldSite });
-            server.closeAllConnections();
-            server.close();
-            await site.stop();
-            await oldSite.stop();
+            await use(servers);
+            await servers.stop();
         },
         { scope: 'worker' },
     ],
     launchOptions: [
         async ({ servers }, use) => {
-            const ports = [servers.appPort, getPort(servers.site), getPort(servers.oldSite)];
-            const rules = ports.map((port, index) => `MAP localhost:${8100 + index} 127.0.0.1:${port}`);
-
-            servers.site.url = 'http://localhost:8101';
-            servers.oldSite.url = 'http://localhost:8102';
-            await use({ executablePath: findChromium(), args: [`--host-resolver-rules=${rules.join()}`] });
+            await use({ executablePath: findChromium(), args: servers.browserArguments });
         },
         { scope: 'worker' },
     ],
@@ -70,7 +51,3 @@ export const test = base.extend<Fixtures, { servers: Servers }>({
         expect(app.faults, 'errors that nothing in the app handled').toEqual([]);
     },
 });
-
-function getPort(site: RunningSite): number {
-    return Number(new URL(site.url).port);
-}
