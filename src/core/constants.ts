@@ -91,8 +91,6 @@ export interface AppConfiguration {
     displayqronsitescreen?: boolean;
     displayqroncredentialscreen?: boolean;
     removeaccountonlogout?: boolean;
-    /** This build is the enterprise edition of the app. */
-    enterprise?: boolean;
     iOSDefaultOpenFileAction?: string;
     disableUserTours?: boolean;
     disabledUserTours?: string[];
