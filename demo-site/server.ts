@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
+import { BATCH_FUNCTION } from '../src/core/site-protocol/batch';
 import { STUDENT_ID, TEACHER_ID } from './content/people';
 import { serveAjax } from './http/ajax';
 import { serveControl } from './http/control';
@@ -31,7 +32,7 @@ export const SITES = {
         catalogue: 'school',
         release: '3.11 (Build: 20210517)',
         version: '2021051700',
-        missingFunctions: ['tool_mobile_call_external_functions'],
+        missingFunctions: [BATCH_FUNCTION],
     },
 } satisfies Record<string, SiteSettings>;
 

@@ -1,11 +1,14 @@
 import { COMPLETION_TRACKING } from '../../src/core/site-protocol/completion';
-import { getCourseFor, isTeacher } from '../kit/access';
+import { defineCapabilities, getCourseFor, requireCapability } from '../kit/access';
 import { getModules } from '../kit/activities';
 import { getTracking } from '../kit/completion';
-import { noPermission } from '../kit/errors';
 import { defineFunction } from '../kit/function';
 import { getCompletionRecord } from '../kit/modules';
 import { bool, int, list, text, warnings } from '../kit/types';
+
+const SEE_OTHERS = 'report/progress:view';
+
+defineCapabilities({ [SEE_OTHERS]: ['editingteacher'] });
 
 export default defineFunction({
     parameters: { courseid: int(), userid: int() },
@@ -29,8 +32,8 @@ export default defineFunction({
     run({ courseid, userid }, { site, user }) {
         getCourseFor(site, user, courseid);
 
-        if (userid !== user.id && !isTeacher(site, user, courseid)) {
-            throw noPermission('View completion of others');
+        if (userid !== user.id) {
+            requireCapability(site, user, SEE_OTHERS, courseid);
         }
 
         const student = site.users.get(userid);

@@ -1,4 +1,4 @@
-import type { BatchAnswer, BatchResponse } from '../../src/core/site-protocol/batch';
+import type { BatchAnswer, BatchParameters, BatchResponse } from '../../src/core/site-protocol/batch';
 import { readFlag } from '../http/rest';
 import { invalidParameter } from '../kit/errors';
 import { Interruption } from '../kit/faults';
@@ -19,7 +19,7 @@ export default defineFunction({
     answer: {
         responses: list({ error: bool(), data: text().optional(), exception: text().optional() }),
     },
-    async run({ requests }, { site, user, settings }): Promise<BatchAnswer> {
+    async run({ requests }: BatchParameters, { site, user, settings }): Promise<BatchAnswer> {
         const responses: BatchResponse[] = [];
 
         for (const request of requests) {

@@ -29,7 +29,8 @@ export function can(site: Site, user: User, capability: string, courseId: number
     return user.isAdmin || (!!role && !!capabilities.get(capability)?.includes(role));
 }
 
-export function require(site: Site, user: User, capability: string, courseId: number): void {
+/** Fails the way the site refuses those who may not do something. */
+export function requireCapability(site: Site, user: User, capability: string, courseId: number): void {
     if (!can(site, user, capability, courseId)) {
         throw noPermission(capability);
     }

@@ -113,9 +113,6 @@ export const text = (pattern?: RegExp): Type<string> =>
         value => typeof value === 'string',
     );
 
-/** A name made of letters only, such as "module". */
-export const alpha = (): Type<string> => text(/[a-z]*/i);
-
 /** One of some texts. */
 export const oneOf = <T extends string>(...values: T[]): Type<T> =>
     single(
