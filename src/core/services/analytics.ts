@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { CoreDelegate, type CoreDelegateHandler } from '@core/classes/delegate';
+import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
 import { CoreConstants } from '@core/constants';
 import { CoreConfig, CoreConfigProvider } from '@core/services/config';
 import { CoreSites } from '@core/services/sites';
@@ -55,7 +55,7 @@ export type AnalyticsEvent =
     AnalyticsViewEvent | AnalyticsNotificationEvent | AnalyticsDownloadEvent | AnalyticsLinkEvent;
 
 /** Sends events to where somebody counts them. */
-export interface AnalyticsHandler extends CoreDelegateHandler {
+export interface AnalyticsHandler extends DelegateHandler {
     logEvent(event: AnalyticsEvent & { siteId: string }): Promise<void>;
 
     /** Hears the user's choice. */
