@@ -1,0 +1,33 @@
+import { Directive, ElementRef, inject, Input, type OnInit } from '@angular/core';
+import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper';
+import { CoreDomUtils } from '@core/services/utils/dom';
+
+/** Opens a file of the site on a click, after downloading it where that is needed. */
+@Directive({ selector: '[core-download-file]' })
+export class CoreDownloadFileDirective implements OnInit {
+    @Input('core-download-file') file?: RemoteFileInfo;
+    @Input() component?: string;
+    @Input() componentId?: string | number;
+
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+
+    ngOnInit(): void {
+        this.element.addEventListener('click', async event => {
+            if (!this.file) {
+                return;
+            }
+
+            event.preventDefault();
+            event.stopPropagation();
+
+            const modal = await CoreDomUtils.showModalLoading();
+            try {
+                await CoreFileHelper.downloadAndOpenFile(this.file, this.component, this.componentId);
+            } catch (error) {
+                void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+            } finally {
+                await modal.dismiss();
+            }
+        });
+    }
+}

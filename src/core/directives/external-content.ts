@@ -1,0 +1,397 @@
+/* eslint-disable @angular-eslint/prefer-inject -- elements inside site texts get this directive by hand */
+import {
+    type AfterViewInit,
+    Directive,
+    ElementRef,
+    EventEmitter,
+    Input,
+    type OnChanges,
+    type OnDestroy,
+    Output,
+} from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
+import type { CoreSite } from '@core/classes/site/site';
+import { CoreConstants } from '@core/constants';
+import { CoreFile } from '@core/services/file';
+import { CoreFilepool } from '@core/services/filepool';
+import type { FileActionEventData } from '@core/services/filepool/events';
+import { CoreNetwork } from '@core/services/network';
+import { CorePlatform } from '@core/services/platform';
+import { CoreSites } from '@core/services/sites';
+import { CoreUrlUtils } from '@core/services/utils/url';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreLogger } from '@core/singletons/logger';
+import { Translate } from '@core/singletons/translate';
+import { CorePromisedValue } from '@core/utils/promised-value';
+import { maskSecrets } from '@core/services/utils/dom/errors';
+
+/** Makes the page's address differ from the one that a download uses: iOS hands a shared one few bytes. */
+const EMBEDDED_MARKER = '#orvelamobile-embedded';
+const STYLE_URLS = /https?:\/\/[^"') ;]*/gim;
+
+type Attribute = 'src' | 'href' | 'poster';
+
+/** Shows an embedded file of the site from the device when it is there, and fetches it when it is not. */
+@Directive({ selector: '[core-external-content]' })
+export class CoreExternalContentDirective implements AfterViewInit, OnChanges, OnDestroy {
+    @Input() siteId?: string;
+    @Input() component?: string;
+    @Input() componentId?: string | number;
+    @Input() src?: string;
+    @Input() href?: string;
+
+    /** The address of a medium that must not begin to load by itself. */
+    @Input() targetSrc?: string;
+    @Input() poster?: string;
+
+    /** A picture has loaded, or failed to. */
+    @Output() readonly onLoad = new EventEmitter<void>();
+
+    loaded = false;
+    invalid = false;
+
+    protected readonly element: HTMLElement;
+    protected readonly logger = CoreLogger.getInstance('CoreExternalContentDirective');
+    protected initialized = false;
+    private readonly onReady = new CorePromisedValue<void>();
+    private readonly listeners: Partial<Record<Attribute, { url: string; handles: ListenerHandle[] }>> = {};
+
+    /** Newest treatment of each attribute: what an older one finds out comes too late. */
+    private readonly treatments: Partial<Record<Attribute, number>> = {};
+    private isDestroyed = false;
+
+    constructor(element: ElementRef<HTMLElement>) {
+        this.element = element.nativeElement;
+        CoreDirectivesRegistry.register(this.element, this);
+    }
+
+    ngAfterViewInit(): void {
+        void this.checkAndHandleExternalContent();
+        this.initialized = true;
+    }
+
+    ngOnChanges(): void {
+        if (this.initialized) {
+            void this.checkAndHandleExternalContent();
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        for (const attribute of Object.keys(this.listeners) as Attribute[]) {
+            this.removeListeners(attribute);
+        }
+    }
+
+    /** Resolves when the first treatment is over, well or not. */
+    async ready(): Promise<void> {
+        await this.onReady;
+    }
+
+    protected async checkAndHandleExternalContent(): Promise<void> {
+        const siteId = this.siteId || CoreSites.getCurrentSiteId();
+        void this.handleInlineStyles(siteId);
+
+        const attribute = this.getAttribute();
+        if (!attribute) {
+            this.invalid = true;
+            this.onReady.resolve();
+
+            return;
+        }
+
+        if (this.element.tagName === 'VIDEO' && this.poster) {
+            this.handleExternalContent('poster', this.poster, siteId).catch(() => undefined);
+        }
+
+        const url =
+            attribute === 'href' ? this.href : this.element.tagName === 'IMG' ? this.src : (this.targetSrc ?? this.src);
+        if (url?.startsWith('data:')) {
+            this.addSource(url);
+            this.finishLoad();
+            this.onReady.resolve();
+
+            return;
+        }
+
+        try {
+            await this.handleExternalContent(attribute, url, siteId);
+        } catch {
+            if (this.element.tagName === 'IMG') {
+                if (url) {
+                    this.waitForLoad();
+                } else {
+                    this.finishLoad();
+                }
+            }
+        } finally {
+            this.onReady.resolve();
+        }
+    }
+
+    protected async handleExternalContent(
+        attribute: Attribute,
+        url: string | undefined,
+        siteId: string,
+    ): Promise<void> {
+        const treatment = (this.treatments[attribute] = (this.treatments[attribute] ?? 0) + 1);
+        const isOvertaken = (): boolean => this.isDestroyed || this.treatments[attribute] !== treatment;
+        const { tagName } = this.element;
+
+        if (tagName === 'VIDEO' && attribute !== 'poster') {
+            this.handleVideoSubtitles(this.element as HTMLVideoElement);
+        }
+
+        const site = await CoreSites.getSite(siteId);
+        const isSiteFile = !!url && site.isSitePluginFileUrl(url);
+
+        if (
+            !url ||
+            !/^https?:\/\//i.test(url) ||
+            CoreUrlUtils.isLocalFileUrl(url) ||
+            (tagName === 'A' && !isSiteFile && !site.isSiteThemeImageUrl(url) && !CoreUrlUtils.isGravatarUrl(url))
+        ) {
+            this.logger.debug(`Ignoring non-downloadable URL: ${maskSecrets(url ?? '')}`);
+            if (tagName === 'SOURCE' && url) {
+                this.addSource(url);
+            } else if (url && !this.element.getAttribute(attribute)) {
+                // What a template binds does not show as an attribute by itself.
+                this.element.setAttribute(attribute, url);
+            }
+
+            throw new CoreError('Non-downloadable URL');
+        }
+
+        if (isSiteFile && !site.canDownloadFiles()) {
+            // It would show as broken.
+            this.element.remove();
+
+            throw new CoreError(Translate.instant('core.cannotdownloadfiles'));
+        }
+
+        const finalUrl = await this.getUrlToUse(attribute, url, site);
+        if (isOvertaken()) {
+            return;
+        }
+        this.logger.debug(`Using URL ${maskSecrets(finalUrl)} for ${maskSecrets(url)}`);
+
+        if (tagName === 'SOURCE') {
+            // A player ignores a new address of a source that it knows.
+            this.addSource(finalUrl);
+        } else {
+            if (tagName === 'IMG') {
+                this.loaded = false;
+                this.waitForLoad();
+            }
+            if (attribute === 'poster') {
+                this.element.setAttribute(attribute, '');
+                await CoreUtils.nextTick();
+            }
+
+            this.element.setAttribute(attribute, finalUrl);
+            this.element.setAttribute(`data-original-${attribute}`, url);
+        }
+
+        void this.setListeners(attribute, url, site);
+    }
+
+    protected async getUrlToUse(attribute: Attribute, url: string, site: CoreSite): Promise<string> {
+        const { tagName } = this.element;
+        const siteId = site.getId();
+        const downloadUnknown = tagName === 'IMG' || tagName === 'TRACK' || attribute === 'poster';
+
+        let finalUrl: string;
+        if (tagName === 'TRACK') {
+            // Subtitles from another origin fail on Android.
+            finalUrl = await CoreFilepool.downloadUrl(siteId, url, false, this.component, this.componentId);
+            finalUrl = CoreFile.convertFileSrc(finalUrl);
+        } else if (attribute === 'src' && !['SOURCE', 'VIDEO', 'AUDIO'].includes(tagName)) {
+            finalUrl = await CoreFilepool.getSrcByUrl(
+                siteId,
+                url,
+                this.component,
+                this.componentId,
+                0,
+                true,
+                downloadUnknown,
+            );
+        } else {
+            finalUrl = await CoreFilepool.getUrlByUrl(
+                siteId,
+                url,
+                this.component,
+                this.componentId,
+                0,
+                true,
+                downloadUnknown,
+            );
+            finalUrl = CoreFile.convertFileSrc(finalUrl);
+        }
+
+        const needsMarker = !CoreUrlUtils.isLocalFileUrl(finalUrl) && !finalUrl.includes('#') && tagName !== 'A';
+
+        return needsMarker ? finalUrl + EMBEDDED_MARKER : finalUrl;
+    }
+
+    protected async handleInlineStyles(siteId?: string): Promise<void> {
+        const style = this.element.getAttribute('style');
+        if (!siteId || !style) {
+            return;
+        }
+
+        const urls = [...new Set(style.match(STYLE_URLS))];
+        if (!urls.length) {
+            return;
+        }
+
+        try {
+            const finalUrls = await Promise.all(
+                urls.map(url => CoreFilepool.getSrcByUrl(siteId, url, this.component, this.componentId, 0, true, true)),
+            );
+            const newUrls = new Map(urls.map((url, index) => [url.toLowerCase(), finalUrls[index]]));
+
+            this.element.setAttribute(
+                'style',
+                style.replace(STYLE_URLS, url => newUrls.get(url.toLowerCase()) ?? url),
+            );
+        } catch (error) {
+            this.logger.error('Error treating inline styles.', this.element, error);
+        }
+    }
+
+    /** Players put subtitles over what they please; here they stand at the bottom. */
+    protected handleVideoSubtitles(video: HTMLVideoElement): void {
+        if (!video.textTracks) {
+            return;
+        }
+
+        video.textTracks.onaddtrack = ({ track }) => {
+            if (!track) {
+                return;
+            }
+
+            track.oncuechange = () => {
+                if (!track.cues) {
+                    return;
+                }
+
+                for (const cue of Array.from(track.cues) as VTTCue[]) {
+                    cue.snapToLines = false;
+                    cue.line = 90;
+                    cue.size = 100;
+                }
+                track.oncuechange = null;
+            };
+        };
+    }
+
+    /** Follows the file, and fetches a large one when somebody plays or opens it. */
+    protected async setListeners(attribute: Attribute, url: string, site: CoreSite): Promise<void> {
+        if (this.listeners[attribute]?.url === url) {
+            return;
+        }
+
+        this.removeListeners(attribute);
+        const listener = { url, handles: [] as ListenerHandle[] };
+        this.listeners[attribute] = listener;
+
+        const siteId = site.getId();
+        let state = await CoreFilepool.getFileStateByUrl(siteId, url);
+        const eventName = await CoreFilepool.getFileEventNameByUrl(siteId, url).catch(() => undefined);
+        if (!eventName || this.isDestroyed || this.listeners[attribute] !== listener) {
+            return;
+        }
+
+        listener.handles.push(
+            CoreEvents.on(eventName, async (data: unknown) => {
+                const { action, success } = data as FileActionEventData;
+                if (action === 'download' && !success) {
+                    return;
+                }
+
+                const newState = await CoreFilepool.getFileStateByUrl(siteId, url);
+                if (newState === state) {
+                    return;
+                }
+
+                state = newState;
+                if (newState !== CoreConstants.DOWNLOADING) {
+                    void this.checkAndHandleExternalContent();
+                }
+            }),
+        );
+
+        const { tagName } = this.element;
+        if (attribute === 'poster' || !['VIDEO', 'AUDIO', 'A', 'SOURCE'].includes(tagName)) {
+            return;
+        }
+
+        const clickable = tagName === 'SOURCE' ? this.element.closest('video, audio') : this.element;
+        const abort = new AbortController();
+        listener.handles.push({ off: () => abort.abort() });
+        clickable?.addEventListener(
+            tagName === 'A' ? 'click' : 'play',
+            () => {
+                if (state !== CoreConstants.DOWNLOADED && state !== CoreConstants.DOWNLOADING && CoreNetwork.isWifi()) {
+                    CoreFilepool.getUrlByUrl(siteId, url, this.component, this.componentId, 0, false).catch(
+                        () => undefined,
+                    );
+                }
+            },
+            { signal: abort.signal },
+        );
+    }
+
+    protected waitForLoad(): void {
+        const abort = new AbortController();
+        const finish = (): void => {
+            abort.abort();
+            this.finishLoad();
+        };
+
+        this.element.addEventListener('load', finish, { signal: abort.signal });
+        this.element.addEventListener('error', finish, { signal: abort.signal });
+    }
+
+    protected addSource(url: string): void {
+        if (this.element.tagName !== 'SOURCE') {
+            return;
+        }
+
+        const source = document.createElement('source');
+        const type = this.element.getAttribute('type');
+        source.setAttribute('src', url);
+        if (type) {
+            source.setAttribute('type', CorePlatform.isAndroid() && type === 'video/quicktime' ? 'video/mp4' : type);
+        }
+        this.element.before(source);
+    }
+
+    private finishLoad(): void {
+        this.onLoad.emit();
+        this.loaded = true;
+    }
+
+    private removeListeners(attribute: Attribute): void {
+        this.listeners[attribute]?.handles.forEach(handle => handle.off());
+        delete this.listeners[attribute];
+    }
+
+    private getAttribute(): 'src' | 'href' | undefined {
+        switch (this.element.tagName.toUpperCase()) {
+            case 'A':
+            case 'IMAGE':
+                return 'href';
+            case 'IMG':
+            case 'AUDIO':
+            case 'VIDEO':
+            case 'SOURCE':
+            case 'TRACK':
+                return 'src';
+            default:
+                return undefined;
+        }
+    }
+}

@@ -1,0 +1,296 @@
+import {
+    booleanAttribute,
+    ChangeDetectorRef,
+    Directive,
+    ElementRef,
+    EventEmitter,
+    inject,
+    Injector,
+    Input,
+    type OnChanges,
+    type OnDestroy,
+    Output,
+    runInInjectionContext,
+    type SimpleChange,
+    ViewContainerRef,
+} from '@angular/core';
+import type { ElementController } from '@core/classes/element-controllers/element-controller';
+import type { CoreSite } from '@core/classes/site/site';
+import { CoreCollapsibleItemDirective } from '@core/directives/collapsible-item';
+import { CoreFilter, type CoreFilterFormatTextOptions, type FilterData } from '@core/features/filter/services/filter';
+import { CoreFilterDelegate } from '@core/features/filter/services/filter-delegate';
+import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
+import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { CORE_REFRESH_CONTEXT } from '@core/utils/refresh-context';
+import { treatAppLinks } from './format-text/app-links';
+import { createContent, treatWindowOpen } from './format-text/content';
+import { addMagnifyingGlasses, getElementWidth } from './format-text/images';
+import { SiteTextElements } from './format-text/elements';
+
+interface FormattedContents {
+    content: DocumentFragment;
+    filters: FilterData[];
+    options: CoreFilterFormatTextOptions;
+    siteId?: string;
+    elementControllers: ElementController[];
+}
+
+/**
+ * Shows a text of the site: filtered, with its files from the device and its links opened by the app.
+ *
+ *     <core-format-text contextLevel="module" [contextInstanceId]="module.id" [text]="module.description" />
+ */
+@Directive({
+    // eslint-disable-next-line @angular-eslint/directive-selector
+    selector: 'core-format-text',
+})
+export class CoreFormatTextDirective implements OnChanges, OnDestroy {
+    @Input() text?: string | null;
+    @Input() siteId?: string = CoreSites.getCurrentSiteId();
+
+    /** Whose files those of the text are. */
+    @Input() component?: string;
+    @Input() componentId?: string | number;
+
+    /** Fits pictures to the screen. */
+    @Input() adaptImg: boolean | string = true;
+
+    /** Leaves out all tags. */
+    @Input() clean?: boolean | string;
+
+    /** With `clean`: everything in one line. */
+    @Input() singleLine?: boolean | string;
+    @Input() highlight?: string;
+
+    /** Whether the site's filters apply; without it they do when there is a context. */
+    @Input() filter?: boolean | string;
+    @Input() contextLevel?: string;
+    @Input() contextInstanceId?: number;
+    @Input() courseId?: number;
+
+    /** The site gave the text unfiltered. */
+    @Input() wsNotFiltered?: boolean | string;
+
+    /** A longer text is folded, in pixels. */
+    @Input() maxHeight?: number;
+    @Input({ transform: booleanAttribute }) hideIfEmpty = false;
+
+    /** Stops its media and frames. */
+    @Input({ transform: booleanAttribute }) disabled = false;
+
+    @Output() readonly afterRender = new EventEmitter<void>();
+    @Output() readonly onClick = new EventEmitter<void>();
+
+    protected readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    protected elementControllers: ElementController[] = [];
+    protected collapsible?: CoreCollapsibleItemDirective;
+    private readonly viewContainerRef = inject(ViewContainerRef);
+    private readonly changeDetector = inject(ChangeDetectorRef);
+    private readonly injector = inject(Injector);
+    private readonly refreshContext = inject(CORE_REFRESH_CONTEXT, { optional: true });
+    private siteElements?: SiteTextElements;
+
+    /** The newest text wins, however long the filters of an older one take. */
+    private rendering = 0;
+
+    constructor() {
+        CoreDirectivesRegistry.register(this.element, this);
+        this.element.classList.add('core-loading');
+        this.element.innerHTML = '&nbsp;';
+        this.element.addEventListener('click', event => this.elementClicked(event));
+    }
+
+    ngOnChanges(changes: Record<string, SimpleChange>): void {
+        if (changes['text'] || changes['filter'] || changes['contextLevel'] || changes['contextInstanceId']) {
+            void this.formatAndRenderContents();
+
+            return;
+        }
+
+        if (changes['disabled']) {
+            this.elementControllers.forEach(controller => (this.disabled ? controller.disable() : controller.enable()));
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.rendering++;
+        this.release();
+        this.collapsible?.ngOnDestroy();
+    }
+
+    /** Resolves once the text is shown. */
+    async ready(): Promise<void> {
+        if (this.element.classList.contains('core-loading')) {
+            await new Promise<void>(resolve => {
+                const subscription = this.afterRender.subscribe(() => {
+                    subscription.unsubscribe();
+                    resolve();
+                });
+            });
+        }
+    }
+
+    elementClicked(event: Event): void {
+        if (event.defaultPrevented) {
+            return;
+        }
+
+        if (this.onClick.observed) {
+            this.onClick.emit();
+        } else if (this.text) {
+            this.collapsible?.elementClicked(event);
+        }
+    }
+
+    protected async formatAndRenderContents(): Promise<void> {
+        const rendering = ++this.rendering;
+
+        if (!this.text) {
+            this.release();
+            this.element.innerHTML = this.hideIfEmpty ? '' : '&nbsp;';
+
+            return this.finishRender();
+        }
+
+        if (!this.element.getAttribute('singleLine')) {
+            this.element.setAttribute('singleLine', String(CoreUtils.isTrueOrOne(this.singleLine)));
+        }
+
+        this.text = this.text.trim();
+        const { siteElements, ...contents } = await this.formatContents();
+        if (rendering !== this.rendering) {
+            contents.elementControllers.forEach(controller => controller.destroy());
+            siteElements.destroy();
+
+            return;
+        }
+
+        // Media that adapt themselves would disturb the measuring.
+        this.element.classList.add('core-disable-media-adapt');
+        this.release();
+        this.element.replaceChildren(contents.content);
+        this.elementControllers = contents.elementControllers;
+        this.siteElements = siteElements;
+        siteElements.start();
+
+        await CoreUtils.nextTick();
+        if (rendering !== this.rendering) {
+            return;
+        }
+
+        if (this.maxHeight && !this.collapsible) {
+            this.collapsible = runInInjectionContext(
+                this.injector,
+                () => new CoreCollapsibleItemDirective(new ElementRef(this.element)),
+            );
+            this.collapsible.height = this.maxHeight;
+            void this.collapsible.ngOnInit();
+        }
+
+        void addMagnifyingGlasses(this.element, this.component, this.componentId);
+
+        if (contents.options.filter) {
+            void CoreFilterDelegate.handleHtml(
+                this.element,
+                contents.filters,
+                this.viewContainerRef,
+                contents.options,
+                [],
+                this.component,
+                this.componentId,
+                contents.siteId,
+            );
+        }
+
+        this.element.classList.remove('core-disable-media-adapt');
+        await this.finishRender();
+    }
+
+    protected async formatContents(): Promise<FormattedContents & { siteElements: SiteTextElements }> {
+        const site = await CoreSites.getSite(this.siteId).catch(() => undefined);
+        const siteId = site?.getId();
+        this.fixContext(site);
+
+        const mustFilter =
+            this.filter === undefined
+                ? !!this.contextLevel && this.contextInstanceId !== undefined
+                : CoreUtils.isTrueOrOne(this.filter);
+        const clean = CoreUtils.isTrueOrOne(this.clean);
+        const options: CoreFilterFormatTextOptions = {
+            clean,
+            singleLine: CoreUtils.isTrueOrOne(this.singleLine),
+            highlight: this.highlight,
+            courseId: this.courseId,
+            wsNotFiltered: CoreUtils.isTrueOrOne(this.wsNotFiltered),
+        };
+
+        let formatted: string;
+        let filters: FilterData[] = [];
+        if (mustFilter) {
+            ({ text: formatted, filters } = await CoreFilterHelper.getFiltersAndFormatText(
+                this.text ?? '',
+                this.contextLevel ?? '',
+                this.contextInstanceId ?? -1,
+                options,
+                siteId,
+            ));
+        } else {
+            formatted = await CoreFilter.formatText(this.text ?? '', options, [], siteId);
+        }
+
+        const content = createContent(treatWindowOpen(formatted), clean);
+        treatAppLinks(content, site, this.refreshContext ?? undefined);
+
+        const siteElements = new SiteTextElements(content, {
+            site,
+            siteId: this.siteId,
+            component: this.component,
+            componentId: this.componentId,
+            adaptImages: CoreUtils.isTrueOrOne(this.adaptImg),
+            isEnabled: !this.disabled,
+        });
+
+        return {
+            content,
+            filters,
+            options,
+            siteId,
+            elementControllers: siteElements.controllers,
+            siteElements,
+        };
+    }
+
+    private fixContext(site?: CoreSite): void {
+        if (this.contextLevel !== 'course') {
+            return;
+        }
+
+        if (site && this.contextInstanceId !== undefined && this.contextInstanceId <= 0) {
+            this.contextInstanceId = site.getSiteHomeId();
+        }
+        if (this.contextInstanceId === undefined && this.courseId !== undefined) {
+            this.contextInstanceId = this.courseId;
+        }
+    }
+
+    protected async finishRender(): Promise<void> {
+        this.element.classList.remove('core-loading');
+        this.changeDetector.markForCheck();
+        await CoreUtils.nextTick();
+        this.afterRender.emit();
+    }
+
+    /** The width that the text has, measured also while it takes none. */
+    protected getElementWidth(): Promise<number> {
+        return getElementWidth(this.element);
+    }
+
+    private release(): void {
+        this.elementControllers.forEach(controller => controller.destroy());
+        this.elementControllers = [];
+        this.siteElements?.destroy();
+        this.siteElements = undefined;
+    }
+}

@@ -1,0 +1,63 @@
+import type { CoreSite } from '@core/classes/site/site';
+import { CorePlatform } from '@core/services/platform';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { NgZone } from '@core/singletons/angular';
+import { CoreDom } from '@core/singletons/dom';
+import { CoreEvents } from '@core/singletons/events';
+import { CoreSubscriptions } from '@core/singletons/subscriptions';
+import { Translate } from '@core/singletons/translate';
+import type { RefreshContext } from '@core/utils/refresh-context';
+
+/** Makes the elements work that the site marks with an address to open. */
+export function treatAppLinks(container: ParentNode, site?: CoreSite, refreshContext?: RefreshContext): void {
+    for (const element of container.querySelectorAll<HTMLElement>('[data-app-url]')) {
+        const url = element.getAttribute('data-app-url');
+        if (url) {
+            CoreDom.initializeClickableElementA11y(element, event =>
+                openAppLink(event, element, url, site, refreshContext),
+            );
+        }
+    }
+}
+
+async function openAppLink(
+    event: Event,
+    element: HTMLElement,
+    url: string,
+    textSite?: CoreSite,
+    refreshContext?: RefreshContext,
+): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+
+    const site = textSite ?? CoreSites.getCurrentSite();
+    if (!site) {
+        return;
+    }
+
+    const confirmation = element.getAttribute('data-app-url-confirm');
+    const mustRefresh = element.getAttribute('data-app-url-resume-action') === 'refresh';
+
+    if (confirmation) {
+        try {
+            await CoreDomUtils.showConfirm(Translate.instant(confirmation));
+        } catch {
+            return;
+        }
+    }
+
+    if (element.getAttribute('data-open-in') === 'app') {
+        await site.openInAppWithAutoLogin(url);
+        if (mustRefresh && refreshContext) {
+            CoreEvents.once(CoreEvents.IAB_EXIT, () => refreshContext.refreshContext());
+        }
+
+        return;
+    }
+
+    await site.openInBrowserWithAutoLogin(url, undefined, { showBrowserWarning: !confirmation });
+    if (mustRefresh && refreshContext) {
+        CoreSubscriptions.once(CorePlatform.resume, () => NgZone.run(() => refreshContext.refreshContext()));
+    }
+}

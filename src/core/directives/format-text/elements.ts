@@ -1,0 +1,198 @@
+import { ElementRef } from '@angular/core';
+import type { ElementController } from '@core/classes/element-controllers/element-controller';
+import { type FrameElement, FrameElementController } from '@core/classes/element-controllers/frame-element-controller';
+import { MediaElementController } from '@core/classes/element-controllers/media-element-controller';
+import type { CoreSite } from '@core/classes/site/site';
+import { CoreExternalContentDirective } from '@core/directives/external-content';
+import { CoreLinkDirective } from '@core/directives/link';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreIframeUtils } from '@core/services/utils/iframe';
+import { CoreUrlUtils } from '@core/services/utils/url';
+import { CoreUrl } from '@core/singletons/url';
+import { Translate } from '@core/singletons/translate';
+import { adaptImage } from './images';
+
+interface Options {
+    site?: CoreSite;
+    siteId?: string;
+    component?: string;
+    componentId?: string | number;
+    adaptImages: boolean;
+    isEnabled: boolean;
+}
+
+/** The elements of one text that need the app: links, pictures, media and frames. */
+export class SiteTextElements {
+    readonly controllers: ElementController[] = [];
+    private readonly directives: CoreExternalContentDirective[] = [];
+    private readonly frames: FrameElement[] = [];
+
+    constructor(
+        container: ParentNode,
+        private readonly options: Options,
+    ) {
+        for (const anchor of container.querySelectorAll<HTMLElement>('a')) {
+            this.treatLink(anchor);
+        }
+        for (const image of container.querySelectorAll<HTMLImageElement>('img')) {
+            this.treatImage(image);
+        }
+        for (const media of container.querySelectorAll<HTMLMediaElement>('audio, video')) {
+            this.treatMedia(media, media.tagName === 'VIDEO');
+        }
+        for (const frame of container.querySelectorAll<FrameElement>('iframe, frame, object, embed')) {
+            this.treatFrame(frame);
+        }
+        // Pictures in vector graphics, and backgrounds of any other element.
+        for (const element of container.querySelectorAll<HTMLElement>(
+            'image, [style*="://"]:not(a, img, audio, video)',
+        )) {
+            this.addExternalContent(element);
+        }
+
+        if (container.querySelector('[data-toggle="tooltip"]')) {
+            CoreDomUtils.handleBootstrapTooltips(container as HTMLElement);
+        }
+    }
+
+    /** Begins to load, once the elements are in the page. */
+    start(): void {
+        this.directives.forEach(directive => directive.ngAfterViewInit());
+        this.frames.forEach(frame => CoreIframeUtils.treatFrame(frame, false));
+    }
+
+    destroy(): void {
+        this.directives.forEach(directive => directive.ngOnDestroy());
+    }
+
+    private addExternalContent(element: HTMLElement): void {
+        const { siteId, component, componentId } = this.options;
+        if (!siteId) {
+            return;
+        }
+
+        const directive = new CoreExternalContentDirective(new ElementRef(element));
+        const read = (name: string): string | undefined => element.getAttribute(name) || undefined;
+        Object.assign(directive, {
+            siteId,
+            component,
+            componentId,
+            src: read('src'),
+            href: read('href') ?? read('xlink:href'),
+            targetSrc: read('target-src'),
+            poster: read('poster'),
+        });
+        this.directives.push(directive);
+    }
+
+    private treatLink(anchor: HTMLElement): void {
+        if (anchor.hasAttribute('data-app-url')) {
+            return;
+        }
+
+        const link = new CoreLinkDirective(new ElementRef(anchor));
+        link.capture = true;
+        link.ngOnInit();
+        this.addExternalContent(anchor);
+    }
+
+    private treatImage(image: HTMLImageElement): void {
+        if (!image.getAttribute('src')) {
+            return;
+        }
+
+        const { src } = image;
+        this.addExternalContent(image);
+
+        // Only the site's address can be shown at once, and it would be fetched twice.
+        if (this.options.siteId && /^https?:/.test(src)) {
+            image.removeAttribute('src');
+        }
+        if (this.options.adaptImages && !image.classList.contains('icon')) {
+            adaptImage(image);
+        }
+    }
+
+    private treatMedia(media: HTMLMediaElement, isVideo = false): void {
+        media.classList.add('core-media-adapt-width');
+        this.addExternalContent(media);
+
+        const controls = (media.getAttribute('controlsList') ?? '').trim().split(/\s+/).filter(Boolean);
+        if (!controls.includes('nodownload')) {
+            media.setAttribute('controlsList', [...controls, 'nodownload'].join(' '));
+        }
+
+        const needsPlaceholder = isVideo && !media.getAttribute('poster');
+        if (needsPlaceholder) {
+            fixVideoSrcPlaceholder(media);
+        }
+
+        for (const source of media.querySelectorAll('source')) {
+            if (needsPlaceholder) {
+                fixVideoSrcPlaceholder(source);
+            }
+            source.setAttribute('target-src', source.getAttribute('src') ?? '');
+            source.removeAttribute('src');
+            this.addExternalContent(source);
+        }
+        media.querySelectorAll('track').forEach(track => this.addExternalContent(track));
+
+        // A click plays it; it neither folds the text nor opens what the text stands for.
+        media.addEventListener('click', event => event.stopPropagation());
+        this.controllers.push(new MediaElementController(media, this.options.isEnabled));
+    }
+
+    private treatFrame(frame: FrameElement): void {
+        const { site } = this.options;
+
+        if (frame instanceof HTMLIFrameElement && frame.src) {
+            const embedUrl =
+                CoreUrlUtils.getYoutubeEmbedUrl(frame.src) ?? (site && CoreUrl.getVimeoPlayerUrl(frame.src, site));
+            if (embedUrl) {
+                frame.src = embedUrl;
+            } else if (site?.containsUrl(frame.src)) {
+                void this.logInFrame(frame);
+            }
+
+            if (CoreIframeUtils.shouldDisplayHelpForUrl(frame.src)) {
+                addIframeHelp(frame);
+            }
+        }
+
+        frame.classList.add('core-media-adapt-width');
+        this.frames.push(frame);
+        this.controllers.push(new FrameElementController(frame, this.options.isEnabled));
+    }
+
+    /** Pages of the site itself ask for the user's session. */
+    private async logInFrame(frame: HTMLIFrameElement): Promise<void> {
+        const { src } = frame;
+        const url = await CoreIframeUtils.getAutoLoginUrlForIframe(frame, src).catch(() => src);
+        if (url !== src && frame.src === src) {
+            frame.src = url;
+        }
+    }
+}
+
+/** Without a poster a phone shows an empty box; a moment inside the video makes it draw a picture. */
+function fixVideoSrcPlaceholder(element: HTMLElement): void {
+    const src = element.getAttribute('src');
+    if (src && !src.includes('#') && !src.startsWith('data:')) {
+        element.setAttribute('src', `${src}#t=0.001`);
+    }
+}
+
+function addIframeHelp(frame: HTMLElement): void {
+    const help = document.createElement('div');
+    help.classList.add('ion-text-center', 'ion-text-wrap');
+
+    const button = document.createElement('ion-button');
+    button.setAttribute('fill', 'clear');
+    button.setAttribute('aria-haspopup', 'dialog');
+    button.classList.add('core-iframe-help', 'core-button-as-link');
+    button.textContent = Translate.instant('core.iframehelp');
+    button.addEventListener('click', () => CoreIframeUtils.openIframeHelpModal());
+
+    help.append(button);
+    frame.after(help);
+}

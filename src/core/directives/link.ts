@@ -1,0 +1,136 @@
+/* eslint-disable @angular-eslint/prefer-inject -- links inside site texts get this directive by hand */
+import { Directive, ElementRef, Input, type OnInit, SecurityContext } from '@angular/core';
+import type { SafeUrl } from '@angular/platform-browser';
+import { CoreContentLinksHelper } from '@core/features/contentlinks/services/contentlinks-helper';
+import { CoreFileHelper } from '@core/services/file-helper';
+import { CoreSites } from '@core/services/sites';
+import { CoreCustomURLSchemes } from '@core/services/urlschemes';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreUrlUtils } from '@core/services/utils/url';
+import { CoreUtils } from '@core/services/utils/utils';
+import { DomSanitizer } from '@core/singletons/angular';
+import { CoreDom } from '@core/singletons/dom';
+
+/** Schemes that the app hands over to the system. */
+const EXTERNAL_SCHEMES = /^(https?|mailto|tel|sms|geo|maps|market|itms-apps|facetime|skype|callto|whatsapp|intent):/i;
+
+/** Opens a link the app's way: on a screen of its own where there is one, else outside. */
+@Directive({ selector: '[core-link]' })
+export class CoreLinkDirective implements OnInit {
+    @Input() href?: string | SafeUrl;
+
+    /** Lets the app open the address itself where it can. */
+    @Input() capture?: boolean | string;
+    @Input() autoLogin: boolean | string = true;
+    @Input() showBrowserWarning: boolean | string = true;
+
+    protected readonly element: HTMLElement;
+
+    constructor(element: ElementRef<HTMLElement>) {
+        this.element = element.nativeElement;
+    }
+
+    ngOnInit(): void {
+        CoreDom.initializeClickableElementA11y(this.element, event => this.performAction(event));
+    }
+
+    protected async performAction(event: Event): Promise<void> {
+        if (event.defaultPrevented) {
+            return;
+        }
+
+        const input = typeof this.href === 'object' ? DomSanitizer.sanitize(SecurityContext.URL, this.href) : this.href;
+        let href = input || this.element.getAttribute('href') || this.element.getAttribute('xlink:href');
+        if (!href || isScript(href)) {
+            return;
+        }
+
+        event.preventDefault();
+        event.stopPropagation();
+
+        const openIn = this.element.getAttribute('data-open-in');
+        if (CoreUtils.isTrueOrOne(this.capture)) {
+            href = CoreTextUtils.decodeURI(href);
+
+            // A script can hide behind escapes.
+            if (isScript(href) || (await CoreContentLinksHelper.handleLink(href, undefined, true, true))) {
+                return;
+            }
+        }
+
+        await this.navigate(href, openIn);
+    }
+
+    protected async navigate(href: string, openIn?: string | null): Promise<void> {
+        if (CoreUrlUtils.isLocalFileUrl(href)) {
+            return this.openLocalFile(href);
+        }
+
+        if (href.startsWith('#')) {
+            const name = CSS.escape(href.substring(1));
+            const content = this.element.closest<HTMLElement>('ion-content');
+            if (name && content) {
+                await CoreDom.scrollToElement(content, `#${name}, [name="${name}"]`);
+            }
+
+            return;
+        }
+
+        if (CoreCustomURLSchemes.isCustomURL(href)) {
+            try {
+                return await CoreCustomURLSchemes.handleCustomURL(href);
+            } catch (error) {
+                return CoreCustomURLSchemes.treatHandleCustomURLError(error);
+            }
+        }
+
+        return this.openExternalLink(href, openIn);
+    }
+
+    protected async openLocalFile(path: string): Promise<void> {
+        const filename = path.substring(path.lastIndexOf('/') + 1);
+
+        if (!CoreFileHelper.isOpenableInApp({ filename })) {
+            try {
+                await CoreFileHelper.showConfirmOpenUnsupportedFile(false, { filename });
+            } catch {
+                return;
+            }
+        }
+
+        try {
+            await CoreUtils.openFile(path);
+        } catch (error) {
+            await CoreDomUtils.showErrorModal(error);
+        }
+    }
+
+    protected async openExternalLink(href: string, openIn?: string | null): Promise<void> {
+        // Relative addresses in texts count from the site.
+        const site = CoreSites.getCurrentSite();
+        const url = /^[a-z][a-z\d+.-]*:/i.test(href) ? href : site ? new URL(href, `${site.getURL()}/`).href : href;
+        if (!EXTERNAL_SCHEMES.test(url)) {
+            return;
+        }
+
+        const showBrowserWarning = this.showBrowserWarning !== false && this.showBrowserWarning !== 'false';
+        const isWebPage = /^https?:/i.test(url);
+
+        if (isWebPage && openIn === 'app') {
+            if (site) {
+                await site.openInAppWithAutoLogin(url);
+            } else {
+                CoreUtils.openInApp(url);
+            }
+        } else if (isWebPage && site && this.autoLogin !== false && this.autoLogin !== 'false') {
+            await site.openInBrowserWithAutoLogin(url, undefined, { showBrowserWarning });
+        } else {
+            await CoreUtils.openInBrowser(url, { showBrowserWarning });
+        }
+    }
+}
+
+function isScript(href: string): boolean {
+    return CoreUrlUtils.getUrlScheme(href.trim())?.toLowerCase() === 'javascript';
+}

@@ -1,0 +1,35 @@
+import { Directive, ElementRef, inject, type OnDestroy, type OnInit } from '@angular/core';
+
+/** The kit's buttons copy their label only once: screen readers would keep the first one for ever. */
+@Directive({
+    // eslint-disable-next-line @angular-eslint/directive-selector
+    selector: 'ion-button',
+})
+export class CoreUpdateNonReactiveAttributesDirective implements OnInit, OnDestroy {
+    protected readonly element: HTMLIonButtonElement = inject(ElementRef).nativeElement;
+    protected readonly mutationObserver = new MutationObserver(() => this.copyLabel());
+    private isDestroyed = false;
+
+    async ngOnInit(): Promise<void> {
+        await this.element.componentOnReady?.();
+        if (!this.isDestroyed) {
+            this.mutationObserver.observe(this.element, { attributes: true, attributeFilter: ['aria-label'] });
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        this.mutationObserver.disconnect();
+    }
+
+    private copyLabel(): void {
+        const button = this.element.shadowRoot?.querySelector('button');
+        const label = this.element.getAttribute('aria-label');
+
+        if (label) {
+            button?.setAttribute('aria-label', label);
+        } else {
+            button?.removeAttribute('aria-label');
+        }
+    }
+}

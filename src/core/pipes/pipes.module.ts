@@ -1,0 +1,20 @@
+import { CoreBytesToSizePipe } from './bytes-to-size';
+import { CoreCreateLinksPipe } from './create-links';
+import { CoreDurationPipe } from './duration';
+import { CoreFormatDatePipe } from './format-date';
+import { CoreNoTagsPipe } from './no-tags';
+import { CoreSecondsToHMSPipe } from './seconds-to-hms';
+import { CoreTimeAgoPipe } from './time-ago';
+import { CoreToLocaleStringPipe } from './to-locale-string';
+
+/** All pipes, for `imports`. */
+export const CorePipesModule = [
+    CoreBytesToSizePipe,
+    CoreCreateLinksPipe,
+    CoreDurationPipe,
+    CoreFormatDatePipe,
+    CoreNoTagsPipe,
+    CoreSecondsToHMSPipe,
+    CoreTimeAgoPipe,
+    CoreToLocaleStringPipe,
+] as const;

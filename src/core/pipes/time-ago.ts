@@ -1,0 +1,19 @@
+import { Pipe, type PipeTransform } from '@angular/core';
+import dayjs from 'dayjs';
+import relativeTime from 'dayjs/plugin/relativeTime';
+import { Translate } from '@core/singletons/translate';
+import { readNumber } from './read-number';
+
+dayjs.extend(relativeTime);
+
+/** Says how long ago a time in seconds was. */
+@Pipe({ name: 'coreTimeAgo' })
+export class CoreTimeAgoPipe implements PipeTransform {
+    transform(value: number | string): string {
+        const time = readNumber(value, 'CoreTimeAgoPipe');
+
+        return time === undefined
+            ? String(value)
+            : Translate.instant('core.ago', { $a: dayjs(time * 1000).fromNow(true) });
+    }
+}
