@@ -122,6 +122,9 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
             if (this.element.tagName === 'IMG') {
                 if (url) {
                     this.waitForLoad();
+                    if (!this.element.getAttribute('src')) {
+                        this.element.setAttribute('src', url);
+                    }
                 } else {
                     this.finishLoad();
                 }

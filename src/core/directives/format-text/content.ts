@@ -18,8 +18,8 @@ export function createContent(text: string, isClean: boolean): DocumentFragment 
         const template = document.createElement('template');
         template.innerHTML = text;
 
-        // The elements must belong to the page, or their handlers and media would not work.
-        return document.importNode(template.content, true);
+        // Nothing in it is fetched before it is put into the page.
+        return template.content;
     }
 
     const fragment = document.createDocumentFragment();

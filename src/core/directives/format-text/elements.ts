@@ -97,15 +97,15 @@ export class SiteTextElements {
     }
 
     private treatImage(image: HTMLImageElement): void {
-        if (!image.getAttribute('src')) {
+        const src = image.getAttribute('src');
+        if (!src) {
             return;
         }
 
-        const { src } = image;
         this.addExternalContent(image);
 
-        // Only the site's address can be shown at once, and it would be fetched twice.
-        if (this.options.siteId && /^https?:/.test(src)) {
+        // Otherwise it would be fetched twice: here, and by the file pool.
+        if (this.options.siteId && /^https?:/i.test(src)) {
             image.removeAttribute('src');
         }
         if (this.options.adaptImages && !image.classList.contains('icon')) {
