@@ -26,6 +26,7 @@ export const SITES = {
         release: '4.3 (Build: 20231009)',
         version: '2024000000',
         missingFunctions: [],
+        missingParameters: [],
     },
     school: {
         name: 'Harbour Music School',
@@ -33,6 +34,7 @@ export const SITES = {
         release: '3.11 (Build: 20210517)',
         version: '2021051700',
         missingFunctions: [BATCH_FUNCTION],
+        missingParameters: ['core_block_get_dashboard_blocks.mypage'],
     },
 } satisfies Record<string, SiteSettings>;
 

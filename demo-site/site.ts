@@ -17,6 +17,8 @@ export interface SiteSettings {
     version: string;
     /** Functions that this site is too old for. */
     missingFunctions: string[];
+    /** Parameters that came later than this site, each as `function.parameter`. */
+    missingParameters: string[];
 }
 
 /** A call that was answered, for tests that look at what the app sent. */

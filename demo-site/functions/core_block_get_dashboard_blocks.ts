@@ -7,9 +7,9 @@ export default defineFunction({
     parameters: {
         userid: int().default(0),
         returncontents: bool().default(false),
-        mypage: oneOf('__default', '__courses').default('__default'),
+        mypage: oneOf('__default', '__courses').optional(),
     },
     answer: blocksAnswer,
     run: ({ returncontents, mypage }, call) =>
-        describeBlocks(call, call.site.rows(blocks).where({ place: mypage }), returncontents),
+        describeBlocks(call, call.site.rows(blocks).where({ place: mypage ?? '__default' }), returncontents),
 });

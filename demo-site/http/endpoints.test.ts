@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
 import test from 'node:test';
+import { SITES } from '../server';
 import { useSite } from '../testing';
 
 const { site, token, post, call } = await useSite();
@@ -243,4 +244,15 @@ test('completes an activity by looking at it, and opens what waits for that', as
             [true, undefined],
         ],
     );
+});
+
+test('an old site lacks what came later', async () => {
+    const old = await useSite('student', SITES.school);
+    const errors = [
+        await old.call('tool_mobile_call_external_functions'),
+        await old.call('core_block_get_dashboard_blocks', { mypage: '__courses' }),
+        await old.call('core_block_get_dashboard_blocks'),
+    ].map(({ errorcode }) => errorcode);
+
+    assert.deepEqual(errors, ['invalidrecord', 'invalidparameter', undefined]);
 });

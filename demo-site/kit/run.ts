@@ -35,7 +35,10 @@ async function run(site: Site, { name, parameters, settings }: Request, user?: U
         checkAccount(user, name);
     }
 
-    const values = readFields(definition.parameters, parameters);
+    const known = Object.entries(definition.parameters).filter(
+        ([parameter]) => !site.settings.missingParameters.includes(`${name}.${parameter}`),
+    );
+    const values = readFields(Object.fromEntries(known), parameters);
     const call = user ? new Call(site, settings, user) : new GuestCall(site, settings);
     const answer = await definition.run(values, call as Call);
 
