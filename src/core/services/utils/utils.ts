@@ -15,6 +15,7 @@ import * as numbers from './utils/numbers';
 import * as objects from './utils/objects';
 import * as promises from './utils/promises';
 import { QRScan } from './utils/qr-scan';
+import { checkRedirect } from './utils/redirects';
 import * as timing from './utils/timing';
 import { formatTree, type TreeNode } from './utils/tree';
 import * as values from './utils/values';
@@ -298,6 +299,11 @@ export class CoreUtilsProvider {
     /** Gives the code itself when it has no name. */
     getCountryName(code: string): string {
         return countries.getCountryName(code);
+    }
+
+    /** Whether an address leads to another one. Never fails. */
+    checkRedirect(url: string): Promise<boolean> {
+        return checkRedirect(url);
     }
 
     // Leaving the web view.
