@@ -3,8 +3,11 @@ import type { SiteSchema } from '@core/services/sites/schemas';
 
 export const SITES_TABLE_NAME = 'sites';
 
+/** The id of the current site, in the app's configuration table. */
+export const CORE_SITE_CURRENT_SITE_ID_CONFIG = 'current_site_id';
+
 /** An account, without its secrets: those are in the secure store. */
-export type StoredSiteRow = {
+export type SiteListRow = {
     id: string;
     siteUrl: string;
     /** JSON of its `SiteInfo`. */

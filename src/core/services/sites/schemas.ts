@@ -1,5 +1,17 @@
 import { InjectionToken } from '@angular/core';
+import type { CoreDatabaseTable } from '@core/classes/database/database-table';
+import { CoreDatabaseCachingStrategy } from '@core/classes/database/database-table-proxy';
+import type { CoreSite } from '@core/classes/site/site';
 import type { SQLiteDB, TableSchema } from '@core/classes/sqlitedb';
+import {
+    SCHEMA_VERSIONS_TABLE_NAME,
+    SCHEMA_VERSIONS_TABLE_SCHEMA,
+    type SchemaVersionRow,
+} from '@core/services/database/sites';
+import { CoreUtils } from '@core/services/utils/utils';
+import type { CoreLogger } from '@core/singletons/logger';
+import { type AsyncInstance, asyncInstance } from '@core/utils/async-instance';
+import type { SiteTables } from './tables';
 
 /** Tables that a feature keeps in the database of every account. */
 export interface SiteSchema {
@@ -20,3 +32,121 @@ export interface SiteSchema {
 
 /** Where features add their schemas: `{ provide: CORE_SITE_SCHEMAS, useValue: [MY_SCHEMA], multi: true }`. */
 export const CORE_SITE_SCHEMAS = new InjectionToken<SiteSchema[][]>('CORE_SITE_SCHEMAS');
+
+type SchemasByName = Record<string, SiteSchema>;
+
+/** Brings the accounts' databases up to date with the tables that features ask for. */
+export class SiteSchemas {
+    private readonly schemas: SchemasByName;
+    private readonly pluginSchemas: SchemasByName = {};
+    private readonly migrations = new Map<string, Promise<void>>();
+
+    constructor(
+        schemas: SiteSchema[],
+        private readonly tables: SiteTables,
+        private readonly logger: CoreLogger,
+    ) {
+        this.schemas = toSchemasByName(schemas);
+    }
+
+    /** Those who ask while the account is being brought up to date wait for that. */
+    migrate(site: CoreSite): Promise<void> {
+        const siteId = site.getId();
+
+        if (!siteId) {
+            return Promise.resolve();
+        }
+
+        let migration = this.migrations.get(siteId);
+
+        if (!migration) {
+            this.logger.debug(`Migrating all schemas of ${siteId}`);
+            migration = this.createVersionsTableAndApply(site).finally(() => this.migrations.delete(siteId));
+            this.migrations.set(siteId, migration);
+        }
+
+        return migration;
+    }
+
+    async apply(site: CoreSite, schemas: SchemasByName): Promise<void> {
+        const siteId = site.getId();
+        const rows = await this.getVersionsTable(site).getMany();
+        const installed = new Map(rows.map(({ name, version }) => [name, version]));
+
+        await CoreUtils.allPromises(
+            Object.values(schemas).map(schema => {
+                const oldVersion = installed.get(schema.name) ?? 0;
+
+                if (oldVersion >= schema.version || !isForSite(schema, site)) {
+                    return;
+                }
+
+                this.logger.debug(`Schema ${schema.name} of ${siteId} goes from ${oldVersion} to ${schema.version}`);
+
+                return this.applyOne(site, schema, oldVersion);
+            }),
+        );
+    }
+
+    /** The version is recorded last: after a failure the schema is applied again next time. */
+    async applyOne(site: CoreSite, schema: SiteSchema, oldVersion: number): Promise<void> {
+        const siteId = site.getId();
+
+        if (!siteId) {
+            return;
+        }
+
+        const database = site.getDb();
+
+        if (schema.tables) {
+            await database.createTablesFromSchema(schema.tables);
+        }
+        if (oldVersion) {
+            await schema.migrate?.(database, oldVersion, siteId);
+        } else {
+            await schema.install?.(database, siteId);
+        }
+
+        await this.getVersionsTable(site).insert({ name: schema.name, version: schema.version });
+    }
+
+    async register(schema: SiteSchema, site: CoreSite): Promise<void> {
+        schema.siteId = site.getId();
+
+        try {
+            await this.apply(site, { [schema.name]: schema });
+        } finally {
+            this.pluginSchemas[schema.name] = schema;
+        }
+    }
+
+    getVersionsTable(site: CoreSite): AsyncInstance<CoreDatabaseTable<SchemaVersionRow>> {
+        return asyncInstance(() =>
+            this.tables.get<SchemaVersionRow>(site.getId(), SCHEMA_VERSIONS_TABLE_NAME, {
+                database: site.getDb(),
+                config: { cachingStrategy: CoreDatabaseCachingStrategy.Eager },
+                primaryKeyColumns: ['name'],
+            }),
+        );
+    }
+
+    getTablesToClear(site: CoreSite): string[] {
+        return [...Object.values(this.schemas), ...Object.values(this.pluginSchemas)]
+            .filter(schema => isForSite(schema, site))
+            .flatMap(schema => schema.canBeCleared ?? []);
+    }
+
+    private async createVersionsTableAndApply(site: CoreSite): Promise<void> {
+        await site.getDb().createTableFromSchema(SCHEMA_VERSIONS_TABLE_SCHEMA);
+        await this.apply(site, this.schemas);
+    }
+}
+
+/** Of two schemas with the same name the later one holds. */
+function toSchemasByName(schemas: SiteSchema[]): SchemasByName {
+    return Object.fromEntries(schemas.map(schema => [schema.name, schema]));
+}
+
+function isForSite(schema: SiteSchema, site: CoreSite): boolean {
+    return !schema.siteId || schema.siteId === site.getId();
+}

@@ -3,6 +3,8 @@ import type { CoreSite } from '@core/classes/site/site';
 import type { SitePublicConfig } from '@core/classes/site/types';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 
+export type { SiteRedirectData } from '@core/services/app';
+
 /** A stored account as lists show it. */
 export interface SiteSummary {
     id: string;
@@ -17,14 +19,6 @@ export interface SiteSummary {
     siteHomeId: number;
     loggedOut: boolean;
 }
-
-/** Where to go once an account can be used. */
-export type SiteRedirectData = {
-    redirectPath?: string;
-    /** Navigation options for `redirectPath`. */
-    redirectOptions?: Record<string, unknown>;
-    urlToOpen?: string;
-};
 
 /** A site that the user can sign in to. */
 export interface SiteCheckResult {

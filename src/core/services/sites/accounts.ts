@@ -1,0 +1,263 @@
+import type { CoreDatabaseTable } from '@core/classes/database/database-table';
+import { CoreDatabaseCachingStrategy, CoreDatabaseTableProxy } from '@core/classes/database/database-table-proxy';
+import { CoreError } from '@core/classes/errors/error';
+import type { CoreSite } from '@core/classes/site/site';
+import type { SiteConfig, SiteInfo } from '@core/classes/site/types';
+import { createSiteId } from '@core/site-protocol/site-id';
+import { CoreApp } from '@core/services/app';
+import { APP_SCHEMA, SITES_TABLE_NAME, type SiteListRow } from '@core/services/database/sites';
+import { CoreSitesFactory } from '@core/services/sites-factory';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents } from '@core/singletons/events';
+import type { CoreLogger } from '@core/singletons/logger';
+import { asyncInstance } from '@core/utils/async-instance';
+import { isSameAddress } from './addresses';
+import { makeSite, serializeInfo } from './rows';
+import type { SiteSchemas } from './schemas';
+import { deleteSecrets, readSecrets, type SiteSecrets, storeAccessKey, storeTokens } from './secrets';
+
+/** The stored accounts: their rows, and one site object for each account that was used. */
+export class SiteAccounts {
+    /** All rows are kept in memory. */
+    private readonly table = asyncInstance<CoreDatabaseTable<SiteListRow>>();
+    private readonly sites = new Map<string, CoreSite>();
+    private readonly creations = new Map<string, Promise<CoreSite>>();
+    private readonly deletions = new Map<string, Promise<void>>();
+
+    constructor(
+        private readonly schemas: SiteSchemas,
+        private readonly logger: CoreLogger,
+    ) {}
+
+    async initializeDatabase(): Promise<void> {
+        await CoreUtils.ignoreErrors(CoreApp.createTablesFromSchema(APP_SCHEMA));
+
+        const table = new CoreDatabaseTableProxy<SiteListRow>(
+            { cachingStrategy: CoreDatabaseCachingStrategy.Eager },
+            CoreApp.getDB(),
+            SITES_TABLE_NAME,
+        );
+
+        await table.initialize();
+        this.table.setInstance(table);
+    }
+
+    async getSite(siteId: string): Promise<CoreSite> {
+        const site = this.sites.get(siteId);
+
+        if (site && !this.deletions.has(siteId)) {
+            return site;
+        }
+
+        const row = await this.getRow(siteId);
+
+        try {
+            return await this.getSiteOfRow(row);
+        } catch (error) {
+            this.logger.error(`The account ${siteId} can't be used`, error);
+
+            throw new CoreError('Site database installation or update failed.');
+        }
+    }
+
+    /** The object is remembered only once its tables exist. All who ask for it meanwhile get the same one. */
+    getSiteOfRow(row: SiteListRow): Promise<CoreSite> {
+        const site = this.sites.get(row.id);
+
+        if (site) {
+            return Promise.resolve(site);
+        }
+
+        let creation = this.creations.get(row.id);
+
+        if (!creation) {
+            creation = this.createSite(row).finally(() => this.creations.delete(row.id));
+            this.creations.set(row.id, creation);
+        }
+
+        return creation;
+    }
+
+    /** Reads the account past all caches. The object is the caller's own. */
+    async readSite(siteId: string): Promise<CoreSite> {
+        try {
+            const row = await CoreApp.getDB().getRecord<SiteListRow>(SITES_TABLE_NAME, { id: siteId });
+
+            return makeSite(row, await readSecrets(siteId));
+        } catch {
+            throw new CoreError('SiteId not found');
+        }
+    }
+
+    /** Finds the user's account, also when the site has told the app another address since it was added. */
+    async findId(siteUrl: string, username: string): Promise<string> {
+        const siteId = createSiteId(siteUrl, username);
+        const rows = await this.getRows();
+
+        if (rows.some(({ id }) => id === siteId)) {
+            return siteId;
+        }
+
+        const sites = await Promise.allSettled(rows.map(row => this.getSiteOfRow(row)));
+        const moved = sites
+            .flatMap(result => (result.status === 'fulfilled' ? result.value : []))
+            .find(site => isSameAddress(site.getURL(), siteUrl) && site.getInfo()?.username === username);
+
+        return moved?.getId() ?? siteId;
+    }
+
+    getRows(): Promise<SiteListRow[]> {
+        return this.table.getMany();
+    }
+
+    /**
+     * Adds a user's account, or puts it in place of the stored one.
+     *
+     * @param siteUrl The address that the id is made of.
+     */
+    async add(
+        siteUrl: string,
+        info: SiteInfo,
+        token: string,
+        privateToken: string,
+        oauthId?: string | number,
+    ): Promise<CoreSite> {
+        const siteId = createSiteId(siteUrl, info.username);
+        // What goes with the account would take the new one's tables along.
+        await CoreUtils.ignoreErrors(this.deletions.get(siteId));
+
+        const site = CoreSitesFactory.makeSite(siteId, siteUrl, token, info, privateToken);
+        site.setOAuthId(oauthId);
+        await this.schemas.migrate(site);
+
+        // A site whose policy isn't accepted yet refuses this, but not the user.
+        const config = await CoreUtils.ignoreErrors(site.getConfig());
+        if (config) {
+            site.setConfig(config);
+        }
+
+        await this.insertRow({ id: siteId, siteUrl: site.getURL(), oauthId }, { token, privateToken }, info, config);
+
+        const olderSite = this.sites.get(siteId);
+        if (olderSite) {
+            // Requests that are still under way go on with the new token, and don't end the new session.
+            Object.assign(olderSite, { token, privateToken });
+            olderSite.setLoggedOut(false);
+        }
+        this.sites.set(siteId, site);
+
+        return site;
+    }
+
+    async insertRow(
+        { id, siteUrl, oauthId }: Pick<SiteListRow, 'id' | 'siteUrl' | 'oauthId'>,
+        { token, privateToken }: SiteSecrets,
+        info?: SiteInfo,
+        config?: SiteConfig,
+    ): Promise<void> {
+        await storeTokens(id, token, privateToken);
+        await storeAccessKey(id, info?.userprivateaccesskey);
+        await this.table.insert({
+            id,
+            siteUrl,
+            info: info ? serializeInfo(info) : null,
+            config: config ? JSON.stringify(config) : null,
+            loggedOut: 0,
+            oauthId: oauthId ?? null,
+        });
+    }
+
+    async setLoggedOut(siteId: string, isLoggedOut: boolean): Promise<void> {
+        const site = await this.getSite(siteId);
+
+        site.setLoggedOut(isLoggedOut);
+        await this.table.update({ loggedOut: isLoggedOut ? 1 : 0 }, { id: siteId });
+    }
+
+    async setTokens(siteId: string, token: string, privateToken: string): Promise<void> {
+        const site = await this.getSite(siteId);
+
+        site.token = token;
+        site.privateToken = privateToken;
+        site.setLoggedOut(false);
+
+        await storeTokens(siteId, token, privateToken);
+        await this.table.update({ loggedOut: 0 }, { id: siteId });
+    }
+
+    /** Whether the object still stands for its account, which may be gone, or have been added again. */
+    isKept(site: CoreSite): boolean {
+        return this.sites.get(site.getId()) === site && !this.deletions.has(site.getId());
+    }
+
+    /** Without a configuration the stored one stays. */
+    async storeInfo(site: CoreSite, info: SiteInfo, config?: SiteConfig): Promise<void> {
+        const id = site.getId();
+
+        await storeAccessKey(id, info.userprivateaccesskey);
+        await this.table.update(
+            {
+                info: serializeInfo(info),
+                loggedOut: site.isLoggedOut() ? 1 : 0,
+                ...(config && { config: JSON.stringify(config) }),
+            },
+            { id },
+        );
+    }
+
+    /** Deletes the account's database, secrets, row and files, and announces it. */
+    async delete(siteId: string): Promise<void> {
+        const ongoing = this.deletions.get(siteId);
+
+        if (ongoing) {
+            return ongoing;
+        }
+
+        this.logger.debug(`Delete site ${siteId}`);
+
+        const site = await this.getSite(siteId);
+        const deletion = this.deleteAllOf(site).finally(() => this.deletions.delete(siteId));
+        this.deletions.set(siteId, deletion);
+
+        return deletion;
+    }
+
+    private async getRow(siteId: string): Promise<SiteListRow> {
+        if (!this.deletions.has(siteId)) {
+            const row = await CoreUtils.ignoreErrors(this.table.getOneByPrimaryKey({ id: siteId }));
+
+            if (row) {
+                return row;
+            }
+        }
+
+        throw new CoreError('SiteId not found.');
+    }
+
+    private async createSite(row: SiteListRow): Promise<CoreSite> {
+        const site = makeSite(row, await readSecrets(row.id));
+        await this.schemas.migrate(site);
+
+        // The user may have signed in to the same account meanwhile.
+        const newerSite = this.sites.get(row.id);
+        if (newerSite) {
+            return newerSite;
+        }
+
+        this.sites.set(row.id, site);
+
+        return site;
+    }
+
+    private async deleteAllOf(site: CoreSite): Promise<void> {
+        const siteId = site.getId();
+
+        await site.deleteDB();
+        this.sites.delete(siteId);
+        await CoreUtils.ignoreErrors(this.table.deleteByPrimaryKey({ id: siteId }));
+        await CoreUtils.ignoreErrors(deleteSecrets(siteId));
+        await site.deleteFolder();
+
+        CoreEvents.trigger(CoreEvents.SITE_DELETED, site as object, siteId);
+    }
+}

@@ -1,0 +1,19 @@
+import { type ConfiguredSite, CoreConstants } from '@core/constants';
+import { CoreConfig } from '@core/services/config';
+import { CoreUrl } from '@core/singletons/url';
+
+/** The app's setting that holds 1 while the user wants to see staging sites. */
+export const STAGING_SITES_SETTING = 'stagingSites';
+
+/** The sites that the app's configuration restricts it to; none when people may sign in anywhere. */
+export async function getFixedSites(): Promise<ConfiguredSite[]> {
+    const withStaging = Number(await CoreConfig.get(STAGING_SITES_SETTING, 0)) === 1;
+
+    return CoreConstants.CONFIG.sites.filter(site => withStaging || !site.staging);
+}
+
+export async function isAllowedByFixedSites(siteUrl: string): Promise<boolean> {
+    const sites = await getFixedSites();
+
+    return !sites.length || sites.some(site => CoreUrl.sameDomainAndPath(siteUrl, site.url));
+}

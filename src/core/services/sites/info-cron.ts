@@ -1,0 +1,27 @@
+import { Injectable } from '@angular/core';
+import type { CronHandler } from '@core/services/cron';
+import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
+import { makeSingleton } from '@core/singletons/singletons';
+
+/** Keeps what the app knows of the sites up to date, also of those that aren't in use. */
+@Injectable({ providedIn: 'root' })
+export class CoreSiteInfoCronHandlerService implements CronHandler {
+    name = 'CoreSiteInfoCronHandler';
+
+    async execute(siteId?: string): Promise<void> {
+        const siteIds = siteId ? [siteId] : await CoreSites.getSitesIds();
+
+        await CoreUtils.allPromises(siteIds.map(id => CoreSites.updateSiteInfo(id)));
+    }
+
+    getInterval(): number {
+        return 10_800_000;
+    }
+
+    isSync(): boolean {
+        return false;
+    }
+}
+
+export const CoreSiteInfoCronHandler = makeSingleton(CoreSiteInfoCronHandlerService);

@@ -1,0 +1,133 @@
+import { CoreError } from '@core/classes/errors/error';
+import { CoreErrorWithOptions } from '@core/classes/errors/errorwithoptions';
+import type { CoreSite } from '@core/classes/site/site';
+import { CoreApp } from '@core/services/app';
+import { CoreConfig } from '@core/services/config';
+import { CORE_SITE_CURRENT_SITE_ID_CONFIG } from '@core/services/database/sites';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents } from '@core/singletons/events';
+import type { CoreLogger } from '@core/singletons/logger';
+import { Translate } from '@core/singletons/translate';
+import type { SiteAccounts } from './accounts';
+import { isAllowedByFixedSites } from './fixed-sites';
+import type { LogoutOptions, SiteRedirectData } from './types';
+
+const LEGACY_TABLE = 'current_site';
+const LEGACY_TABLE_MIGRATED = 'current_site_migrated';
+
+/** The account in use, which the app comes back to when it starts again. */
+export class SiteSession {
+    /** Set in the moment in which an account is chosen or left, before anything is stored or announced. */
+    currentSite?: CoreSite;
+    private restored = false;
+
+    constructor(
+        private readonly accounts: SiteAccounts,
+        private readonly logger: CoreLogger,
+        /** Runs when somebody is signed in again without having signed in. */
+        private readonly refresh: (site: CoreSite) => void,
+    ) {}
+
+    /** Makes an account current. Resolves with false when the user must sign in again. */
+    async load(siteId: string, redirectData: SiteRedirectData = {}): Promise<boolean> {
+        this.logger.debug(`Load site ${siteId}`);
+
+        const site = await this.accounts.getSite(siteId);
+
+        if (!(await isAllowedByFixedSites(site.getURL()))) {
+            throw new CoreErrorWithOptions(Translate.instant('core.login.sitenotallowed'));
+        }
+
+        this.currentSite = site;
+
+        if (site.isLoggedOut()) {
+            CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, { ...redirectData }, siteId);
+
+            return false;
+        }
+
+        void CoreUtils.ignoreErrors(this.login(siteId));
+        this.refresh(site);
+
+        return true;
+    }
+
+    async login(siteId: string): Promise<void> {
+        await CoreConfig.set(CORE_SITE_CURRENT_SITE_ID_CONFIG, siteId);
+
+        CoreEvents.trigger(CoreEvents.LOGIN, {}, siteId);
+    }
+
+    async logout({ forceLogout, removeAccount }: LogoutOptions = {}): Promise<void> {
+        const site = this.currentSite;
+
+        if (!site) {
+            return;
+        }
+
+        const siteId = site.getId();
+        const mustSignInAgain = forceLogout || site.getStoredConfig('tool_mobile_forcelogout') === '1';
+        this.currentSite = undefined;
+
+        await Promise.allSettled([mustSignInAgain && this.accounts.setLoggedOut(siteId, true), this.removeStoredId()]);
+
+        if (removeAccount) {
+            await this.accounts.delete(siteId);
+        }
+
+        CoreEvents.trigger(CoreEvents.LOGOUT, {}, siteId);
+    }
+
+    /** Leaves the account, if it is still the current one, and makes its user sign in again. */
+    async end(siteId: string): Promise<void> {
+        await Promise.allSettled([
+            this.currentSite?.getId() === siteId && this.logout(),
+            this.accounts.setLoggedOut(siteId, true),
+        ]);
+    }
+
+    async restore(): Promise<void> {
+        if (this.restored) {
+            throw new CoreError('Session already restored.');
+        }
+
+        this.restored = true;
+
+        try {
+            await this.migrateLegacyTable();
+            const siteId = await this.getStoredId();
+            this.logger.debug(`Restore session in site ${siteId}`);
+            await this.load(siteId);
+        } catch {
+            // Nobody was signed in, or the account can't be used any more: the app starts without one.
+        }
+    }
+
+    getStoredId(): Promise<string> {
+        return CoreConfig.get<string>(CORE_SITE_CURRENT_SITE_ID_CONFIG);
+    }
+
+    async removeStoredId(): Promise<void> {
+        await CoreConfig.delete(CORE_SITE_CURRENT_SITE_ID_CONFIG);
+    }
+
+    /** Installations of an older version kept the current site in a table of its own. */
+    async migrateLegacyTable(): Promise<void> {
+        if (await CoreConfig.has(LEGACY_TABLE_MIGRATED)) {
+            return;
+        }
+
+        try {
+            const database = CoreApp.getDB();
+            const { siteId } = await database.getRecord<{ siteId: string }>(LEGACY_TABLE);
+
+            await CoreConfig.set(CORE_SITE_CURRENT_SITE_ID_CONFIG, siteId);
+            await CoreApp.deleteTableSchema(LEGACY_TABLE);
+            await database.dropTable(LEGACY_TABLE);
+        } catch {
+            // There is no such table, or nobody was signed in.
+        } finally {
+            await CoreConfig.set(LEGACY_TABLE_MIGRATED, 1);
+        }
+    }
+}
