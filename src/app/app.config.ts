@@ -1,11 +1,35 @@
-import { ApplicationConfig, provideZoneChangeDetection } from '@angular/core';
-import { provideRouter } from '@angular/router';
+import { provideHttpClient } from '@angular/common/http';
+import {
+    APP_INITIALIZER,
+    type ApplicationConfig,
+    ApplicationInitStatus,
+    type Provider,
+    provideZoneChangeDetection,
+} from '@angular/core';
+import { provideRouter, RouteReuseStrategy } from '@angular/router';
+import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { provideIonicAngular } from '@ionic/angular/provide';
+import { provideTranslations } from '@core/singletons/translate';
+import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
+import { features } from '../../generated/features';
+import { initializers } from '../../generated/initializers';
+import { routes } from './routes';
+
+/** What runs before the first screen. Adding one is adding a file to `core/initializers`. */
+export function getInitializerProviders(): Provider[] {
+    return initializers.map(initializer => ({ provide: APP_INITIALIZER, multi: true, useValue: initializer }));
+}
 
 export const appConfig: ApplicationConfig = {
     providers: [
         provideZoneChangeDetection({ eventCoalescing: true }),
-        provideRouter([]),
+        provideHttpClient(),
+        provideRouter(routes),
+        { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
         provideIonicAngular({ hardwareBackButton: true, innerHTMLTemplatesEnabled: true }),
+        provideTranslations(),
+        { provide: ApplicationInitStatus, useExisting: CoreApplicationInitStatus },
+        getInitializerProviders(),
+        features,
     ],
 };

@@ -1,10 +1,11 @@
-import { ApplicationInitStatus, NgZone as NgZoneService } from '@angular/core';
+import { NgZone as NgZoneService } from '@angular/core';
 import { HttpClient } from '@angular/common/http';
 import { DomSanitizer as DomSanitizerService } from '@angular/platform-browser';
 import { Router as RouterService } from '@angular/router';
+import { CoreApplicationInitStatus } from '../utils/application-init-status';
 import { makeSingleton } from './singletons';
 
-export const ApplicationInit = makeSingleton(ApplicationInitStatus);
+export const ApplicationInit = makeSingleton(CoreApplicationInitStatus);
 export const DomSanitizer = makeSingleton(DomSanitizerService);
 export const Http = makeSingleton(HttpClient);
 export const NgZone = makeSingleton(NgZoneService);

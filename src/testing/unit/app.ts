@@ -10,7 +10,6 @@ import {
 import { createApplication } from '@angular/platform-browser';
 import { provideRouter } from '@angular/router';
 import { provideIonicAngular } from '@ionic/angular/provide';
-import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import { CoreConstants } from '@core/constants';
 import { DatabaseMock } from '@core/features/emulator/services/database';
@@ -24,7 +23,7 @@ import { CoreNativeNetwork } from '@core/native/network';
 import { CoreSecureStore } from '@core/native/secure-store';
 import { CoreEvents } from '@core/singletons/events';
 import { setSingletonsInjector } from '@core/singletons/singletons';
-import { CoreTranslateService } from '@core/singletons/translate';
+import { provideTranslations, Translate } from '@core/singletons/translate';
 
 export interface TestApp {
     readonly injector: Injector;
@@ -53,9 +52,7 @@ export function useApp(providers: (Provider | EnvironmentProviders)[] = []): Tes
                 provideLocationMocks(),
                 provideHttpClient(),
                 provideIonicAngular(),
-                provideTranslateService(),
-                CoreTranslateService,
-                { provide: TranslateService, useExisting: CoreTranslateService },
+                provideTranslations(),
                 { provide: CoreNativeDatabase, useExisting: DatabaseMock },
                 { provide: CoreDevice, useValue: { platform: 'browser', version: '', ready: async () => undefined } },
                 { provide: CoreFileSystem, useExisting: FileMock },
@@ -67,9 +64,7 @@ export function useApp(providers: (Provider | EnvironmentProviders)[] = []): Tes
         setSingletonsInjector(app.injector);
         app.injector.get(DatabaseMock).store = store;
 
-        const translate = app.injector.get(CoreTranslateService);
-        translate.setTranslation('en', await getEnglishTexts());
-        await firstValueFrom(translate.use('en'));
+        await firstValueFrom(Translate.use('en'));
     };
 
     const stop = (): void => {
@@ -103,12 +98,4 @@ function rememberGlobalState(): () => void {
         Object.keys(CoreConstants.CONFIG).forEach(key => Reflect.deleteProperty(CoreConstants.CONFIG, key));
         Object.assign(CoreConstants.CONFIG, configBefore);
     };
-}
-
-let englishTexts: Promise<Record<string, string>> | undefined;
-
-function getEnglishTexts(): Promise<Record<string, string>> {
-    englishTexts ??= fetch('assets/lang/en.json').then(response => response.json());
-
-    return englishTexts;
 }

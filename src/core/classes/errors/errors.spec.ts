@@ -61,7 +61,7 @@ describe('error classes', () => {
         });
         expect(new CoreHttpError('No answer').status).toBe(0);
         expect(new CoreNetworkError('').message).toBe(new CoreNetworkError().message);
-        expect(new CoreNetworkError().message).not.toBe('');
+        expect(new CoreNetworkError().message).toContain('connection');
         expect(new CoreNetworkError('Own').message).toBe('Own');
     });
 });

@@ -1,0 +1,109 @@
+import { InjectionToken, type Injector, type Provider } from '@angular/core';
+import type { Route, Routes, UrlMatcher, UrlMatchResult, UrlSegment, UrlSegmentGroup } from '@angular/router';
+
+/** Routes that a feature adds to those of another one: inside of its page, and beside it. A plain list stands beside. */
+export type ModuleRoutesConfig = Routes | Partial<ModuleRoutes>;
+
+export interface ModuleRoutes {
+    children: Routes;
+    siblings: Routes;
+}
+
+/** Beside the pages of the main menu, and inside of it. */
+export const MAIN_MENU_ROUTES = new InjectionToken<ModuleRoutesConfig[]>('MAIN_MENU_ROUTES');
+/** Below the first page of every tab of the main menu. */
+export const MAIN_MENU_TAB_ROUTES = new InjectionToken<ModuleRoutesConfig[]>('MAIN_MENU_TAB_ROUTES');
+/** The tabs of the home page. */
+export const MAIN_MENU_HOME_ROUTES = new InjectionToken<ModuleRoutesConfig[]>('MAIN_MENU_HOME_ROUTES');
+/** The tabs of a course. */
+export const COURSE_INDEX_ROUTES = new InjectionToken<ModuleRoutesConfig[]>('COURSE_INDEX_ROUTES');
+/** Beside the contents of a course. */
+export const COURSE_CONTENTS_ROUTES = new InjectionToken<ModuleRoutesConfig[]>('COURSE_CONTENTS_ROUTES');
+export const SITE_PREFERENCES_ROUTES = new InjectionToken<ModuleRoutesConfig[]>('SITE_PREFERENCES_ROUTES');
+
+/** Adds routes of one feature to those of another, from the feature's file. */
+export function provideModuleRoutes(token: InjectionToken<ModuleRoutesConfig[]>, routes: ModuleRoutesConfig): Provider {
+    return { provide: token, multi: true, useValue: routes };
+}
+
+/** Gathers the routes that all features have added. */
+export function resolveModuleRoutes(injector: Injector, token: InjectionToken<ModuleRoutesConfig[]>): ModuleRoutes {
+    const configs = injector
+        .get(token, [])
+        .map(routes => (Array.isArray(routes) ? { siblings: routes, children: [] } : routes));
+
+    return {
+        children: configs.flatMap(({ children = [] }) => children),
+        siblings: configs.flatMap(({ siblings = [] }) => siblings),
+    };
+}
+
+/** Makes routes that count only while a condition holds, such as the layout of tablets. */
+export function conditionalRoutes(routes: Routes, condition: () => boolean): Routes {
+    return routes.map(({ path, matcher, ...route }) => {
+        const pathOrMatcher = matcher ?? path;
+        if (pathOrMatcher === undefined) {
+            throw new Error('Route defined without matcher nor path');
+        }
+
+        // Without a path: the router would prefer an empty one to the matcher.
+        return { ...route, matcher: buildConditionalUrlMatcher(pathOrMatcher, condition) };
+    });
+}
+
+/** Matches like the path or the matcher, but only while the condition holds. */
+export function buildConditionalUrlMatcher(pathOrMatcher: string | UrlMatcher, condition: () => boolean): UrlMatcher {
+    return (segments, group, route) => {
+        if (!condition()) {
+            return null;
+        }
+
+        return typeof pathOrMatcher === 'function'
+            ? pathOrMatcher(segments, group, route)
+            : matchPath(pathOrMatcher, segments, group, route);
+    };
+}
+
+/** Matches whole segments, from the first one on, whose path fits the expression. */
+export function buildRegExpUrlMatcher(regexp: RegExp): UrlMatcher {
+    return segments => {
+        const path = segments.map(segment => segment.path).join('/');
+        const match = path.match(regexp)?.[0];
+        if (!segments.length || match === undefined || !path.startsWith(match)) {
+            return null;
+        }
+
+        for (let count = 1; count <= segments.length; count++) {
+            const consumed = segments.slice(0, count);
+            if (consumed.map(segment => segment.path).join('/') === match) {
+                return { consumed };
+            }
+        }
+
+        return null;
+    };
+}
+
+/** The router's own way of matching a path. */
+function matchPath(path: string, segments: UrlSegment[], group: UrlSegmentGroup, route: Route): UrlMatchResult | null {
+    const isFull = route.pathMatch === 'full';
+    if (!path) {
+        return isFull && (group.hasChildren() || segments.length) ? null : { consumed: [] };
+    }
+
+    const parts = path.split('/');
+    if (parts.length > segments.length || (isFull && (group.hasChildren() || parts.length < segments.length))) {
+        return null;
+    }
+
+    const posParams: Record<string, UrlSegment> = {};
+    for (const [index, part] of parts.entries()) {
+        if (part.startsWith(':')) {
+            posParams[part.slice(1)] = segments[index];
+        } else if (part !== segments[index].path) {
+            return null;
+        }
+    }
+
+    return { consumed: segments.slice(0, parts.length), posParams };
+}
