@@ -1,0 +1,55 @@
+/**
+ * Names by which sites may still switch features off, from an older generation of the app, and today's names. The order
+ * counts.
+ */
+export const DISABLED_FEATURES_COMPAT_REGEXPS: readonly { old: RegExp; new: string }[] = [
+    { old: /\$zqLoginEmailSignup/g, new: 'CoreLoginEmailSignup' },
+    { old: /\$zqSideMenuDelegate/g, new: 'CoreMainMenuDelegate' },
+    { old: /\$zqCoursesDelegate/g, new: 'CoreCourseOptionsDelegate' },
+    { old: /\$zqUserDelegate/g, new: 'CoreUserDelegate' },
+    { old: /\$zqCourseDelegate/g, new: 'CoreCourseModuleDelegate' },
+    { old: /_zqCourses/g, new: '_CoreCourses' },
+    { old: /_zqaFrontpage/g, new: '_CoreSiteHome' },
+    { old: /_zqaGrades/g, new: '_CoreGrades' },
+    { old: /_zqaCompetency/g, new: '_AddonCompetency' },
+    { old: /_zqaNotifications/g, new: '_AddonNotifications' },
+    { old: /_zqaMessages/g, new: '_AddonMessages' },
+    { old: /_zqaCalendar/g, new: '_AddonCalendar' },
+    { old: /_zqaFiles/g, new: '_AddonPrivateFiles' },
+    { old: /_zqaParticipants/g, new: '_CoreUserParticipants' },
+    { old: /_zqaCourseCompletion/g, new: '_AddonCourseCompletion' },
+    { old: /_zqaNotes/g, new: '_AddonNotes' },
+    { old: /_zqaBadges/g, new: '_AddonBadges' },
+    { old: /files_privatefiles/g, new: 'AddonPrivateFilesPrivateFiles' },
+    { old: /files_sitefiles/g, new: 'AddonPrivateFilesSiteFiles' },
+    { old: /files_upload/g, new: 'AddonPrivateFilesUpload' },
+    { old: /_zqaModAssign/g, new: '_AddonModAssign' },
+    { old: /_zqaModBigbluebuttonbn/g, new: '_AddonModBBB' },
+    { old: /_zqaModBook/g, new: '_AddonModBook' },
+    { old: /_zqaModChat/g, new: '_AddonModChat' },
+    { old: /_zqaModChoice/g, new: '_AddonModChoice' },
+    { old: /_zqaModData/g, new: '_AddonModData' },
+    { old: /_zqaModFeedback/g, new: '_AddonModFeedback' },
+    { old: /_zqaModFolder/g, new: '_AddonModFolder' },
+    { old: /_zqaModForum/g, new: '_AddonModForum' },
+    { old: /_zqaModGlossary/g, new: '_AddonModGlossary' },
+    { old: /_zqaModH5pactivity/g, new: '_AddonModH5PActivity' },
+    { old: /_zqaModImscp/g, new: '_AddonModImscp' },
+    { old: /_zqaModLabel/g, new: '_AddonModLabel' },
+    { old: /_zqaModLesson/g, new: '_AddonModLesson' },
+    { old: /_zqaModLti/g, new: '_AddonModLti' },
+    { old: /_zqaModPage/g, new: '_AddonModPage' },
+    { old: /_zqaModQuiz/g, new: '_AddonModQuiz' },
+    { old: /_zqaModResource/g, new: '_AddonModResource' },
+    { old: /_zqaModScorm/g, new: '_AddonModScorm' },
+    { old: /_zqaModSurvey/g, new: '_AddonModSurvey' },
+    { old: /_zqaModUrl/g, new: '_AddonModUrl' },
+    { old: /_zqaModWiki/g, new: '_AddonModWiki' },
+    { old: /_zqaModWorkshop/g, new: '_AddonModWorkshop' },
+    { old: /remoteAddOn_/g, new: 'sitePlugin_' },
+    { old: /AddonNotes:addNote/g, new: 'AddonNotes:notes' },
+];
+
+export function treatDisabledFeatures(features: string): string {
+    return DISABLED_FEATURES_COMPAT_REGEXPS.reduce((text, names) => text.replace(names.old, names.new), features);
+}
