@@ -1,5 +1,8 @@
 import { makeSingleton } from '@core/singletons/singletons';
 
+/** Path of the app's own origin under which a service worker serves stored files, where it runs in a browser. */
+export const LOCAL_FILES_PATH = '/_fs/';
+
 /** What every file and folder on the device offers. */
 interface BaseEntry {
     readonly name: string;

@@ -6,13 +6,11 @@ import {
     FileError,
     FileErrorCode,
     type FileSystemEntry,
+    LOCAL_FILES_PATH,
     type LookupFlags,
     type WriteOptions,
 } from '@core/native/file-system';
 import { BrowserDirectoryEntry, type BrowserFileEntry, withFileErrors } from '../classes/file-entries';
-
-/** Path of the app's own origin under which the service worker serves the stored files. */
-export const LOCAL_FILES_PATH = '/_fs/';
 
 const WRITE_CHUNK = 1024 * 1024;
 
