@@ -20,6 +20,8 @@ import * as timing from './utils/timing';
 import { formatTree, type TreeNode } from './utils/tree';
 import * as values from './utils/values';
 
+export type { OpenFileOptions } from './utils/files';
+
 /** Operations that every part of the app uses: promises, plain data, numbers, and leaving the web view. */
 @Injectable({ providedIn: 'root' })
 export class CoreUtilsProvider {
