@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { provideChromium } from './chromium';
 import { findFiles, ROOT } from './files';
@@ -87,6 +87,7 @@ const TESTS: Step[] = [
 const total: Result = { passed: 0, failed: 0 };
 
 rmSync(RESULTS, { recursive: true, force: true });
+mkdirSync(RESULTS);
 await provideChromium();
 await generate();
 await Promise.all(CHECKS.map(step => run(step, false)));
