@@ -1,0 +1,74 @@
+import {
+    existing,
+    type TableConditions,
+    type TableQueryConditions,
+    type TableQueryOptions,
+    type TableReducer,
+} from './database-table';
+import { CoreInMemoryDatabaseTable } from './inmemory-database-table';
+import { sortRecords } from './sorting';
+
+/** Keeps the whole table in memory, for small tables that are read often. All writes must go through it. */
+export class CoreEagerDatabaseTable<Row extends object> extends CoreInMemoryDatabaseTable<Row> {
+    override async initialize(): Promise<void> {
+        await super.initialize();
+        this.load(await super.getMany());
+    }
+
+    override async getMany(conditions?: TableConditions<Row>, options?: TableQueryOptions<Row>): Promise<Row[]> {
+        if (!this.isCurrent()) {
+            return super.getMany(conditions, options);
+        }
+
+        const records = sortRecords(this.getRecords(this.getMatcher(conditions)), this.getOrder(options));
+        const start = Math.max(0, options?.offset ?? 0);
+        const end = options?.limit && options.limit > 0 ? start + options.limit : undefined;
+
+        return records.slice(start, end).map(copy);
+    }
+
+    override async getManyWhere(conditions: TableQueryConditions<Row>): Promise<Row[]> {
+        return this.isCurrent() ? this.getRecords(conditions.js).map(copy) : super.getManyWhere(conditions);
+    }
+
+    override async getOneByPrimaryKey(primaryKey: TableConditions<Row>): Promise<Row> {
+        if (!this.isCurrent()) {
+            return super.getOneByPrimaryKey(primaryKey);
+        }
+
+        return copy(existing(this.records.get(this.serializePrimaryKey(primaryKey))));
+    }
+
+    override async reduce<Value>(
+        reducer: TableReducer<Row, Value>,
+        conditions?: TableQueryConditions<Row>,
+    ): Promise<Value> {
+        if (!this.isCurrent()) {
+            return (await super.reduce(reducer, conditions)) ?? reducer.jsInitialValue;
+        }
+
+        return this.getRecords(conditions?.js).reduce(reducer.js, reducer.jsInitialValue);
+    }
+
+    override async count(conditions?: TableConditions<Row>): Promise<number> {
+        return this.isCurrent() ? this.getRecords(this.getMatcher(conditions)).length : super.count(conditions);
+    }
+
+    override async insertMany(records: Row[]): Promise<void> {
+        // The database numbers the records that have no number yet.
+        return this.write(Promise.all([super.insertMany(records), super.getMany()]), ([, all]) => this.load(all));
+    }
+
+    protected override forget(key: string): void {
+        this.records.delete(key);
+    }
+
+    private load(records: Row[]): void {
+        this.records.clear();
+        records.forEach(record => this.records.set(this.serializePrimaryKey(record), record));
+    }
+}
+
+function copy<Row extends object>(record: Row): Row {
+    return { ...record };
+}

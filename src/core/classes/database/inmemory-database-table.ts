@@ -1,0 +1,101 @@
+import type { SqlValue } from '@core/native/database';
+import { CoreDatabaseTable, type TableConditions, type TableQueryConditions } from './database-table';
+import { TableColumns } from './table-columns';
+
+/**
+ * A table that keeps records in memory. A write goes to the database, and changes the memory when that has accepted it.
+ * Until then the database answers the reads, because it knows in which order the calls take effect.
+ */
+export abstract class CoreInMemoryDatabaseTable<Row extends object> extends CoreDatabaseTable<Row> {
+    /** By serialised primary key. Null stands for a record that the table doesn't have. */
+    protected readonly records = new Map<string, Row | null>();
+
+    /** How many writes have begun so far. */
+    protected writes = 0;
+    private pendingWrites = 0;
+    private previousWrites: Promise<unknown> = Promise.resolve();
+    private columns!: TableColumns;
+
+    override async initialize(): Promise<void> {
+        await super.initialize();
+        this.columns = await TableColumns.load(this.database, this.tableName);
+    }
+
+    override async insert(record: Row): Promise<void> {
+        const stored = this.database.insertRecord(this.tableName, record);
+        const given = { ...record };
+
+        return this.write(stored, rowId => {
+            const inserted = this.columns.getInserted(given, rowId) as Row;
+            this.records.set(this.serializePrimaryKey(inserted), inserted);
+        });
+    }
+
+    override async update(updates: Partial<Row>, conditions?: TableConditions<Row>): Promise<void> {
+        return this.write(super.update(updates, conditions), this.getChange(updates, this.getMatcher(conditions)));
+    }
+
+    override async updateWhere(updates: Partial<Row>, conditions: TableQueryConditions<Row>): Promise<void> {
+        return this.write(super.updateWhere(updates, conditions), this.getChange(updates, conditions.js));
+    }
+
+    override async delete(conditions?: TableConditions<Row>): Promise<void> {
+        const matches = this.getMatcher(conditions);
+
+        return this.write(super.delete(conditions), () => {
+            this.getRecords(matches).forEach(record => this.forget(this.serializePrimaryKey(record)));
+        });
+    }
+
+    override async deleteByPrimaryKey(primaryKey: TableConditions<Row>): Promise<void> {
+        const key = this.serializePrimaryKey(primaryKey);
+
+        return this.write(super.deleteByPrimaryKey(primaryKey), () => this.forget(key));
+    }
+
+    /** The record is gone. */
+    protected abstract forget(key: string): void;
+
+    /** Whether the memory shows the effect of all calls so far. */
+    protected isCurrent(): boolean {
+        return !this.pendingWrites;
+    }
+
+    /** The records in memory that match. They stay the table's own: hand out copies. */
+    protected getRecords(matches: (record: Row) => boolean = () => true): Row[] {
+        return [...this.records.values()].filter(record => record !== null).filter(matches);
+    }
+
+    /** Tells which records meet the conditions, as the database would. */
+    protected getMatcher(conditions: TableConditions<Row> = {}): (record: Row) => boolean {
+        const columns = Object.entries(this.columns.getStored(conditions));
+
+        return record => columns.every(([column, value]) => Reflect.get(record, column) === value);
+    }
+
+    protected serializePrimaryKey(record: TableConditions<Row>): string {
+        const columns = this.primaryKeyColumns.map(column => [column, Reflect.get(record, column)]);
+
+        return JSON.stringify(Object.values(this.columns.getStored(Object.fromEntries(columns))));
+    }
+
+    /** Applies writes to the memory in the order of the calls, whenever their answers come. */
+    protected async write<Result>(stored: Promise<Result>, apply: (result: Result) => void): Promise<void> {
+        const previous = this.previousWrites;
+        this.writes++;
+        this.pendingWrites++;
+
+        const write = Promise.all([stored, previous])
+            .then(([result]) => apply(result))
+            .finally(() => this.pendingWrites--);
+        this.previousWrites = Promise.allSettled([previous, write]);
+
+        return write;
+    }
+
+    private getChange(updates: Partial<Row>, matches: (record: Row) => boolean): () => void {
+        const stored: Record<string, SqlValue> = this.columns.getStored(updates);
+
+        return () => this.getRecords(matches).forEach(record => Object.assign(record, stored));
+    }
+}
