@@ -31,6 +31,9 @@ function getPrefix(path: string): string {
     if (path === 'src/core/lang.json') {
         return 'core.';
     }
+    if (path === 'src/core/services/utils/mimetype/lang.json') {
+        return 'assets.mimetypes.';
+    }
 
     const [, room, folder] = /^src\/(core\/features|addons)\/(.+)\/lang\.json$/.exec(path) ?? [];
 
