@@ -49,6 +49,9 @@ export default defineConfig(
             'no-console': 'error',
             'no-restricted-imports': ['error', { paths: IONIC }],
             'project/rooms': 'error',
+            // Templates that sites send use the components too, by the names that they have always had.
+            '@angular-eslint/no-output-native': 'off',
+            '@angular-eslint/no-output-on-prefix': 'off',
         },
     },
     {

@@ -5,7 +5,12 @@ const ROOT = join(import.meta.dirname, '../..');
 /** What has no state and imports nothing but itself. */
 const GROUND = ['core/constants', 'core/site-protocol', 'core/singletons', 'core/utils', 'core/classes/errors'];
 const SERVICES = [...GROUND, 'core/native', 'core/classes', 'core/services'];
-const KIT = [...SERVICES, 'core/components', 'core/directives', 'core/pipes', 'core/shared.module', 'theme'];
+const KIT = [
+    ...SERVICES,
+    ...['core/components', 'core/directives', 'core/pipes', 'core/shared.module', 'theme'],
+    // No text of a site can be shown without them.
+    ...['core/features/filter/services', 'core/features/contentlinks/services'],
+];
 
 /**
  * The rooms of the house and what each may import, its own files always included. The first match holds. Type-only
