@@ -1,3 +1,4 @@
+import build from '../../generated/build.json';
 import packaged from '../assets/config.json';
 import { LOGIN_TYPES } from './site-protocol/login';
 import { MODULE_FEATURES, RESOURCE_DISPLAY } from './site-protocol/modules';
@@ -105,6 +106,7 @@ export interface AppBuild {
     isTesting: boolean;
     isDevelopment: boolean;
     lastCommitHash: string;
+    /** Time of the last commit, in milliseconds since 1970: the same sources make the same build. */
     compilationTime: number;
 }
 
@@ -112,7 +114,7 @@ export interface AppBuild {
 export class CoreConstants {
     /** Changed in place while the app runs: read it whenever a value is needed. */
     static readonly CONFIG: AppConfiguration = packaged.config;
-    static readonly BUILD: Readonly<AppBuild> = packaged.build;
+    static readonly BUILD: Readonly<AppBuild> = { ...packaged.build, ...build };
 
     static readonly SECONDS_MINUTE = 60;
     static readonly SECONDS_DAY = 86400;
