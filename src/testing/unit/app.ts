@@ -63,6 +63,7 @@ export function useApp(providers: (Provider | EnvironmentProviders)[] = []): Tes
         });
         setSingletonsInjector(app.injector);
         app.injector.get(DatabaseMock).store = store;
+        app.injector.get(SecureStoreMock).store = store;
 
         await firstValueFrom(Translate.use('en'));
     };

@@ -2,7 +2,6 @@ import { Injectable } from '@angular/core';
 import { CoreSecureStore } from '@core/native/secure-store';
 import { CoreLogger } from '@core/singletons/logger';
 
-const DATABASE_NAME = 'SecureStore';
 const KEY_NAME = 'main';
 
 interface SealedValue {
@@ -13,6 +12,9 @@ interface SealedValue {
 /** Keeps values encrypted in the browser, under a key that can be used there but never read. */
 @Injectable({ providedIn: 'root' })
 export class SecureStoreMock extends CoreSecureStore {
+    /** Name of the browser's database. A change counts until the first value is read or written. */
+    store = 'SecureStore';
+
     private readonly logger = CoreLogger.getInstance('SecureStoreMock');
     private database?: Promise<IDBDatabase>;
     private cryptoKey?: Promise<CryptoKey>;
@@ -99,7 +101,7 @@ export class SecureStoreMock extends CoreSecureStore {
         mode: IDBTransactionMode,
         start: (store: IDBObjectStore) => IDBRequest,
     ): Promise<T> {
-        this.database ??= openDatabase();
+        this.database ??= openDatabase(this.store);
         const transaction = (await this.database).transaction(storeName, mode, { durability: 'strict' });
 
         return new Promise((resolve, reject) => {
@@ -111,9 +113,9 @@ export class SecureStoreMock extends CoreSecureStore {
     }
 }
 
-function openDatabase(): Promise<IDBDatabase> {
+function openDatabase(name: string): Promise<IDBDatabase> {
     return new Promise((resolve, reject) => {
-        const request = indexedDB.open(DATABASE_NAME, 1);
+        const request = indexedDB.open(name, 1);
 
         request.onupgradeneeded = () => {
             request.result.createObjectStore('keys');
