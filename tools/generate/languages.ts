@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { getIntlLocale } from '../../src/core/utils/intl-locale';
 import type { GeneratedFiles } from '../generate';
 import { readEnglishTexts } from '../texts';
 
@@ -21,9 +22,6 @@ const RIGHT_TO_LEFT = ['ar', 'fa', 'he'];
 
 /** Languages whose missing texts are better taken from a relative than from English. */
 const PARENTS: Texts = { 'de-du': 'de', 'en-us': 'en', 'es-mx': 'es', 'pt-br': 'pt' };
-
-/** Codes that mean something else, or nothing, to `Intl`. */
-const LOCALES: Texts = { 'de-du': 'de', pt: 'pt-PT', 'sr-cr': 'sr-Cyrl', 'sr-lt': 'sr-Latn' };
 
 /**
  * Joins the English texts into the file that the app loads, and gives each other configured language one with its
@@ -55,7 +53,7 @@ function describe(code: string): Texts {
 }
 
 function getCountries(code: string): Texts {
-    const names = new Intl.DisplayNames(LOCALES[code] ?? code, { type: 'region', fallback: 'none' });
+    const names = new Intl.DisplayNames(getIntlLocale(code), { type: 'region', fallback: 'none' });
 
     return Object.fromEntries(
         COUNTRIES.trim()

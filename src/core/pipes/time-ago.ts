@@ -1,10 +1,7 @@
 import { Pipe, type PipeTransform } from '@angular/core';
-import dayjs from 'dayjs';
-import relativeTime from 'dayjs/plugin/relativeTime';
 import { Translate } from '@core/singletons/translate';
+import { dayjs } from '@core/utils/dates';
 import { readNumber } from './read-number';
-
-dayjs.extend(relativeTime);
 
 /** Says how long ago a time in seconds was. */
 @Pipe({ name: 'coreTimeAgo' })

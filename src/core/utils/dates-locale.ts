@@ -1,0 +1,133 @@
+/** What dayjs wants to know about a language. Its own type leaves out that months can depend on the format. */
+export interface DatesLocale {
+    name: string;
+    months: (date: { month(): number }, format: string) => string;
+    monthsShort: (date: { month(): number }, format: string) => string;
+    weekdays: string[];
+    weekdaysShort: string[];
+    weekdaysMin: string[];
+    /** 0 is Sunday. */
+    weekStart: number;
+    /** The first week of a year is the one with this day of January. */
+    yearStart: number;
+    meridiem: (hour: number, minute: number, isLowerCase: boolean) => string;
+    ordinal: (number: number) => string;
+    formats: Record<'LT' | 'LTS' | 'L' | 'LL' | 'LLL' | 'LLLL', string>;
+}
+
+interface WeekInfo {
+    /** 7 is Sunday. */
+    firstDay: number;
+    minimalDays: number;
+}
+
+const DATE = { year: 'numeric', month: 'long', day: 'numeric' } as const;
+const TIME = { hour: 'numeric', minute: '2-digit' } as const;
+
+/** A single digit each shows which parts of a format are padded. */
+const SAMPLE = new Date(2001, 1, 3, 4, 5, 6);
+
+/**
+ * Describes how a language writes dates, in the words that the browser knows.
+ *
+ * @param name How dayjs is to call it.
+ */
+export function makeDatesLocale(name: string, intlLocale: string): DatesLocale {
+    const locale = `${intlLocale}-u-ca-gregory-nu-latn`;
+    const weekdays = (weekday: 'long' | 'short' | 'narrow'): string[] => {
+        const format = new Intl.DateTimeFormat(locale, { weekday });
+
+        // The month begins with a Sunday.
+        return range(7).map(day => format.format(new Date(2001, 6, 1 + day)));
+    };
+    const hours = new Intl.DateTimeFormat(locale, { hour: 'numeric', hour12: true });
+    const dayPeriods = [9, 21].map(hour => getPart(hours, new Date(2001, 0, 1, hour), 'dayPeriod'));
+    const { firstDay, minimalDays } = getWeekInfo(intlLocale);
+
+    return {
+        name,
+        months: makeMonths(locale, 'long'),
+        monthsShort: makeMonths(locale, 'short'),
+        weekdays: weekdays('long'),
+        weekdaysShort: weekdays('short'),
+        weekdaysMin: weekdays('narrow'),
+        weekStart: firstDay % 7,
+        yearStart: minimalDays,
+        meridiem: (hour, _, isLowerCase) => {
+            const period = dayPeriods[hour < 12 ? 0 : 1];
+
+            return isLowerCase ? period.toLowerCase() : period.toUpperCase();
+        },
+        ordinal: number => String(number),
+        formats: {
+            LT: toTokens(locale, TIME),
+            LTS: toTokens(locale, { ...TIME, second: '2-digit' }),
+            L: toTokens(locale, { year: 'numeric', month: '2-digit', day: '2-digit' }),
+            LL: toTokens(locale, DATE),
+            LLL: toTokens(locale, { ...DATE, ...TIME }),
+            LLLL: toTokens(locale, { ...DATE, ...TIME, weekday: 'long' }),
+        },
+    };
+}
+
+/** Some languages write a month in another form beside a day: "май" but "5 мая". */
+function makeMonths(locale: string, month: 'long' | 'short'): DatesLocale['months'] {
+    const formatAlone = new Intl.DateTimeFormat(locale, { month });
+    const formatBesideDay = new Intl.DateTimeFormat(locale, { month, day: 'numeric' });
+    const dates = range(12).map(index => new Date(2001, index, 1));
+    const alone = dates.map(date => formatAlone.format(date));
+    const besideDay = dates.map((date, index) => {
+        const name = getPart(formatBesideDay, date, 'month');
+
+        // A number lacks the word that follows it.
+        return /^\d*$/.test(name) ? alone[index] : name;
+    });
+
+    return (date, format) => (/D/.test(format.replace(/\[[^\]]*\]/g, '')) ? besideDay : alone)[date.month()];
+}
+
+function toTokens(locale: string, options: Intl.DateTimeFormatOptions): string {
+    const format = new Intl.DateTimeFormat(locale, options);
+    const hour = /^h1[12]$/.test(format.resolvedOptions().hourCycle ?? '') ? 'h' : 'H';
+
+    return format
+        .formatToParts(SAMPLE)
+        .map(({ type, value }) => {
+            switch (type) {
+                case 'weekday':
+                    return 'dddd';
+                case 'year':
+                    return 'YYYY';
+                case 'month':
+                    return /^\d+$/.test(value) ? 'M'.repeat(value.length) : 'MMMM';
+                case 'day':
+                    return 'D'.repeat(value.length);
+                case 'hour':
+                    return hour.repeat(value.length);
+                case 'minute':
+                    return 'mm';
+                case 'second':
+                    return 'ss';
+                case 'dayPeriod':
+                    return 'A';
+                default:
+                    return `[${value}]`;
+            }
+        })
+        .join('');
+}
+
+function getPart(format: Intl.DateTimeFormat, date: Date, part: Intl.DateTimeFormatPartTypes): string {
+    return format.formatToParts(date).find(({ type }) => type === part)?.value ?? '';
+}
+
+function range(length: number): number[] {
+    return [...Array(length).keys()];
+}
+
+/** Browsers offer it as a method, as a member, or not yet. */
+function getWeekInfo(intlLocale: string): WeekInfo {
+    const locale = new Intl.Locale(intlLocale) as Intl.Locale & { getWeekInfo?(): WeekInfo; weekInfo?: WeekInfo };
+
+    return { firstDay: 1, minimalDays: 4, ...(locale.getWeekInfo?.() ?? locale.weekInfo) };
+}

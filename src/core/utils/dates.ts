@@ -1,0 +1,86 @@
+import dayjs, { type ConfigType, type Dayjs, type PluginFunc } from 'dayjs/esm';
+import isoWeek from 'dayjs/esm/plugin/isoWeek';
+import localizedFormat from 'dayjs/esm/plugin/localizedFormat';
+import weekOfYear from 'dayjs/esm/plugin/weekOfYear';
+import { makeDatesLocale } from './dates-locale';
+import { getIntlLocale } from './intl-locale';
+
+// The date library as the app uses it. Import it from here, never from "dayjs": it knows more tokens, and its words come
+// from the browser.
+
+declare module 'dayjs/esm' {
+    interface Dayjs {
+        /** Tells how far from now the time is: "3 days ago", or "3 days" without the direction. */
+        fromNow(withoutDirection?: boolean): string;
+    }
+}
+
+type DurationUnit = 'second' | 'minute' | 'hour' | 'day' | 'month' | 'year';
+
+/** Counts that make the next unit take over. */
+const LIMITS: Partial<Record<DurationUnit, number>> = { second: 60, minute: 60, hour: 24, day: 30, month: 12 };
+
+const FALLBACK_LOCALE = 'en-gb';
+
+let intlLocale = FALLBACK_LOCALE;
+
+/** Makes dates speak a language of the app from now on. */
+export function setDatesLocale(language: string): void {
+    intlLocale = getIntlLocale(language);
+
+    if (!Intl.DateTimeFormat.supportedLocalesOf(intlLocale).length) {
+        intlLocale = FALLBACK_LOCALE;
+    }
+
+    dayjs.locale(makeDatesLocale(language, intlLocale) as unknown as Parameters<typeof dayjs.locale>[0]);
+}
+
+/** Writes a count with its unit: "3 minutes". */
+export function formatUnit(count: number, unit: DurationUnit, unitDisplay: 'long' | 'narrow' = 'long'): string {
+    return new Intl.NumberFormat(intlLocale, { style: 'unit', unit, unitDisplay }).format(count);
+}
+
+const addTokens: PluginFunc = (_, { prototype }) => {
+    const format = prototype.format;
+
+    prototype.format = function (this: Dayjs, template = 'YYYY-MM-DDTHH:mm:ssZ'): string {
+        const { weekStart = 0 } = this.locale() ? dayjs.Ls[this.locale()] : {};
+        const values: Record<string, () => number | string> = {
+            DDDD: () => String(this.startOf('day').diff(this.startOf('year'), 'day') + 1).padStart(3, '0'),
+            E: () => this.isoWeekday(),
+            e: () => (this.day() - weekStart + 7) % 7,
+            ww: () => String(this.week()).padStart(2, '0'),
+            WW: () => String(this.isoWeek()).padStart(2, '0'),
+            GG: () => String(this.isoWeekYear()).slice(-2),
+            GGGG: () => this.isoWeekYear(),
+            X: () => this.unix(),
+        };
+
+        return format.call(
+            this,
+            template.replace(/\[[^\]]*\]|D{4}|E|e|ww|WW|G{4}|GG|X/g, token => String(values[token]?.() ?? token)),
+        );
+    };
+};
+
+const addRelativeTime: PluginFunc = (_, { prototype }) => {
+    prototype.fromNow = function (this: Dayjs, withoutDirection?: boolean): string {
+        const now = dayjs();
+        const units = Object.keys(LIMITS) as DurationUnit[];
+        const count = (unit: DurationUnit): number => Math.round(this.diff(now, unit, true));
+        const unit = units.find(name => Math.abs(count(name)) < LIMITS[name]!) ?? 'year';
+
+        return withoutDirection
+            ? formatUnit(Math.abs(count(unit)), unit)
+            : new Intl.RelativeTimeFormat(intlLocale).format(count(unit), unit);
+    };
+};
+
+dayjs.extend(isoWeek);
+dayjs.extend(weekOfYear);
+dayjs.extend(addTokens);
+dayjs.extend(localizedFormat);
+dayjs.extend(addRelativeTime);
+setDatesLocale(FALLBACK_LOCALE);
+
+export { dayjs, type ConfigType, type Dayjs };
