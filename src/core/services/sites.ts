@@ -1,4 +1,4 @@
-import { Inject, Injectable, Optional } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
 import type { CoreDatabaseTable } from '@core/classes/database/database-table';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreLoginError, type LoginErrorOptions } from '@core/classes/errors/loginerror';
@@ -66,18 +66,16 @@ export class CoreSitesProvider {
 
     private readonly logger = CoreLogger.getInstance('CoreSitesProvider');
     private readonly tables = new SiteTables(siteId => this.getSiteDb(siteId));
-    private readonly schemas: SiteSchemas;
-    private readonly accounts: SiteAccounts;
-    private readonly session: SiteSession;
-
-    constructor(@Optional() @Inject(CORE_SITE_SCHEMAS) siteSchemas: SiteSchema[][] | null) {
-        this.schemas = new SiteSchemas((siteSchemas ?? []).flat(), this.tables, this.logger);
-        this.accounts = new SiteAccounts(this.schemas, this.logger);
-        this.session = new SiteSession(this.accounts, this.logger, site => {
-            void this.getPublicConfigAndCheckApplication(site);
-            void CoreUtils.ignoreErrors(this.updateSiteInfo(site.getId()));
-        });
-    }
+    private readonly schemas = new SiteSchemas(
+        (inject(CORE_SITE_SCHEMAS, { optional: true }) ?? []).flat(),
+        this.tables,
+        this.logger,
+    );
+    private readonly accounts = new SiteAccounts(this.schemas, this.logger);
+    private readonly session = new SiteSession(this.accounts, this.logger, site => {
+        void this.getPublicConfigAndCheckApplication(site);
+        void CoreUtils.ignoreErrors(this.updateSiteInfo(site.getId()));
+    });
 
     // Start.
 

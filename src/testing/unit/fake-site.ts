@@ -33,7 +33,7 @@ export class FakeSite {
 
     /** Nothing for requests of other sites. */
     readonly answer = ({ url, body }: SentRequest): FakeAnswer | undefined => {
-        if (!url.startsWith(`${this.url}/`)) {
+        if (!new URL(url).href.startsWith(new URL(`${this.url}/`).href)) {
             return undefined;
         }
         if (url.includes('/login/token.php')) {

@@ -1,3 +1,4 @@
+import type { TableSchema } from '@core/classes/sqlitedb';
 import type { AppSchema } from '@core/services/app';
 import type { SiteSchema } from '@core/services/sites/schemas';
 
@@ -115,7 +116,7 @@ export type SchemaVersionRow = {
     version: number;
 };
 
-export const SCHEMA_VERSIONS_TABLE_SCHEMA = {
+export const SCHEMA_VERSIONS_TABLE_SCHEMA: TableSchema = {
     name: SCHEMA_VERSIONS_TABLE_NAME,
     columns: [
         { name: 'name', type: 'TEXT', primaryKey: true },

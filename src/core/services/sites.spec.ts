@@ -1,0 +1,358 @@
+import type { CoreSite } from '@core/classes/site/site';
+import { CoreConstants } from '@core/constants';
+import { FileMock } from '@core/features/emulator/services/file-system';
+import { SecureStore } from '@core/native/secure-store';
+import { CoreEvents } from '@core/singletons/events';
+import { useApp } from '../../testing/unit/app';
+import { FakeSite } from '../../testing/unit/fake-site';
+import { FakeNetwork } from '../../testing/unit/network';
+import { CoreApp } from './app';
+import { CoreConfig } from './config';
+import { CoreCronDelegate } from './cron';
+import { getDatabaseProviders } from './database';
+import { WS_CACHE_TABLE } from './database/sites';
+import { CoreFile } from './file';
+import { CoreSites } from './sites';
+import { CORE_SITE_SCHEMAS, type SiteSchema } from './sites/schemas';
+import { CoreUtils } from './utils/utils';
+
+const NOTES = 'notes';
+
+describe('CoreSites', () => {
+    const network = new FakeNetwork();
+    const notes: SiteSchema = {
+        name: 'Notes',
+        version: 1,
+        canBeCleared: [NOTES],
+        tables: [{ name: NOTES, columns: [{ name: 'id', type: 'INTEGER', primaryKey: true }, { name: 'text' }] }],
+        install: vi.fn(),
+        migrate: vi.fn(),
+    };
+    const app = useApp([
+        network.provider,
+        ...getDatabaseProviders(),
+        { provide: CORE_SITE_SCHEMAS, useValue: [notes], multi: true },
+    ]);
+
+    let site: FakeSite;
+    let events: string[];
+
+    const files = `sites-${crypto.randomUUID()}`;
+    const start = async (): Promise<void> => {
+        CoreConstants.CONFIG.sites = [];
+        CoreFile.setHTMLBasePath(await app.injector.get(FileMock).load(files));
+        await Promise.all([
+            CoreApp.initializeDatabase(),
+            CoreConfig.initialize(),
+            CoreConfig.initializeDatabase(),
+            CoreCronDelegate.initializeDatabase(),
+            CoreSites.initializeDatabase(),
+        ]);
+        CoreSites.initialize();
+    };
+    const restart = async (): Promise<void> => {
+        await app.restart();
+        await start();
+    };
+    const signIn = async (username = 'ana'): Promise<CoreSite> => {
+        const { siteUrl, token, privateToken } = await CoreSites.getUserToken(
+            site.url,
+            username,
+            `${username}-password`,
+        );
+
+        return CoreSites.getSite(await CoreSites.newSite(siteUrl, token, privateToken));
+    };
+
+    beforeAll(start);
+    beforeEach(() => {
+        site = new FakeSite(`https://${crypto.randomUUID()}.example`);
+        network.reset();
+        network.answer = site.answer;
+        events = [];
+        const { LOGIN, LOGOUT, SITE_ADDED, SITE_DELETED, SESSION_EXPIRED } = CoreEvents;
+        const listeners = [LOGIN, LOGOUT, SITE_ADDED, SITE_DELETED, SESSION_EXPIRED].map(name =>
+            CoreEvents.on(name, () => events.push(name)),
+        );
+
+        return () => listeners.forEach(listener => listener.off());
+    });
+    afterEach(async () => {
+        for (const siteId of await CoreSites.getSitesIds()) {
+            await CoreSites.deleteSite(siteId);
+        }
+    });
+
+    it('has the same session after a reload', async () => {
+        const { id, token } = await signIn();
+        expect(events).toEqual(['login', 'site_added']);
+        expect(CoreSites.isLoggedIn()).toBe(true);
+
+        await restart();
+        expect(CoreSites.getCurrentSite()).toBeUndefined();
+        await CoreSites.restoreSession();
+
+        const restored = CoreSites.getRequiredCurrentSite();
+        expect(restored).toMatchObject({ id, token, privateToken: 'ana-private' });
+        expect(restored.getInfo()).toMatchObject({ username: 'ana', userprivateaccesskey: 'ana-access-key' });
+        expect(CoreSites.getCurrentSiteUserId()).toBe(3);
+        await expect(CoreSites.restoreSession()).rejects.toThrow('Session already restored.');
+    });
+
+    it('starts without a session after a logout', async () => {
+        await signIn();
+        await CoreSites.logout();
+        await CoreSites.logout();
+        expect(events).toEqual(['login', 'site_added', 'logout']);
+
+        await restart();
+        await CoreSites.restoreSession();
+
+        expect(CoreSites.isLoggedIn()).toBe(false);
+        await expect(CoreSites.getSite()).rejects.toThrow('No current site found.');
+        expect(await CoreSites.hasSites()).toBe(true);
+    });
+
+    it('keeps no secret in the databases', async () => {
+        const { id } = await signIn();
+        await CoreSites.updateSiteInfo(id);
+        await CoreSites.updateSiteTokenBySiteId(id, 'newer-token', 'newer-private');
+
+        const stored = await Promise.all(
+            [CoreApp.getDB(), await CoreSites.getSiteDb(id)].map(async database => {
+                const tables = await database.getRecords<{ name: string }>('sqlite_master', { type: 'table' });
+
+                return Promise.all(tables.map(({ name }) => database.getAllRecords(name)));
+            }),
+        );
+
+        expect(JSON.stringify(stored)).toContain('Ana Lopes');
+        expect(JSON.stringify(stored)).not.toMatch(/token-|ana-private|access-key|password|newer-/);
+        await restart();
+        expect(await CoreSites.getSite(id)).toMatchObject({ token: 'newer-token', privateToken: 'newer-private' });
+    });
+
+    it('asks to sign in again when the secrets are lost', async () => {
+        const { id } = await signIn();
+        await SecureStore.deleteByPrefix(id);
+        await restart();
+
+        await expect(CoreSites.loadSite(id)).resolves.toBe(false);
+    });
+
+    it('deletes all of an account, and adds it again with empty tables', async () => {
+        const account = await signIn();
+        const table = await CoreSites.getSiteTable<{ id: number; text: string }>(NOTES);
+        await table.insert({ id: 1, text: 'Mine' });
+        await CoreFile.writeFile(`${CoreFile.getSiteFolder(account.id)}/a.txt`, 'Mine');
+
+        await CoreSites.logout({ removeAccount: true });
+
+        expect(events.slice(2)).toEqual(['site_deleted', 'logout']);
+        expect(await CoreSites.getSites()).toEqual([]);
+        expect(await SecureStore.get(`${account.id}:tokens`)).toBeUndefined();
+        expect(await CoreUtils.promiseWorks(CoreFile.getDir(CoreFile.getSiteFolder(account.id)))).toBe(false);
+        await expect(CoreSites.getSite(account.id)).rejects.toThrow('SiteId not found.');
+        await expect(CoreSites.deleteSite(account.id)).rejects.toThrow('SiteId not found.');
+
+        const again = await signIn();
+        expect(again.id).toBe(account.id);
+        const newTable = await CoreSites.getSiteTable<{ id: number; text: string }>(NOTES);
+        expect(newTable).not.toBe(table);
+        expect(await newTable.getMany()).toEqual([]);
+        await newTable.insert({ id: 2, text: 'New' });
+        expect(await again.getDb().getAllRecords(NOTES)).toEqual([{ id: 2, text: 'New' }]);
+    });
+
+    it('can add an account again while it is being deleted', async () => {
+        const { id } = await signIn();
+
+        const [, again] = await Promise.all([CoreSites.deleteSite(id), signIn()]);
+
+        expect(await CoreSites.getSitesIds()).toEqual([id]);
+        expect(await again.getDb().countRecords(NOTES)).toBe(0);
+    });
+
+    it('keeps two accounts of one site apart', async () => {
+        const ana = await signIn('ana');
+        const bo = await signIn('bo');
+        expect(CoreSites.isCurrentSite(bo)).toBe(true);
+        expect(CoreSites.isCurrentSite(ana.id)).toBe(false);
+
+        const [table, tableOfBo] = await Promise.all([
+            CoreSites.getSiteTable<{ id: number }>(NOTES, { siteId: ana.id }),
+            CoreSites.getSiteTable<{ id: number }>(NOTES),
+        ]);
+        await table.insert({ id: 1 });
+        expect(await tableOfBo.count()).toBe(0);
+
+        const page = `${site.url}/course/view.php?id=5`;
+        expect(await CoreSites.getSiteIdsFromUrl(page, true)).toEqual([bo.id]);
+        expect((await CoreSites.getSiteIdsFromUrl(page)).sort()).toEqual([ana.id, bo.id].sort());
+        expect(await CoreSites.getSiteIdsFromUrl(page, true, 'ana')).toEqual([ana.id]);
+        expect(await CoreSites.getSiteIdsFromUrl('course/view.php')).toEqual([bo.id]);
+        expect(await CoreSites.getSiteIdsFromUrl('mailto:ana@campus.example')).toEqual([]);
+        expect(await CoreSites.isStoredRootURL(page)).toEqual({ siteIds: [bo.id] });
+        expect(await CoreSites.isStoredRootURL(`${site.url.replace('//', '//www.')}/`, 'ana')).toEqual({
+            siteIds: [ana.id],
+            site: ana,
+        });
+
+        await CoreSites.deleteSite(bo.id);
+        expect(await table.count()).toBe(1);
+        expect((await CoreSites.getSite(ana.id)).token).toBe('ana-token-1');
+    });
+
+    it('belongs to no account without an id', async () => {
+        await signIn();
+
+        await expect(CoreSites.getSiteTable(WS_CACHE_TABLE, { siteId: '' })).rejects.toThrow('No current site found.');
+    });
+
+    it('goes on with a session that has ended only after a new sign-in', async () => {
+        const { id } = await signIn();
+        await CoreSites.logout({ forceLogout: true });
+        expect(await CoreSites.getLoggedInSitesIds()).toEqual([]);
+        await restart();
+
+        const expired = vi.fn();
+        CoreEvents.once(CoreEvents.SESSION_EXPIRED, expired);
+        await expect(CoreSites.loadSite(id, { redirectPath: 'course/5' })).resolves.toBe(false);
+        expect(expired).toHaveBeenCalledWith({ redirectPath: 'course/5', siteId: id });
+        expect(CoreSites.getCurrentSiteId()).toBe(id);
+        expect(CoreSites.isLoggedIn()).toBe(false);
+
+        site.session = 2;
+        await CoreSites.updateSiteToken(site.url, 'ana', 'ana-token-2');
+        expect(CoreSites.isLoggedIn()).toBe(true);
+        expect(await CoreSites.getStoredCurrentSiteId()).toBe(id);
+        expect(CoreSites.getRequiredCurrentSite().token).toBe('ana-token-2');
+    });
+
+    it('finds the account of a site that has moved', async () => {
+        const account = await signIn();
+        const movedTo = `https://new-${crypto.randomUUID()}.example`;
+        site.publicConfig = { httpswwwroot: movedTo };
+        await account.getPublicConfig();
+
+        await CoreSites.updateSiteToken(`${movedTo}/`, 'ana', 'token-of-the-new-address');
+
+        expect(account.token).toBe('token-of-the-new-address');
+        await expect(CoreSites.updateSiteToken(movedTo, 'bo', 'token')).rejects.toThrow('SiteId not found.');
+    });
+
+    it('signs in anew to a stored account without ending the new session', async () => {
+        const older = await signIn();
+        site.session = 2;
+
+        const newer = await signIn();
+
+        expect(await CoreSites.getSitesIds()).toEqual([older.id]);
+        expect(CoreSites.getCurrentSite()).toBe(newer);
+        expect(older.token).toBe(newer.token);
+    });
+
+    it('refuses a wrong password with the code of the site', async () => {
+        await expect(CoreSites.getUserToken(site.url, 'ana', 'wrong')).rejects.toMatchObject({
+            errorcode: 'invalidlogin',
+            message: 'Invalid login, please try again',
+        });
+        expect(network.requests.every(({ url }) => !url.includes('wrong'))).toBe(true);
+    });
+
+    describe('stored accounts', () => {
+        it('are brought up to date once, whoever asks', async () => {
+            const { id } = await signIn();
+            expect(notes.install).toHaveBeenLastCalledWith(expect.anything(), id);
+            vi.mocked(notes.install!).mockClear();
+            notes.version = 3;
+            await restart();
+
+            vi.mocked(notes.migrate!).mockRejectedValueOnce(new Error('Disk full'));
+            await expect(CoreSites.getSite(id)).rejects.toThrow('Site database installation or update failed.');
+
+            const [one, other] = await Promise.all([CoreSites.getSite(id), CoreSites.getSite(id)]);
+            expect(one).toBe(other);
+            expect(vi.mocked(notes.migrate!).mock.calls).toEqual([
+                [one.getDb(), 1, id],
+                [one.getDb(), 1, id],
+            ]);
+            expect(notes.install).not.toHaveBeenCalled();
+            expect(await CoreSites.getSiteSchemasTable(one).getOneByPrimaryKey({ name: 'Notes' })).toEqual({
+                name: 'Notes',
+                version: 3,
+            });
+            notes.version = 1;
+        });
+
+        it('can have tables of site plug-ins, each for itself', async () => {
+            const ana = await signIn('ana');
+            const schema: SiteSchema = {
+                name: 'Plugin',
+                version: 1,
+                canBeCleared: ['plugin'],
+                tables: [{ name: 'plugin', columns: [{ name: 'id', type: 'INTEGER', primaryKey: true }] }],
+            };
+            await CoreSites.registerSiteSchema(schema);
+            const bo = await signIn('bo');
+
+            expect(await ana.getDb().countRecords('plugin')).toBe(0);
+            await expect(bo.getDb().countRecords('plugin')).rejects.toThrow();
+            expect(CoreSites.getSiteTableSchemasToClear(ana)).toEqual([WS_CACHE_TABLE, NOTES, 'plugin']);
+            expect(CoreSites.getSiteTableSchemasToClear(bo)).toEqual([WS_CACHE_TABLE, NOTES]);
+        });
+
+        it('are listed by site, address and user', async () => {
+            site.users.push({ username: 'abe', password: 'abe-password', userid: 5, fullname: 'abe Adler' });
+            await signIn('bo');
+            await signIn('abe');
+            site = new FakeSite(`https://A-${crypto.randomUUID()}.example`);
+            site.info = { sitename: ' <b>academy</b>', siteid: 0 };
+            network.answer = site.answer;
+            await signIn('ana');
+
+            const summaries = await CoreSites.getSortedSites();
+
+            expect(summaries.map(({ fullname }) => fullname)).toEqual(['Ana Lopes', 'abe Adler', 'Bo Lind']);
+            expect(summaries[0]).toMatchObject({
+                siteUrl: site.url,
+                siteUrlWithoutProtocol: site.url.slice(8).toLowerCase(),
+                siteHomeId: 1,
+                loggedOut: false,
+            });
+            expect(await CoreSites.getSites([summaries[1].id])).toEqual([summaries[1]]);
+        });
+    });
+
+    describe('information of a site', () => {
+        it('is refreshed for all accounts, and stays when there is no answer', async () => {
+            const ana = await signIn('ana');
+            const bo = await signIn('bo');
+            site.users = site.users.map(user => ({ ...user, fullname: `${user.fullname} II` }));
+            site.settings = { tool_mobile_disabledfeatures: 'NoDelegate_CoreRating' };
+            network.answer = request => (request.body.wstoken === 'bo-token-1' ? undefined : site.answer(request));
+
+            await CoreCronDelegate.forceCronHandlerExecution('CoreSiteInfoCronHandler');
+
+            await restart();
+            expect((await CoreSites.getSites()).map(({ fullname }) => fullname).sort()).toEqual([
+                'Ana Lopes II',
+                'Bo Lind',
+            ]);
+            expect(await CoreSites.isFeatureDisabled('NoDelegate_CoreRating', ana.id)).toBe(true);
+            expect(await CoreSites.isFeatureDisabled('NoDelegate_CoreRating', bo.id)).toBe(false);
+        });
+
+        it('ends the session when the site has become too old', async () => {
+            const { id } = await signIn();
+            site.info = { version: '2018051699', release: '3.4.9' };
+
+            await expect(CoreSites.updateSiteInfo(id)).rejects.toMatchObject({
+                errorcode: 'invalidorvelaversion',
+                loggedOut: true,
+            });
+            expect((await CoreSites.getSites())[0].loggedOut).toBe(true);
+            await expect(signIn('bo')).rejects.toMatchObject({ errorcode: 'invalidorvelaversion' });
+        });
+    });
+});
