@@ -45,6 +45,30 @@ describe('tables', () => {
         return table;
     };
 
+    it("hand out records that are their reader's own", async () => {
+        await createTable('loans');
+        const table = await open('loans', CoreDatabaseCachingStrategy.Eager);
+        const loan = { book: 'a', reader: 1, days: 3, note: null };
+        await table.insert(loan);
+        loan.days = 4;
+        (await table.getOne()).days = 5;
+
+        expect(await table.getOneByPrimaryKey({ book: 'a', reader: 1 })).toMatchObject({ days: 3 });
+    });
+
+    it.each(STRATEGIES)('number records without a number (%s)', async strategy => {
+        await db.createTable('readers', [{ name: 'id', type: 'INTEGER', primaryKey: true }, { name: 'note' }]);
+        const table = await open('readers', strategy, ['id']);
+        await table.insert({ note: 'a' });
+        await table.insertMany([{ note: 'b' }, { note: 'c' }]);
+
+        expect(await table.getMany({}, { sorting: { note: 'desc' } })).toEqual([
+            { id: 3, note: 'c' },
+            { id: 2, note: 'b' },
+            { id: 1, note: 'a' },
+        ]);
+    });
+
     describe('give the same answers, however they cache', () => {
         /** The same "random" numbers for the same seed. */
         const createRandom = (seed: number) => (below: number) => {
