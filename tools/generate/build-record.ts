@@ -10,9 +10,13 @@ export default function generateBuildRecord(root: string): GeneratedFiles {
 
 function readLastCommit(root: string): string[] {
     try {
-        const options = { cwd: root, encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] } as const;
-
-        return execFileSync('git', ['log', '-1', '--format=%H %ct'], options).trim().split(' ');
+        return execFileSync('git', ['log', '-1', '--format=%H %ct'], {
+            cwd: root,
+            encoding: 'utf8',
+            stdio: ['ignore', 'pipe', 'ignore'],
+        })
+            .trim()
+            .split(' ');
     } catch {
         return ['0'.repeat(40), '0'];
     }
