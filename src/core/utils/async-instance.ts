@@ -1,9 +1,12 @@
 import { CorePromisedValue } from './promised-value';
 
 type Members<Instance> = {
-    [Name in keyof Instance]: Instance[Name] extends (...args: infer Args) => infer Result
-        ? (...args: Args) => Promise<Awaited<Result>>
-        : never;
+    // What gives a promise already keeps its type parameters.
+    [Name in keyof Instance]: Instance[Name] extends (...args: never[]) => Promise<unknown>
+        ? Instance[Name]
+        : Instance[Name] extends (...args: infer Args) => infer Result
+          ? (...args: Args) => Promise<Result>
+          : never;
 };
 
 /** An object whose method calls wait until the real object exists. */
