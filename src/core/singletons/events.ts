@@ -58,6 +58,8 @@ export interface CoreEventsData {
     user_suspended: RefusedCall;
     user_no_login: RefusedCall;
     user_not_fully_setup: OfSite;
+    password_change_forced: OfSite;
+    site_policy_not_agreed: OfSite;
     send_on_enter_changed: OfSite & { sendOnEnter: boolean };
     notification_sound_changed: OfSite & { enabled: boolean };
     device_registered_in_orvela: OfSite;
@@ -115,6 +117,8 @@ export class CoreEvents {
     static readonly USER_SUSPENDED = 'user_suspended';
     static readonly USER_NO_LOGIN = 'user_no_login';
     static readonly USER_NOT_FULLY_SETUP = 'user_not_fully_setup';
+    static readonly PASSWORD_CHANGE_FORCED = 'password_change_forced';
+    static readonly SITE_POLICY_NOT_AGREED = 'site_policy_not_agreed';
     static readonly SEND_ON_ENTER_CHANGED = 'send_on_enter_changed';
     static readonly NOTIFICATION_SOUND_CHANGED = 'notification_sound_changed';
     static readonly DEVICE_REGISTERED_IN_ORVELA = 'device_registered_in_orvela';

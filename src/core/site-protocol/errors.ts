@@ -12,3 +12,20 @@ export const ACCOUNT_OR_SITE_STATE_ERROR_CODES = [
     'wsaccessusersuspended',
     'wsaccessuserdeleted',
 ];
+
+/** The site refuses a call because of the person whom it concerns. */
+export const REFUSED_USER_ERROR_CODES = {
+    DELETED: ['userdeleted', 'wsaccessuserdeleted'],
+    SUSPENDED: ['wsaccessusersuspended'],
+    NO_LOGIN: ['wsaccessusernologin'],
+};
+
+/** The user must do something on the site before it answers. */
+export const UNFINISHED_ACCOUNT_ERROR_CODES = {
+    NOT_FULLY_SETUP: 'usernotfullysetup',
+    PASSWORD_CHANGE: 'forcepasswordchangenotice',
+    POLICY: 'sitepolicynotagreed',
+} as const;
+
+/** The site's database can't store what was sent. Old ones have no room for emoji. */
+export const WRITE_ERROR_CODE = 'dmlwriteexception';

@@ -1,4 +1,4 @@
-import type { WSCallSettings, WSSplitRequest, WSTypeExpected, WSWarning } from '@core/services/ws/types';
+import type { WSSplitRequest, WSTypeExpected, WSWarning } from '@core/services/ws/types';
 import { QR_CODE_TYPES } from '@core/site-protocol/qr-code';
 
 /** Options of one call of a site's function. Without any, a read takes a fresh stored answer, and asks the site else. */
@@ -60,13 +60,6 @@ export enum ReadingStrategy {
     PREFER_NETWORK,
     /** A stored answer at once and, when it has expired, the site's after it. */
     STALE_WHILE_REVALIDATE,
-}
-
-/** What most reading operations of the features take. */
-export interface CoreSitesCommonWSOptions {
-    readingStrategy?: ReadingStrategy;
-    /** The current site unless given. */
-    siteId?: string;
 }
 
 /** What the site tells about itself and about the signed-in user. */
@@ -189,12 +182,4 @@ export enum CoreSiteQRCodeType {
     QR_CODE_URL = QR_CODE_TYPES.URL,
     /** They sign the user in. */
     QR_CODE_LOGIN = QR_CODE_TYPES.LOGIN,
-}
-
-/** A call that waits to be sent together with others. */
-export interface QueuedSiteRequest {
-    method: string;
-    /** The parameters as they are sent, with the language. */
-    data: object;
-    wsPreSets: WSCallSettings;
 }

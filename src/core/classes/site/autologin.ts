@@ -1,0 +1,88 @@
+import { CoreConstants } from '@core/constants';
+import type { InAppBrowserObject } from '@core/native/in-app-browser';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTimeUtils } from '@core/services/utils/time';
+import { CoreUtils } from '@core/services/utils/utils';
+import type { OpenInAppOptions } from '@core/services/utils/utils/browser';
+import { Translate } from '@core/singletons/translate';
+import type { CoreSite } from './site';
+
+interface AutoLoginKey {
+    key?: string;
+    autologinurl?: string;
+}
+
+/** Milliseconds that a message stays before the browser opens. */
+const ALERT_DURATION = 3000;
+
+/** Opens pages of the site in a browser, with the user signed in. */
+export class AutoLogin {
+    /** When the last key was given, in seconds. Sites give few. */
+    private lastAutoLogin = 0;
+
+    constructor(private readonly site: CoreSite) {}
+
+    async getAutoLoginUrl(url: string, showModal: boolean): Promise<string> {
+        if (!this.site.privateToken || !this.site.containsUrl(url) || (await this.isTooEarly())) {
+            return url;
+        }
+
+        const modal = showModal ? await CoreDomUtils.showModalLoading() : undefined;
+
+        try {
+            const { autologinurl, key } = await this.site.write<AutoLoginKey>('tool_mobile_get_autologin_key', {
+                privatetoken: this.site.privateToken,
+            });
+
+            if (!autologinurl || !key) {
+                return url;
+            }
+
+            this.lastAutoLogin = CoreTimeUtils.timestamp();
+
+            return `${autologinurl}?userid=${this.site.getUserId()}&key=${key}&urltogo=${encodeURIComponent(url)}`;
+        } catch {
+            return url;
+        } finally {
+            void modal?.dismiss();
+        }
+    }
+
+    async open(
+        inApp: boolean,
+        url: string,
+        options: OpenInAppOptions,
+        alertMessage?: string,
+    ): Promise<InAppBrowserObject | void> {
+        const autoLoginUrl = await this.getAutoLoginUrl(url, true);
+
+        if (alertMessage) {
+            const alert = await CoreDomUtils.showAlert(
+                Translate.instant('core.notice'),
+                alertMessage,
+                undefined,
+                ALERT_DURATION,
+            );
+            await alert.onDidDismiss();
+            options.showBrowserWarning = false;
+        }
+
+        // The address that is opened holds a key.
+        options.originalUrl = url;
+
+        return inApp ? CoreUtils.openInApp(autoLoginUrl, options) : CoreUtils.openInBrowser(autoLoginUrl, options);
+    }
+
+    private async isTooEarly(): Promise<boolean> {
+        if (!this.lastAutoLogin) {
+            return false;
+        }
+
+        const interval = await CoreUtils.ignoreErrors(
+            this.site.getConfig('tool_mobile_autologinmintimebetweenreq'),
+            CoreConstants.SECONDS_MINUTE * 6,
+        );
+
+        return CoreTimeUtils.timestamp() - this.lastAutoLogin < Number(interval);
+    }
+}

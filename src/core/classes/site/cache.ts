@@ -1,0 +1,258 @@
+import { Md5 } from 'ts-md5';
+import type { TableQueryConditions } from '@core/classes/database/database-table';
+import { CoreDatabaseCachingStrategy } from '@core/classes/database/database-table-proxy';
+import { SQLiteDB } from '@core/classes/sqlitedb';
+import { WS_CACHE_TABLE, type WsCacheRow } from '@core/services/database/sites';
+import { CoreUtils } from '@core/services/utils/utils';
+import { NgZone } from '@core/singletons/angular';
+import { CoreEvents } from '@core/singletons/events';
+import { CoreLogger } from '@core/singletons/logger';
+import { CorePromisedValue } from '@core/utils/promised-value';
+import type { CoreSite } from './site';
+import { createSiteTable, type SiteTable } from './site-table';
+import type { WSPreSets } from './types';
+
+/** Milliseconds that answers wait for others, to be written together. */
+const WRITE_DELAY = 200;
+
+/** The same for the same parameters, in whatever order. It doesn't show them: there may be a password among them. */
+export function getCacheId(method: string, data: object): string {
+    return Md5.hashStr(`${method}:${CoreUtils.sortAndStringify(data)}`);
+}
+
+/**
+ * The site's answers on the device.
+ *
+ * A write costs milliseconds whatever it writes, and all reads wait behind it. So answers are written together, some time
+ * after the screen has them. Until then they are found here.
+ */
+export class SiteCache {
+    private readonly logger = CoreLogger.getInstance('CoreSite');
+    private readonly table: SiteTable<WsCacheRow>;
+
+    /** Answers that aren't written yet, oldest first. */
+    private readonly unwritten = new Map<string, WsCacheRow>();
+    /** Keys whose older answers go when the new one is written. */
+    private readonly keysToReplace = new Set<string>();
+    /** Settles when the unwritten answers are written. */
+    private nextWrite?: CorePromisedValue<void>;
+
+    /** Each change waits for the one before it, and readers wait for all, so that they see what came before them. */
+    private changes: Promise<unknown> = Promise.resolve();
+    private keysToInvalidate = new Set<string>();
+    private nextInvalidation?: Promise<void>;
+
+    constructor(private readonly site: CoreSite) {
+        this.table = createSiteTable(site, WS_CACHE_TABLE, CoreDatabaseCachingStrategy.None);
+    }
+
+    close(): void {
+        this.unwritten.clear();
+        this.table.resetInstance();
+    }
+
+    /** The stored answer of a call, or the newest with its key. */
+    async find(cacheId: string, { getCacheUsingCacheKey, cacheKey }: WSPreSets): Promise<WsCacheRow | undefined> {
+        if (!this.site.getId()) {
+            return undefined;
+        }
+
+        await this.changes;
+
+        if (getCacheUsingCacheKey && cacheKey) {
+            return (
+                [...this.unwritten.values()].findLast(({ key }) => key === cacheKey) ??
+                CoreUtils.ignoreErrors(
+                    this.table.getOne({ key: cacheKey }, { sorting: [{ expirationTime: 'desc' }], limit: 1 }),
+                )
+            );
+        }
+
+        return this.unwritten.get(cacheId) ?? CoreUtils.ignoreErrors(this.table.getOneByPrimaryKey({ id: cacheId }));
+    }
+
+    /** Resolves when the answer is in the database. */
+    async saveToCache(method: string, data: object, answer: string, preSets: WSPreSets): Promise<void> {
+        // Fails without a database.
+        this.site.getDb();
+
+        const { cacheKey, component, componentId } = preSets;
+        const row: WsCacheRow = {
+            id: getCacheId(method, data),
+            data: answer,
+            expirationTime: Date.now(),
+            key: cacheKey || null,
+            component: component || null,
+            componentId: (component && componentId) || null,
+        };
+
+        if (preSets.uniqueCacheKey && cacheKey) {
+            this.forget(({ key }) => key === cacheKey);
+            this.keysToReplace.add(cacheKey);
+        }
+
+        this.unwritten.delete(row.id);
+        this.unwritten.set(row.id, row);
+
+        return this.planWrite();
+    }
+
+    async deleteFromCache(
+        method: string,
+        data: object,
+        { cacheKey }: WSPreSets = {},
+        allCacheKey = false,
+    ): Promise<void> {
+        if (!allCacheKey) {
+            await this.change(() => this.table.deleteByPrimaryKey({ id: getCacheId(method, data) }));
+        } else if (cacheKey) {
+            await this.change(() => this.table.delete({ key: cacheKey }));
+        }
+    }
+
+    async deleteComponent(component: string, componentId?: number): Promise<void> {
+        if (component) {
+            await this.change(() => this.table.delete(componentId ? { component, componentId } : { component }));
+        }
+    }
+
+    async invalidateAll(): Promise<void> {
+        this.logger.debug(`Invalidate all the cache for site: ${this.site.getId()}`);
+
+        try {
+            await this.change(() => this.table.update({ expirationTime: 0 }));
+        } finally {
+            CoreEvents.trigger(CoreEvents.WS_CACHE_INVALIDATED, {}, this.site.getId());
+        }
+    }
+
+    async invalidateKey(key: string): Promise<void> {
+        if (!key) {
+            return;
+        }
+
+        this.logger.debug(`Invalidate cache for key: ${key}`);
+
+        // A refresh invalidates many keys at once. Those that come while another change runs go together.
+        this.keysToInvalidate.add(key);
+        this.nextInvalidation ??= this.change(() => {
+            const keys = [...this.keysToInvalidate];
+            this.keysToInvalidate.clear();
+            this.nextInvalidation = undefined;
+            const { sql, params } = SQLiteDB.getInOrEqual(keys);
+
+            return this.invalidateWhere({
+                sql: `key ${sql}`,
+                sqlParams: params,
+                js: row => !!row.key && keys.includes(row.key),
+            });
+        });
+
+        return this.nextInvalidation;
+    }
+
+    async invalidateKeys(keys?: string[]): Promise<void> {
+        this.site.getDb();
+
+        if (keys?.length) {
+            this.logger.debug('Invalidating multiple cache keys');
+            await Promise.all(keys.map(key => this.invalidateKey(key)));
+        }
+    }
+
+    async invalidatePrefix(prefix: string): Promise<void> {
+        if (!prefix) {
+            return;
+        }
+
+        this.logger.debug(`Invalidate cache for key starting with: ${prefix}`);
+
+        await this.change(() =>
+            this.invalidateWhere({
+                sql: 'key LIKE ?',
+                sqlParams: [`${prefix}%`],
+                js: row => !!row.key?.startsWith(prefix),
+            }),
+        );
+    }
+
+    async getSize(): Promise<number> {
+        return this.measure();
+    }
+
+    async getComponentSize(component: string, componentId?: number): Promise<number> {
+        const isOfInstance = componentId !== undefined && componentId !== null;
+
+        return this.measure({
+            sql: `WHERE component = ?${isOfInstance ? ' AND componentId = ?' : ''}`,
+            sqlParams: isOfInstance ? [component, componentId] : [component],
+            js: row => row.component === component && (!isOfInstance || row.componentId === componentId),
+        });
+    }
+
+    private async measure(conditions?: TableQueryConditions<WsCacheRow>): Promise<number> {
+        const size = await this.change(() =>
+            this.table.reduce<number | null>(
+                {
+                    sql: 'SUM(length(data))',
+                    js: (sum, row) => (sum ?? 0) + row.data.length,
+                    jsInitialValue: 0,
+                },
+                conditions,
+            ),
+        );
+
+        // The sum of no rows is null.
+        return size ?? 0;
+    }
+
+    private invalidateWhere(conditions: TableQueryConditions<WsCacheRow>): Promise<void> {
+        return this.table.updateWhere({ expirationTime: 0 }, conditions);
+    }
+
+    private forget(isForgotten: (row: WsCacheRow) => boolean): void {
+        this.unwritten.forEach((row, id) => isForgotten(row) && this.unwritten.delete(id));
+    }
+
+    private planWrite(): Promise<void> {
+        if (!this.nextWrite) {
+            this.nextWrite = new CorePromisedValue();
+            // Nothing on the screen changes with it.
+            NgZone.runOutsideAngular(() => setTimeout(() => void this.change(async () => undefined), WRITE_DELAY));
+        }
+
+        return this.nextWrite;
+    }
+
+    /** Runs an operation on the table after all before it, with all answers written. */
+    private change<T>(operation: () => Promise<T>): Promise<T> {
+        const change = this.changes.then(async () => {
+            await this.writeAnswers();
+
+            return operation();
+        });
+        this.changes = change.catch(() => undefined);
+
+        return change;
+    }
+
+    private async writeAnswers(): Promise<void> {
+        const rows = [...this.unwritten.values()];
+        const keys = [...this.keysToReplace];
+        const write = this.nextWrite;
+
+        this.unwritten.clear();
+        this.keysToReplace.clear();
+        this.nextWrite = undefined;
+
+        try {
+            await CoreUtils.ignoreErrors(Promise.all(keys.map(key => this.table.delete({ key }))));
+            if (rows.length) {
+                await this.table.insertMany(rows);
+            }
+            write?.resolve();
+        } catch (error) {
+            write?.reject(error);
+        }
+    }
+}

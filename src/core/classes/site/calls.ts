@@ -1,0 +1,82 @@
+import type { CoreWSError } from '@core/classes/errors/wserror';
+import { CoreApp } from '@core/services/app';
+import { CoreLang } from '@core/services/lang';
+import { CoreUtils } from '@core/services/utils/utils';
+import type { WSCallSettings } from '@core/services/ws/types';
+import { announceRefusal } from './refusals';
+import { SiteRequestQueue } from './request-queue';
+import type { CoreSite } from './site';
+import type { WSPreSets } from './types';
+
+type SentParameters = { orvelawssettinglang?: string };
+
+/** Calls the site's functions with the user's token. */
+export class SiteCalls {
+    private readonly queue: SiteRequestQueue;
+
+    constructor(private readonly site: CoreSite) {
+        this.queue = new SiteRequestQueue(site);
+    }
+
+    async callOrEnqueueWS(method: string, data: object, preSets: WSPreSets): Promise<unknown> {
+        const { typeExpected, responseExpected, splitRequest } = preSets;
+        const wsPreSets: WSCallSettings = {
+            siteUrl: this.site.getURL(),
+            wsToken: this.site.getToken() ?? '',
+            typeExpected,
+            responseExpected,
+            splitRequest,
+        };
+        const language = preSets.lang ?? (await CoreLang.getCurrentLanguage());
+        const parameters = { ...data, orvelawssettinglang: CoreLang.formatLanguage(language, 'lms') };
+        const call = (): Promise<unknown> => this.queue.callOrEnqueueRequest(method, parameters, preSets, wsPreSets);
+
+        try {
+            return await call().catch(async error => {
+                if (await this.prepareRetry(method, parameters, wsPreSets, error)) {
+                    return call();
+                }
+
+                throw error;
+            });
+        } catch (error) {
+            await announceRefusal(this.site, parameters, wsPreSets.wsToken, error);
+
+            throw error;
+        }
+    }
+
+    /** Mends a call that has failed. Resolves with false when another try would end the same way. */
+    private async prepareRetry(
+        method: string,
+        parameters: SentParameters,
+        wsPreSets: WSCallSettings,
+        error: unknown,
+    ): Promise<boolean> {
+        if (CoreUtils.isExpiredTokenError(error)) {
+            if (wsPreSets.wsToken === (this.site.getToken() ?? '')) {
+                if (!CoreApp.isSSOAuthenticationOngoing()) {
+                    return false;
+                }
+
+                await CoreApp.waitForSSOAuthentication();
+            }
+
+            wsPreSets.wsToken = this.site.getToken() ?? '';
+
+            return true;
+        }
+
+        // Old sites don't know the language parameter. This answer tells whether the app can use the site at all.
+        if (
+            method === 'core_webservice_get_site_info' &&
+            (error as CoreWSError | undefined)?.errorcode === 'invalidparameter'
+        ) {
+            delete parameters.orvelawssettinglang;
+
+            return true;
+        }
+
+        return false;
+    }
+}

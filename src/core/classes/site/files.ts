@@ -1,0 +1,96 @@
+import { CoreNetwork } from '@core/services/network';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreUrlUtils } from '@core/services/utils/url';
+import { CoreWS } from '@core/services/ws';
+import type { WSUploadOptions, WSUploadResult } from '@core/services/ws/types';
+import { CorePath } from '@core/singletons/path';
+import type { CoreSite } from './site';
+
+/** The site's addresses, and the way to its files. */
+export class SiteFiles {
+    /** Whether the site gives files to those who have the user's access key. Missing until the site was asked. */
+    private tokenPluginFileWorks?: boolean;
+    private tokenPluginFileWorksPromise?: Promise<boolean>;
+
+    constructor(private readonly site: CoreSite) {}
+
+    containsUrl(url?: string): boolean {
+        return !!url && normalize(url).startsWith(normalize(this.site.getURL()));
+    }
+
+    createSiteUrl(path: string, parameters: Record<string, unknown> = {}): string {
+        const encoded = Object.entries(parameters)
+            .filter(([, value]) => value !== undefined && value !== null)
+            .map(([name, value]) => [name, encodeURIComponent(String(value))]);
+
+        return CoreUrlUtils.addParamsToUrl(
+            CorePath.concatenatePaths(this.site.getURL(), path),
+            Object.fromEntries(encoded),
+        );
+    }
+
+    fixPluginfileURL(url: string): string {
+        return CoreUrlUtils.fixPluginfileURL(
+            url,
+            this.site.getToken() ?? '',
+            this.site.getURL(),
+            this.tokenPluginFileWorks === false ? undefined : this.getAccessKey(),
+        );
+    }
+
+    async checkTokenPluginFile(url: string): Promise<boolean> {
+        if (!CoreUrlUtils.canUseTokenPluginFile(url, this.site.getURL(), this.getAccessKey())) {
+            return false;
+        }
+        if (this.tokenPluginFileWorks !== undefined) {
+            return this.tokenPluginFileWorks;
+        }
+        if (!this.tokenPluginFileWorksPromise && !CoreNetwork.isOnline()) {
+            return true;
+        }
+
+        this.tokenPluginFileWorksPromise ??= CoreWS.urlWorks(this.fixPluginfileURL(url)).then(
+            works => (this.tokenPluginFileWorks = works),
+        );
+
+        return this.tokenPluginFileWorksPromise;
+    }
+
+    async checkAndFixPluginfileURL(url: string): Promise<string> {
+        await this.checkTokenPluginFile(url);
+
+        return this.fixPluginfileURL(url);
+    }
+
+    isSitePluginFileUrl(url: string): boolean {
+        return (CoreUrlUtils.isPluginFileUrl(url) || CoreUrlUtils.isTokenPluginFileUrl(url)) && this.containsUrl(url);
+    }
+
+    isSiteThemeImageUrl(url: string): boolean {
+        return CoreUrlUtils.isThemeImageUrl(url) && this.containsUrl(url);
+    }
+
+    uploadFile(
+        filePath: string,
+        options: WSUploadOptions,
+        onProgress?: (event: ProgressEvent) => void,
+    ): Promise<WSUploadResult> {
+        options.fileArea ||= 'draft';
+
+        return CoreWS.uploadFile(
+            filePath,
+            options,
+            { siteUrl: this.site.getURL(), wsToken: this.site.getToken() ?? '' },
+            onProgress,
+        );
+    }
+
+    private getAccessKey(): string | undefined {
+        return this.site.getInfo()?.userprivateaccesskey;
+    }
+}
+
+/** The slash ends the host: "school.example.evil" doesn't begin with "school.example/". */
+function normalize(url: string): string {
+    return CoreTextUtils.addEndingSlash(CoreUrlUtils.removeProtocolAndWWW(url));
+}

@@ -1,0 +1,63 @@
+import type { CoreWSError } from '@core/classes/errors/wserror';
+import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
+import { REFUSED_USER_ERROR_CODES, UNFINISHED_ACCOUNT_ERROR_CODES } from '@core/site-protocol/errors';
+import { CoreEvents } from '@core/singletons/events';
+import type { CoreSite } from './site';
+
+/**
+ * Tells the app what a refused call says about the user's session, or about the person whom it concerned. Callers may
+ * never see the error: a stored answer can take its place.
+ */
+export async function announceRefusal(
+    site: CoreSite,
+    params: object,
+    refusedToken: string | undefined,
+    error: unknown,
+): Promise<void> {
+    const siteId = site.getId();
+    const errorCode = (error as CoreWSError | undefined)?.errorcode;
+
+    if (!siteId || !errorCode) {
+        return;
+    }
+    if (CoreUtils.isExpiredTokenError(error)) {
+        return endSession(site, refusedToken);
+    }
+
+    const { DELETED, SUSPENDED, NO_LOGIN } = REFUSED_USER_ERROR_CODES;
+    const { NOT_FULLY_SETUP, PASSWORD_CHANGE, POLICY } = UNFINISHED_ACCOUNT_ERROR_CODES;
+    const data = { params: params as Record<string, unknown> };
+
+    if (DELETED.includes(errorCode)) {
+        CoreEvents.trigger(CoreEvents.USER_DELETED, data, siteId);
+    } else if (SUSPENDED.includes(errorCode)) {
+        CoreEvents.trigger(CoreEvents.USER_SUSPENDED, data, siteId);
+    } else if (NO_LOGIN.includes(errorCode)) {
+        CoreEvents.trigger(CoreEvents.USER_NO_LOGIN, data, siteId);
+    } else if (errorCode === NOT_FULLY_SETUP) {
+        CoreEvents.trigger(CoreEvents.USER_NOT_FULLY_SETUP, {}, siteId);
+    } else if (errorCode === PASSWORD_CHANGE) {
+        CoreEvents.trigger(CoreEvents.PASSWORD_CHANGE_FORCED, {}, siteId);
+    } else if (errorCode === POLICY) {
+        CoreEvents.trigger(CoreEvents.SITE_POLICY_NOT_AGREED, {}, siteId);
+    }
+}
+
+/** Makes the user sign in again, unless that has happened since the call was sent. */
+async function endSession(site: CoreSite, refusedToken = ''): Promise<void> {
+    const siteId = site.getId();
+    const account = await CoreUtils.ignoreErrors(CoreSites.getSite(siteId));
+
+    if (!account || account.isLoggedOut() || account.getToken() !== refusedToken) {
+        return;
+    }
+
+    // Many calls can fail together.
+    account.setLoggedOut(true);
+    await CoreUtils.ignoreErrors(CoreSites.setSiteLoggedOut(siteId, true));
+
+    if (CoreSites.isCurrentSite(siteId)) {
+        CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, {}, siteId);
+    }
+}

@@ -1,0 +1,154 @@
+import { CoreWSError } from '@core/classes/errors/wserror';
+import { CoreConstants } from '@core/constants';
+import { CoreNetwork } from '@core/services/network';
+import { CoreWS } from '@core/services/ws';
+import { INVALID_ANSWER, isScalar, readAnswer } from '@core/services/ws/answers';
+import { createInvalidResponseError } from '@core/services/ws/errors';
+import type { WSCallSettings } from '@core/services/ws/types';
+import {
+    BATCH_FUNCTION,
+    type BatchAnswer,
+    type BatchParameters,
+    type BatchRequest,
+    type BatchResponse,
+} from '@core/site-protocol/batch';
+import { CorePromisedValue } from '@core/utils/promised-value';
+import { getCacheId } from './cache';
+import type { CoreSite } from './site';
+import type { WSPreSets } from './types';
+
+/** A call that waits to be sent together with others. */
+interface QueuedSiteRequest {
+    /** Of the parameters as they are sent, with the language. */
+    cacheId: string;
+    method: string;
+    data: object;
+    wsPreSets: WSCallSettings;
+    deferred: CorePromisedValue;
+}
+
+/** Puts calls that come within a moment into one, for sites that offer that. */
+export class SiteRequestQueue {
+    private requestQueue: QueuedSiteRequest[] = [];
+    private requestQueueTimeout?: ReturnType<typeof setTimeout>;
+
+    constructor(private readonly site: CoreSite) {}
+
+    callOrEnqueueRequest(
+        method: string,
+        data: object,
+        preSets: WSPreSets,
+        wsPreSets: WSCallSettings,
+    ): Promise<unknown> {
+        const isSentAlone =
+            preSets.skipQueue ||
+            // Its slices would travel together again.
+            preSets.splitRequest ||
+            // It fails at once.
+            !CoreNetwork.isOnline() ||
+            !this.site.wsAvailable(BATCH_FUNCTION);
+
+        if (isSentAlone) {
+            return CoreWS.call(method, data, wsPreSets);
+        }
+
+        const cacheId = getCacheId(method, data);
+        const identical = preSets.reusePending && this.requestQueue.find(request => request.cacheId === cacheId);
+
+        if (identical) {
+            return identical.deferred;
+        }
+
+        return this.enqueueRequest({ cacheId, method, data, wsPreSets, deferred: new CorePromisedValue() });
+    }
+
+    private enqueueRequest(request: QueuedSiteRequest): Promise<unknown> {
+        this.requestQueue.push(request);
+
+        if (this.requestQueue.length >= CoreConstants.CONFIG.wsrequestqueuelimit) {
+            this.processRequestQueue();
+        } else {
+            this.requestQueueTimeout ??= setTimeout(
+                () => this.processRequestQueue(),
+                CoreConstants.CONFIG.wsrequestqueuedelay,
+            );
+        }
+
+        return request.deferred;
+    }
+
+    private processRequestQueue(): void {
+        clearTimeout(this.requestQueueTimeout);
+        this.requestQueueTimeout = undefined;
+
+        const requests = this.requestQueue;
+        this.requestQueue = [];
+
+        if (requests.length === 1) {
+            const [{ method, data, wsPreSets, deferred }] = requests;
+            settle(deferred, CoreWS.call(method, data, wsPreSets));
+        } else {
+            this.sendTogether(requests);
+        }
+    }
+
+    private sendTogether(requests: QueuedSiteRequest[]): void {
+        const parameters: BatchParameters = { requests: requests.map(toBatchRequest) };
+        const answer = CoreWS.call<BatchAnswer>(BATCH_FUNCTION, parameters, {
+            siteUrl: this.site.getURL(),
+            wsToken: this.site.getToken() ?? '',
+        });
+
+        requests.forEach((request, index) =>
+            settle(
+                request.deferred,
+                answer.then(({ responses }) => readResponse(request, responses?.[index])),
+            ),
+        );
+    }
+}
+
+function settle(deferred: CorePromisedValue, promise: Promise<unknown>): void {
+    promise.then(
+        value => deferred.resolve(value),
+        error => deferred.reject(error),
+    );
+}
+
+/** The settings travel beside the arguments. */
+function toBatchRequest({ method, data }: QueuedSiteRequest): BatchRequest {
+    const { orvelawssettinglang, orvelawssettingfilter, orvelawssettingfileurl, ...parameters } = data as Record<
+        string,
+        string | undefined
+    >;
+
+    return {
+        function: method,
+        arguments: JSON.stringify(parameters),
+        ...(orvelawssettinglang && { settinglang: orvelawssettinglang }),
+        ...(orvelawssettingfilter && { settingfilter: toFlag(orvelawssettingfilter) }),
+        ...(orvelawssettingfileurl && { settingfileurl: toFlag(orvelawssettingfileurl) }),
+    };
+}
+
+function toFlag(value: string): string {
+    return value === 'true' ? '1' : '0';
+}
+
+async function readResponse(
+    { method, wsPreSets }: QueuedSiteRequest,
+    response: BatchResponse | undefined,
+): Promise<unknown> {
+    if (response?.error) {
+        throw new CoreWSError(JSON.parse(response.exception ?? '{}'));
+    }
+
+    const data = response?.data ?? 'null';
+    const answer = readAnswer(isScalar(wsPreSets.typeExpected) ? data : JSON.parse(data), wsPreSets);
+
+    if (answer === INVALID_ANSWER) {
+        throw await createInvalidResponseError(wsPreSets.siteUrl, method);
+    }
+
+    return answer;
+}

@@ -1,0 +1,216 @@
+import { concatMap, type Observable, ReplaySubject } from 'rxjs';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreWSError } from '@core/classes/errors/wserror';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreLogger } from '@core/singletons/logger';
+import { Translate } from '@core/singletons/translate';
+import { SiteAnswer } from './answer';
+import { getCacheId, type SiteCache } from './cache';
+import { SiteCalls } from './calls';
+import { isRefusedForCharacters, prepareParameters } from './parameters';
+import type { CoreSite } from './site';
+import type { WSPreSets } from './types';
+
+/** Asks the site for an answer. */
+export type AskSite = (method: string, data: object, preSets: WSPreSets) => Promise<unknown>;
+
+/** A request that is under way. */
+interface OngoingRequest {
+    method: string;
+    /** As texts, without the language: stored answers survive another language of the app. */
+    data: object;
+    preSets: WSPreSets;
+    cacheId: string;
+    /** All that it has given, for those who join it later. */
+    answers: ReplaySubject<SiteAnswer>;
+    /** One that began later has answered already. */
+    isOutdated?: boolean;
+}
+
+/** Decides where an answer comes from: the device, an identical request that is under way, or the site. */
+export class SiteRequests {
+    private readonly logger = CoreLogger.getInstance('CoreSite');
+    private readonly calls: SiteCalls;
+
+    /** By cache id, each with the oldest first. */
+    private readonly ongoingRequests = new Map<string, OngoingRequest[]>();
+
+    constructor(
+        private readonly site: CoreSite,
+        private readonly cache: SiteCache,
+    ) {
+        this.calls = new SiteCalls(site);
+    }
+
+    /** @param askSite Takes the place of a call with the user's token. */
+    requestObservable<T>(method: string, data: object, preSets: WSPreSets, askSite?: AskSite): Observable<T> {
+        const { filter: orvelawssettingfilter, rewriteurls: orvelawssettingfileurl } = preSets;
+        const parameters = prepareParameters(
+            { ...data, orvelawssettingfilter, orvelawssettingfileurl },
+            this.site.cleanUnicode,
+        );
+        const cacheId = getCacheId(method, parameters);
+        let request = preSets.reusePending ? this.getOngoingRequest(cacheId, preSets) : undefined;
+
+        if (!request) {
+            request = { method, data: parameters, preSets, cacheId, answers: new ReplaySubject() };
+            this.setOngoingRequest(request);
+            void this.performRequest(request, askSite ?? this.callSite);
+        }
+
+        return request.answers.pipe(concatMap(answer => answer.take<T>()));
+    }
+
+    private async performRequest(request: OngoingRequest, askSite: AskSite): Promise<void> {
+        const { answers } = request;
+        let end: () => void;
+
+        try {
+            await this.giveAnswers(request, askSite);
+            end = () => answers.complete();
+        } catch (error) {
+            end = () => answers.error(error);
+        }
+
+        // First, so that whoever asks again when it ends doesn't join it.
+        this.clearOngoingRequest(request);
+        end();
+    }
+
+    private async giveAnswers(request: OngoingRequest, askSite: AskSite): Promise<void> {
+        const { method, data, preSets, answers } = request;
+        const stored = preSets.getFromCache ? await this.findStored(request) : undefined;
+
+        if (stored && (preSets.omitExpires || preSets.forceOffline || stored.isFresh)) {
+            answers.next(stored.answer);
+
+            return;
+        }
+        if (preSets.forceOffline) {
+            throw new CoreError(Translate.instant('core.errorloadingcontent'));
+        }
+
+        const isAnswered = !!stored && !!preSets.updateInBackground && !stored.answer.error;
+
+        if (isAnswered) {
+            answers.next(stored.answer);
+        }
+
+        try {
+            const value = await askSite(method, data, preSets);
+            const json = JSON.stringify(value) ?? 'null';
+
+            this.store(request, json);
+            answers.next(new SiteAnswer(json, value));
+        } catch (error) {
+            await this.recover(request, error, isAnswered);
+        }
+    }
+
+    /** Without an answer of the site: gives a stored one in its place, or fails. */
+    private async recover(request: OngoingRequest, error: unknown, isAnswered: boolean): Promise<void> {
+        const { method, data, preSets, answers } = request;
+
+        if (error instanceof CoreWSError && error.errorcode && preSets.cacheErrors?.includes(error.errorcode)) {
+            this.store(
+                request,
+                JSON.stringify({ ...error, exception: error.exception ?? '-', message: error.message }),
+            );
+
+            throw error;
+        }
+        if (preSets.deleteCacheIfWSError && CoreUtils.isWebServiceError(error)) {
+            await CoreUtils.ignoreErrors(this.cache.deleteFromCache(method, data));
+        }
+        if (preSets.emergencyCache === false) {
+            throw error;
+        }
+        if (isAnswered) {
+            return;
+        }
+
+        const stored = await this.findStored(request);
+
+        if (!stored) {
+            throw error;
+        }
+
+        answers.next(stored.answer);
+    }
+
+    private async findStored(request: OngoingRequest): Promise<{ answer: SiteAnswer; isFresh: boolean } | undefined> {
+        const { cacheId, preSets } = request;
+        const row = await this.cache.find(cacheId, preSets);
+
+        return (
+            row && {
+                answer: new SiteAnswer(row.data),
+                isFresh: Date.now() <= row.expirationTime + this.site.getExpirationDelay(preSets.updateFrequency),
+            }
+        );
+    }
+
+    /** The reader doesn't wait for it. */
+    private store(request: OngoingRequest, json: string): void {
+        const { method, data, preSets, isOutdated } = request;
+        const requests = this.ongoingRequests.get(request.cacheId) ?? [];
+
+        requests.slice(0, requests.indexOf(request)).forEach(older => (older.isOutdated = true));
+
+        if (preSets.saveToCache && !isOutdated && this.site.getId()) {
+            this.cache
+                .saveToCache(method, data, json, preSets)
+                .catch(error => this.logger.error(`The answer of ${method} can't be stored`, error));
+        }
+    }
+
+    private readonly callSite: AskSite = async (method, data, preSets) => {
+        try {
+            return await this.calls.callOrEnqueueWS(method, data, preSets);
+        } catch (error) {
+            if (this.site.cleanUnicode || !isRefusedForCharacters(error, data)) {
+                throw error;
+            }
+
+            this.site.cleanUnicode = true;
+
+            return this.calls.callOrEnqueueWS(method, prepareParameters(data, true), preSets);
+        }
+    };
+
+    /** The newest request that gives what the caller would get by itself. */
+    private getOngoingRequest(cacheId: string, preSets: WSPreSets): OngoingRequest | undefined {
+        if (!preSets.getFromCache) {
+            return undefined;
+        }
+
+        return this.ongoingRequests
+            .get(cacheId)
+            ?.findLast(request => !request.isOutdated && acceptsSameAnswers(request.preSets, preSets));
+    }
+
+    private setOngoingRequest(request: OngoingRequest): void {
+        const requests = this.ongoingRequests.get(request.cacheId) ?? [];
+        this.ongoingRequests.set(request.cacheId, [...requests, request]);
+    }
+
+    private clearOngoingRequest(request: OngoingRequest): void {
+        const others = this.ongoingRequests.get(request.cacheId)?.filter(other => other !== request);
+
+        if (others?.length) {
+            this.ongoingRequests.set(request.cacheId, others);
+        } else {
+            this.ongoingRequests.delete(request.cacheId);
+        }
+    }
+}
+
+/** Who needs the site's answer must not get an old one, and who is content with an old one must not get a failure. */
+function acceptsSameAnswers(one: WSPreSets, other: WSPreSets): boolean {
+    return (
+        !one.updateInBackground === !other.updateInBackground &&
+        !one.omitExpires === !other.omitExpires &&
+        !one.forceOffline === !other.forceOffline &&
+        (one.emergencyCache === false) === (other.emergencyCache === false)
+    );
+}
