@@ -141,7 +141,7 @@ describe('CoreWS', () => {
     });
 
     it('does not try without a connection', async () => {
-        const online = vi.spyOn(CoreNetwork, 'isOnline').mockReturnValue(false);
+        const online = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
 
         expect(await fail(CoreWS.call('read', {}, preSets()))).toBeInstanceOf(CoreNetworkError);
         expect(await fail(CoreWS.callAjax('read', {}, preSets()))).toBeInstanceOf(CoreAjaxError);
