@@ -307,19 +307,21 @@ export class SQLiteDB {
         return insertId as number;
     }
 
-    /** Inserts all records, or none when one fails. */
-    async insertRecords(table: string, dataObjects: object[]): Promise<void> {
+    /** Inserts all records, or none when one fails. Resolves with the rows' ids. */
+    async insertRecords(table: string, dataObjects: object[]): Promise<number[]> {
         if (!Array.isArray(dataObjects)) {
             throw new CoreError('Invalid parameter supplied to insertRecords, it should be an array.');
         }
 
-        await this.executeBatch(
+        const results = await this.executeBatch(
             dataObjects.map(data => {
                 const { sql, params } = this.getSqlInsertQuery(table, data);
 
                 return [sql, params];
             }),
         );
+
+        return results.map(({ insertId }) => insertId as number);
     }
 
     async updateRecords(table: string, data: object, conditions?: object): Promise<number> {

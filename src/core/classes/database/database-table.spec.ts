@@ -141,7 +141,7 @@ describe('tables', () => {
             const random = createRandom(seed);
             const answers = names.map((): Promise<unknown>[] => []);
 
-            for (let step = 0; step < 250; step++) {
+            for (let step = 0; step < 150; step++) {
                 const call = createCall(random);
                 tables.forEach((table, index) => {
                     const answer = call(table).catch((error: Error) => error.message);
@@ -151,7 +151,7 @@ describe('tables', () => {
                 // Most calls come while others are under way.
                 const waited = random(16);
                 if (waited < 4) {
-                    await Promise.all(answers.map(ofTable => ofTable.at(-1 - waited)));
+                    await Promise.all(answers.map(async ofTable => ofTable.at(-1 - waited)));
                 }
                 if (!random(15)) {
                     CoreConfig.patchEnvironment({

@@ -12,7 +12,8 @@ import { sortRecords } from './sorting';
 export class CoreEagerDatabaseTable<Row extends object> extends CoreInMemoryDatabaseTable<Row> {
     override async initialize(): Promise<void> {
         await super.initialize();
-        this.load(await super.getMany());
+        const records = await super.getMany();
+        records.forEach(record => this.records.set(this.serializePrimaryKey(record), record));
     }
 
     override async getMany(conditions?: TableConditions<Row>, options?: TableQueryOptions<Row>): Promise<Row[]> {
@@ -54,18 +55,8 @@ export class CoreEagerDatabaseTable<Row extends object> extends CoreInMemoryData
         return this.isCurrent() ? this.getRecords(this.getMatcher(conditions)).length : super.count(conditions);
     }
 
-    override async insertMany(records: Row[]): Promise<void> {
-        // The database numbers the records that have no number yet.
-        return this.write(Promise.all([super.insertMany(records), super.getMany()]), ([, all]) => this.load(all));
-    }
-
     protected override forget(key: string): void {
         this.records.delete(key);
-    }
-
-    private load(records: Row[]): void {
-        this.records.clear();
-        records.forEach(record => this.records.set(this.serializePrimaryKey(record), record));
     }
 }
 

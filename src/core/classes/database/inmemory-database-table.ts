@@ -23,12 +23,15 @@ export abstract class CoreInMemoryDatabaseTable<Row extends object> extends Core
 
     override async insert(record: Row): Promise<void> {
         const stored = this.database.insertRecord(this.tableName, record);
-        const given = { ...record };
 
-        return this.write(stored, rowId => {
-            const inserted = this.columns.getInserted(given, rowId) as Row;
-            this.records.set(this.serializePrimaryKey(inserted), inserted);
-        });
+        return this.write(stored, this.getInsertion(record));
+    }
+
+    override async insertMany(records: Row[]): Promise<void> {
+        const stored = this.database.insertRecords(this.tableName, records);
+        const insertions = records.map(record => this.getInsertion(record));
+
+        return this.write(stored, rowIds => insertions.forEach((insert, index) => insert(rowIds[index])));
     }
 
     override async update(updates: Partial<Row>, conditions?: TableConditions<Row>): Promise<void> {
@@ -80,7 +83,7 @@ export abstract class CoreInMemoryDatabaseTable<Row extends object> extends Core
     }
 
     /** Applies writes to the memory in the order of the calls, whenever their answers come. */
-    protected async write<Result>(stored: Promise<Result>, apply: (result: Result) => void): Promise<void> {
+    private async write<Result>(stored: Promise<Result>, apply: (result: Result) => void): Promise<void> {
         const previous = this.previousWrites;
         this.writes++;
         this.pendingWrites++;
@@ -91,6 +94,17 @@ export abstract class CoreInMemoryDatabaseTable<Row extends object> extends Core
         this.previousWrites = Promise.allSettled([previous, write]);
 
         return write;
+    }
+
+    private getInsertion(record: Row): (rowId: number) => void {
+        const inserted = this.columns.getInserted(record);
+
+        return rowId => {
+            if (this.columns.numberColumn) {
+                inserted[this.columns.numberColumn] = rowId;
+            }
+            this.records.set(this.serializePrimaryKey(inserted as Row), inserted as Row);
+        };
     }
 
     private getChange(updates: Partial<Row>, matches: (record: Row) => boolean): () => void {

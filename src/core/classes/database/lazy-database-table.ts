@@ -58,10 +58,6 @@ export class CoreLazyDatabaseTable<Row extends object> extends CoreInMemoryDatab
         return isRemembered || super.hasAny(conditions);
     }
 
-    override async insertMany(records: Row[]): Promise<void> {
-        return this.write(super.insertMany(records), () => this.records.clear());
-    }
-
     protected override forget(key: string): void {
         this.records.set(key, null);
     }

@@ -17,15 +17,18 @@ const NUMBER = /^\s*[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?\s*$/i;
  * lacks: what is kept in memory must read the same.
  */
 export class TableColumns {
-    /** The column that the database fills with the row's number when a record has none. */
-    private readonly numberColumn?: string;
+    /** The column that the database numbers by itself. */
+    readonly numberColumn?: string;
 
-    private constructor(private readonly columns: Map<string, Column>) {
-        const primaryKey = [...columns.values()].filter(({ pk }) => pk);
+    private readonly defaults: Record<string, SqlValue>;
+    private readonly conversions: Map<string, (value: SqlValue) => SqlValue>;
 
-        if (primaryKey.length === 1 && primaryKey[0].type.toUpperCase() === 'INTEGER') {
-            this.numberColumn = primaryKey[0].name;
-        }
+    private constructor(columns: Column[]) {
+        const keys = columns.filter(({ pk }) => pk);
+
+        this.numberColumn = keys.length === 1 && /^INTEGER$/i.test(keys[0].type) ? keys[0].name : undefined;
+        this.defaults = Object.fromEntries(columns.map(column => [column.name, readDefault(column.default)]));
+        this.conversions = new Map(columns.map(({ name, type }) => [name, getConversion(type)]));
     }
 
     static async load(database: SQLiteDB, tableName: string): Promise<TableColumns> {
@@ -34,43 +37,36 @@ export class TableColumns {
             [tableName],
         );
 
-        return new TableColumns(
-            new Map(columns.map(column => [column.name, { ...column, default: readDefault(column.default) }])),
-        );
+        return new TableColumns(columns);
     }
 
-    /** The whole record as the database has it after the insertion. */
-    getInserted(record: object, rowId: number): Record<string, SqlValue> {
-        const defaults = [...this.columns.values()].map(column => [column.name, column.default]);
-        const inserted = this.getStored({ ...Object.fromEntries(defaults), ...record });
-
-        if (this.numberColumn) {
-            inserted[this.numberColumn] = rowId;
-        }
-
-        return inserted;
+    /** The whole record, as the database has it after the insertion. */
+    getInserted(record: object): Record<string, SqlValue> {
+        return { ...this.defaults, ...this.getStored(record) };
     }
 
     getStored(record: object): Record<string, SqlValue> {
-        return Object.fromEntries(
-            Object.entries(record).map(([name, value]) => [
-                name,
-                toStored(value ?? null, this.columns.get(name)?.type),
-            ]),
-        );
+        const stored: Record<string, SqlValue> = {};
+
+        for (const [name, value] of Object.entries(record)) {
+            const convert = this.conversions.get(name);
+            stored[name] = convert ? convert(value ?? null) : value;
+        }
+
+        return stored;
     }
 }
 
-function toStored(value: SqlValue, type = ''): SqlValue {
-    const isText = !/INT/i.test(type) && /CHAR|CLOB|TEXT/i.test(type);
-
-    if (typeof value === 'number') {
-        return isText ? String(value) : value;
+/** What a column of this type does to values. */
+function getConversion(type: string): (value: SqlValue) => SqlValue {
+    if (/CHAR|CLOB|TEXT/i.test(type) && !/INT/i.test(type)) {
+        return value => (typeof value === 'number' ? String(value) : value);
+    }
+    if (!type || /BLOB/i.test(type)) {
+        return value => value;
     }
 
-    const isUntyped = !type || /BLOB/i.test(type);
-
-    return typeof value === 'string' && !isText && !isUntyped && NUMBER.test(value) ? Number(value) : value;
+    return value => (typeof value === 'string' && NUMBER.test(value) ? Number(value) : value);
 }
 
 /** A default comes as it was declared: a text in quotes. */
