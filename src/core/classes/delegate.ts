@@ -156,17 +156,24 @@ export class CoreDelegate<Handler extends DelegateHandler> {
         const test = ++this.lastTest;
         handlers.forEach(handler => this.tests.set(handler, test));
 
+        const isLatest = (handler: Handler): boolean => this.tests.get(handler) === test;
         const site = await getCurrentSite();
-        const results = await Promise.all(handlers.map(handler => this.isEnabled(handler, site)));
-        if (!site || (await getCurrentSite()) !== site) {
+        if (!site) {
             return;
         }
 
-        handlers.forEach((handler, index) => {
-            if (this.tests.get(handler) === test) {
-                this.states.set(handler, results[index]);
+        const results = await Promise.all(
+            handlers.filter(isLatest).map(async handler => ({ handler, state: await this.isEnabled(handler, site) })),
+        );
+        if ((await getCurrentSite()) !== site) {
+            return;
+        }
+
+        for (const { handler, state } of results) {
+            if (isLatest(handler)) {
+                this.states.set(handler, state);
             }
-        });
+        }
 
         const enabled = Object.entries(this.handlers).filter(([, handler]) => this.states.get(handler));
         this.enabledHandlers = Object.assign(Object.create(null), Object.fromEntries(enabled));
@@ -177,9 +184,9 @@ export class CoreDelegate<Handler extends DelegateHandler> {
         }
     }
 
-    private async isEnabled(handler: Handler, site?: CoreSite): Promise<boolean> {
+    private async isEnabled(handler: Handler, site: CoreSite): Promise<boolean> {
         try {
-            return !!site && !this.isFeatureDisabled(handler, site) && (await handler.isEnabled());
+            return !this.isFeatureDisabled(handler, site) && (await handler.isEnabled());
         } catch (error) {
             this.logger.error(`Can't tell whether '${handler.name}' is enabled`, error);
 

@@ -33,7 +33,7 @@ export interface TestApp {
 
 /**
  * Gives the services' facades an app to run in, for the tests of a file or of a `describe` block: English texts, the
- * browser's database, files and secure store, and databases that no other tests see.
+ * browser's database, files and secure store, and a store of each that no other tests see.
  *
  * @param providers Complete or replace what the app provides, such as `CoreEmulatorModule` for all native capabilities.
  */
@@ -64,6 +64,7 @@ export function useApp(providers: (Provider | EnvironmentProviders)[] = []): Tes
         setSingletonsInjector(app.injector);
         app.injector.get(DatabaseMock).store = store;
         app.injector.get(SecureStoreMock).store = store;
+        Object.assign(app.injector.get(CoreDevice), { filesFolder: store });
 
         await firstValueFrom(Translate.use('en'));
     };
