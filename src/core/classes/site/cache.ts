@@ -53,7 +53,7 @@ export class SiteCache {
 
     /** The stored answer of a call, or the newest with its key. */
     async find(cacheId: string, { getCacheUsingCacheKey, cacheKey }: WSPreSets): Promise<WsCacheRow | undefined> {
-        if (!this.site.getId()) {
+        if (!this.site.db) {
             return undefined;
         }
 

@@ -1,4 +1,4 @@
-import { concatMap, type Observable, ReplaySubject } from 'rxjs';
+import { concatMap, type Observable, ReplaySubject, throwError } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreUtils } from '@core/services/utils/utils';
@@ -45,10 +45,17 @@ export class SiteRequests {
     /** @param askSite Takes the place of a call with the user's token. */
     requestObservable<T>(method: string, data: object, preSets: WSPreSets, askSite?: AskSite): Observable<T> {
         const { filter: orvelawssettingfilter, rewriteurls: orvelawssettingfileurl } = preSets;
-        const parameters = prepareParameters(
-            { ...data, orvelawssettingfilter, orvelawssettingfileurl },
-            this.site.cleanUnicode,
-        );
+        let parameters: object;
+
+        try {
+            parameters = prepareParameters(
+                { ...data, orvelawssettingfilter, orvelawssettingfileurl },
+                this.site.cleanUnicode,
+            );
+        } catch (error) {
+            return throwError(() => error);
+        }
+
         const cacheId = getCacheId(method, parameters);
         let request = preSets.reusePending ? this.getOngoingRequest(cacheId, preSets) : undefined;
 
@@ -157,10 +164,10 @@ export class SiteRequests {
 
         requests.slice(0, requests.indexOf(request)).forEach(older => (older.isOutdated = true));
 
-        if (preSets.saveToCache && !isOutdated && this.site.getId()) {
+        if (preSets.saveToCache && !isOutdated && this.site.db) {
             this.cache
                 .saveToCache(method, data, json, preSets)
-                .catch(error => this.logger.error(`The answer of ${method} can't be stored`, error));
+                .catch(error => this.logger.warn(`The answer of ${method} can't be stored`, error));
         }
     }
 

@@ -54,7 +54,8 @@ export class CoreSite {
     /** Lifetimes of stored answers, in milliseconds, by update frequency. */
     readonly UPDATE_FREQUENCIES = getUpdateFrequencies();
 
-    private db?: SQLiteDB;
+    /** Missing without an account, and after its deletion. */
+    db?: SQLiteDB;
     private oauthId?: string | number;
     private readonly cache = new SiteCache(this);
     private readonly requests = new SiteRequests(this, this.cache);

@@ -1,0 +1,366 @@
+import { lastValueFrom, type Observable, toArray } from 'rxjs';
+import { CoreLang } from '@core/services/lang';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { BATCH_FUNCTION } from '@core/site-protocol/batch';
+import { CoreEvents } from '@core/singletons/events';
+import { useAccounts } from '../../../testing/unit/account';
+import { CoreNetworkError } from '../errors/networkerror';
+import type { CoreSite } from './site';
+import { ReadingStrategy, type WSPreSets } from './types';
+
+interface Answer {
+    count: number;
+    users: string[];
+}
+
+describe('requests of a site', () => {
+    const { network, server, signIn } = useAccounts();
+    let site: CoreSite;
+    let language: string;
+    /** How often the function "get" was called. */
+    let count: number;
+    /** A parameter that makes a test's requests its own. */
+    let test: number;
+
+    const refuse = (errorcode: string) => ({
+        exception: 'site_exception',
+        errorcode,
+        message: `Refused: ${errorcode}`,
+    });
+    const getAll = <T>(stream: Observable<T>): Promise<T[]> => lastValueFrom(stream.pipe(toArray()));
+    const get = (preSets?: WSPreSets): Promise<Answer> => site.read<Answer>('get', { test }, { cacheKey, ...preSets });
+    const using = (strategy: ReadingStrategy): WSPreSets => CoreSites.getReadingStrategyPreSets(strategy);
+    const cacheKey = 'Test:get';
+
+    beforeAll(async () => {
+        server.functions.get = () => ({ count: ++count, users: ['ana'] });
+        site = await signIn();
+        language = await CoreLang.getCurrentLanguage('lms');
+    });
+    beforeEach(() => {
+        count = 0;
+        test = Math.random();
+        vi.restoreAllMocks();
+    });
+
+    const goOffline = () => vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+    const sentFunctions = (): string[] => network.requests.map(({ body }) => body.wsfunction);
+
+    it('are answered once for all who ask at once, each with a copy of its own', async () => {
+        const answers = await Promise.all([get(), get(), site.read<Answer>('get', { test: String(test) })]);
+        answers[0].users.push('bo');
+
+        expect(answers.map(({ count }) => count)).toEqual([1, 1, 1]);
+        expect(answers[1].users).toEqual(['ana']);
+        expect(answers[2].users).toEqual(['ana']);
+        expect((await get()).users).toEqual(['ana']);
+        expect(count).toBe(1);
+    });
+
+    it('use a fresh answer, and an old one when the site gives none', async () => {
+        await get();
+        expect((await get()).count).toBe(1);
+
+        await site.invalidateWsCacheForKey(cacheKey);
+        expect((await get()).count).toBe(2);
+
+        await site.invalidateWsCacheForKey(cacheKey);
+        goOffline();
+        expect((await get()).count).toBe(2);
+        await expect(get(using(ReadingStrategy.ONLY_NETWORK))).rejects.toBeInstanceOf(CoreNetworkError);
+        expect(count).toBe(2);
+    });
+
+    it.each([
+        { strategy: ReadingStrategy.ONLY_CACHE, fresh: [1], expired: [1], none: 'fails' },
+        { strategy: ReadingStrategy.PREFER_CACHE, fresh: [1], expired: [1], none: [1] },
+        { strategy: ReadingStrategy.ONLY_NETWORK, fresh: [2], expired: [2], none: [1] },
+        { strategy: ReadingStrategy.PREFER_NETWORK, fresh: [2], expired: [2], none: [1] },
+        { strategy: ReadingStrategy.STALE_WHILE_REVALIDATE, fresh: [1], expired: [1, 2], none: [1] },
+        { strategy: undefined, fresh: [1], expired: [2], none: [1] },
+    ])('follow the reading strategy $strategy', async ({ strategy, fresh, expired, none }) => {
+        const preSets = { cacheKey, ...CoreSites.getReadingStrategyPreSets(strategy) };
+        const read = async () => {
+            try {
+                return (await getAll(site.readObservable<Answer>('get', { test }, preSets))).map(({ count }) => count);
+            } catch {
+                return 'fails';
+            }
+        };
+
+        expect(await read()).toEqual(none);
+
+        for (const [isInvalidated, result] of [
+            [false, fresh],
+            [true, expired],
+        ]) {
+            count = 0;
+            await get(using(ReadingStrategy.PREFER_NETWORK));
+            if (isInvalidated) {
+                await site.invalidateWsCacheForKey(cacheKey);
+            }
+            expect(await read()).toEqual(result);
+        }
+    });
+
+    it('give those who join a background update the stored answer too', async () => {
+        await get();
+        await site.invalidateWsCacheForKey(cacheKey);
+        const preSets = using(ReadingStrategy.STALE_WHILE_REVALIDATE);
+
+        const counts: number[] = [];
+        await new Promise<void>(complete =>
+            site.readObservable<Answer>('get', { test }, preSets).subscribe({
+                next: async answer => {
+                    counts.push(answer.count);
+                    if (counts.length === 1) {
+                        const joined = await getAll(site.readObservable<Answer>('get', { test }, preSets));
+                        counts.push(...joined.map(({ count }) => count));
+                        complete();
+                    }
+                },
+            }),
+        );
+
+        expect(counts).toEqual([1, 2, 1, 2]);
+        expect(count).toBe(2);
+    });
+
+    it('share only with those who accept the same answers', async () => {
+        await get();
+        await site.invalidateWsCacheForKey(cacheKey);
+        const [old, current] = await Promise.all([get(using(ReadingStrategy.PREFER_CACHE)), get()]);
+        expect([old.count, current.count]).toEqual([1, 2]);
+
+        test = Math.random();
+        const [missing, found] = await Promise.allSettled([get(using(ReadingStrategy.ONLY_CACHE)), get()]);
+        expect([missing.status, found.status]).toEqual(['rejected', 'fulfilled']);
+    });
+
+    it("don't let a late answer take the place of a newer one", async () => {
+        let answerFirst!: () => void;
+        const answer = network.answer;
+        network.answer = async request => {
+            const response = await server.answer(request);
+            if (count === 1) {
+                await new Promise<void>(resolve => (answerFirst = resolve));
+            }
+
+            return response;
+        };
+
+        const first = get();
+        await vi.waitFor(() => expect(count).toBe(1));
+        count++;
+        expect((await get(using(ReadingStrategy.PREFER_NETWORK))).count).toBe(3);
+        answerFirst();
+        expect((await first).count).toBe(1);
+        network.answer = answer;
+
+        expect((await get()).count).toBe(3);
+    });
+
+    it('write without looking at stored answers or at reads under way', async () => {
+        const [, written] = await Promise.all([get(), site.write<Answer>('get', { test })]);
+        expect(written.count + (await site.write<Answer>('get', { test })).count).toBeGreaterThan(3);
+
+        goOffline();
+        await expect(site.write('get', { test })).rejects.toBeInstanceOf(CoreNetworkError);
+    });
+
+    it('keep the refusals that the reader wants to keep', async () => {
+        server.functions.review = () => (count++ ? { open: true } : refuse('noreview'));
+        const read = () => site.read('review', { test }, { cacheKey, cacheErrors: ['noreview'] });
+
+        for (let i = 0; i < 2; i++) {
+            await expect(read()).rejects.toMatchObject({ errorcode: 'noreview', message: 'Refused: noreview' });
+        }
+        expect(count).toBe(1);
+        await site.invalidateWsCacheForKey(cacheKey);
+        expect(await read()).toEqual({ open: true });
+    });
+
+    it('forget the stored answer of what the site refuses by now, if the reader wants that', async () => {
+        const preSets = { cacheKey, getFromCache: false };
+        server.functions.unstable = () => (count++ ? refuse('nopermission') : { open: true });
+        const read = (options: WSPreSets) => site.read('unstable', { test }, { ...preSets, ...options });
+
+        expect(await read({})).toEqual({ open: true });
+        expect(await read({})).toEqual({ open: true });
+        await expect(read({ emergencyCache: false })).rejects.toMatchObject({ errorcode: 'nopermission' });
+        await expect(read({ deleteCacheIfWSError: true })).rejects.toMatchObject({ errorcode: 'nopermission' });
+        await expect(read({})).rejects.toMatchObject({ errorcode: 'nopermission' });
+    });
+
+    it("carry the app's language, which doesn't matter to stored answers, and the site's settings", async () => {
+        server.functions.get_text = parameters => ({ ...parameters });
+        const read = (lang?: string) => site.read('get_text', { test: 1, flag: true }, { lang, filter: false });
+
+        const sent = { test: '1', flag: '1', orvelawssettingfilter: 'false', orvelawssettinglang: 'de_du' };
+        expect(await read('de-du')).toEqual(sent);
+        expect(await read('en')).toEqual(sent);
+    });
+
+    it('leave out emoji for a site that has no room for them, and say so', async () => {
+        server.functions.add_note = ({ text }) =>
+            /\p{Extended_Pictographic}/u.test(text) ? refuse('dmlwriteexception') : { text };
+        const write = (text: string) => site.write('add_note', { text });
+
+        expect(await write('Good morning 🌞')).toEqual({ text: 'Good morning ' });
+        await vi.waitFor(() => expect(document.querySelector('ion-toast')).not.toBeNull());
+        await expect(write('🌞')).rejects.toMatchObject({ errorcode: 'dmlwriteexception' });
+
+        site.cleanUnicode = false;
+    });
+
+    describe('with a site that answers several calls in one', () => {
+        const times: number[] = [];
+
+        beforeAll(async () => {
+            server.functions[BATCH_FUNCTION] = (parameters, user) => ({
+                responses: readRequests(parameters).map(({ function: name, arguments: json, settinglang }) => {
+                    const answer = server.functions[name]({ ...JSON.parse(json), settinglang }, user) as object;
+
+                    return 'exception' in answer
+                        ? { error: true, exception: JSON.stringify(answer) }
+                        : { error: false, data: JSON.stringify(answer) };
+                }),
+            });
+            server.functions.double = ({ value, settinglang }) =>
+                value === '5' ? refuse('five') : { double: 2 * Number(value), settinglang };
+            site.setInfo(await site.fetchSiteInfo());
+        });
+        beforeEach(() => (network.requests = []));
+        afterAll(async () => {
+            delete server.functions[BATCH_FUNCTION];
+            site.setInfo(await site.fetchSiteInfo());
+        });
+
+        it('send ten at once, and the others a moment later; a refused one fails alone', async () => {
+            const start = performance.now();
+            const calls = Array.from({ length: 12 }, (_, value) => site.read('double', { test, value }));
+            calls.forEach(call =>
+                call.then(
+                    () => times.push(performance.now() - start),
+                    () => undefined,
+                ),
+            );
+            const results = await Promise.allSettled(calls);
+
+            expect(network.requests.map(({ body }) => readRequests(body).length)).toEqual([10, 2]);
+            expect(results.map(result => result.status === 'fulfilled' && result.value)).toEqual(
+                results.map((_, value) => value !== 5 && { double: 2 * value, settinglang: language }),
+            );
+            expect(results[5]).toMatchObject({ reason: { errorcode: 'five', name: 'CoreWSError' } });
+            expect(times[8]).toBeLessThan(100);
+            expect(times.at(-1)).toBeGreaterThan(99);
+        });
+
+        it('send a single one as it is, and urgent ones at once', async () => {
+            await site.read('double', { test, value: 1 });
+            await Promise.all([1, 2].map(value => site.write('double', { test, value }, { skipQueue: true })));
+
+            expect(sentFunctions()).toEqual(['double', 'double', 'double']);
+        });
+
+        it('all fail with the call that carries them', async () => {
+            const answer = network.answer;
+            network.answer = () => undefined;
+            const results = await Promise.allSettled([1, 2].map(value => site.read('double', { test, value })));
+            network.answer = answer;
+
+            expect(results).toMatchObject(
+                [1, 2].map(() => ({ reason: { name: 'CoreSiteError', errorcode: undefined } })),
+            );
+        });
+    });
+
+    describe('with a token that has ended', () => {
+        const expired = vi.fn();
+        let listener: { off(): void };
+
+        beforeEach(async () => {
+            expired.mockClear();
+            listener = CoreEvents.on(CoreEvents.SESSION_EXPIRED, expired);
+            await get();
+            await site.invalidateWsCacheForKey(cacheKey);
+        });
+        afterEach(async () => {
+            listener.off();
+            site = await signIn();
+        });
+
+        it('go on with a token that came meanwhile', async () => {
+            const call = get();
+            server.session++;
+            site.token = `ana-token-${server.session}`;
+
+            expect((await call).count).toBe(2);
+            expect(site.isLoggedOut()).toBe(false);
+        });
+
+        it('end the session once, though readers get stored answers', async () => {
+            server.session++;
+            const answers = await Promise.all([get(), get(using(ReadingStrategy.PREFER_NETWORK))]);
+
+            expect(answers.map(({ count }) => count)).toEqual([1, 1]);
+            expect(site.isLoggedOut()).toBe(true);
+            expect(expired).toHaveBeenCalledExactlyOnceWith({ siteId: site.getId() });
+            expect(await CoreSites.getLoggedInSitesIds()).not.toContain(site.getId());
+        });
+
+        it("don't end the session of another account, which stays the current one", async () => {
+            const other = await signIn('bo');
+            server.session++;
+            other.token = `bo-token-${server.session}`;
+            await get();
+
+            expect([site.isLoggedOut(), other.isLoggedOut()]).toEqual([true, false]);
+            expect(expired).not.toHaveBeenCalled();
+        });
+    });
+
+    it.each([
+        ['userdeleted', CoreEvents.USER_DELETED, true],
+        ['wsaccessusersuspended', CoreEvents.USER_SUSPENDED, true],
+        ['usernotfullysetup', CoreEvents.USER_NOT_FULLY_SETUP, false],
+        ['forcepasswordchangenotice', CoreEvents.PASSWORD_CHANGE_FORCED, false],
+    ])('tell the app when the site answers "%s"', async (errorcode, event, hasParams) => {
+        server.functions.refused = () => refuse(errorcode);
+        const received = vi.fn();
+        const listener = CoreEvents.on(event, received);
+        await site.write('refused', { userid: 8 }).catch(() => undefined);
+        listener.off();
+
+        expect(received).toHaveBeenCalledExactlyOnceWith({
+            siteId: site.getId(),
+            ...(hasParams && { params: { userid: '8', orvelawssettinglang: language } }),
+        });
+    });
+
+    it('of two accounts never mix', async () => {
+        server.functions.whoami = (_, { username }) => ({ username });
+        const other = await signIn('bo');
+        const read = (account: CoreSite) => account.read('whoami', { test });
+
+        const expected = [{ username: 'ana' }, { username: 'bo' }];
+        expect(await Promise.all([read(site), read(other)])).toEqual(expected);
+        expect(await Promise.all([read(site), read(other)])).toEqual(expected);
+    });
+});
+
+/** The calls that one call carries: `requests[0][function]` and so on. */
+function readRequests(parameters: Record<string, string>): Record<string, string>[] {
+    const requests: Record<string, string>[] = [];
+
+    for (const [name, value] of Object.entries(parameters)) {
+        const [, index, member] = /^requests\[(\d+)\]\[(\w+)\]$/.exec(name) ?? [];
+
+        if (index) {
+            (requests[Number(index)] ??= {})[member] = value;
+        }
+    }
+
+    return requests;
+}

@@ -1,0 +1,46 @@
+import type { EnvironmentProviders, Provider } from '@angular/core';
+import type { CoreSite } from '@core/classes/site/site';
+import { CoreApp } from '@core/services/app';
+import { CoreConfig } from '@core/services/config';
+import { getDatabaseProviders } from '@core/services/database';
+import { CoreSites } from '@core/services/sites';
+import { type TestApp, useApp } from './app';
+import { FakeSite } from './fake-site';
+import { FakeNetwork } from './network';
+
+export interface TestAccounts {
+    readonly app: TestApp;
+    readonly network: FakeNetwork;
+    /** Add its `functions` before somebody signs in: the app calls only those that it was told of. */
+    readonly server: FakeSite;
+    /** Makes a user's account the current one. */
+    signIn(username?: 'ana' | 'bo'): Promise<CoreSite>;
+}
+
+/** Like `useApp`, with a fake site where the users "ana" and "bo" have accounts. */
+export function useAccounts(providers: (Provider | EnvironmentProviders)[] = []): TestAccounts {
+    const network = new FakeNetwork();
+    const server = new FakeSite(`https://${crypto.randomUUID()}.example`);
+    const app = useApp([network.provider, ...getDatabaseProviders(), ...providers]);
+
+    beforeAll(async () => {
+        network.answer = server.answer;
+        await Promise.all([
+            CoreApp.initializeDatabase(),
+            CoreConfig.initialize(),
+            CoreConfig.initializeDatabase(),
+            CoreSites.initializeDatabase(),
+        ]);
+    });
+
+    return {
+        app,
+        network,
+        server,
+        async signIn(username = 'ana') {
+            const { token, privateToken } = await CoreSites.getUserToken(server.url, username, `${username}-password`);
+
+            return CoreSites.getSite(await CoreSites.newSite(server.url, token, privateToken));
+        },
+    };
+}
