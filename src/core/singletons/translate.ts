@@ -1,12 +1,14 @@
 import { type EnvironmentProviders, Injectable, makeEnvironmentProviders } from '@angular/core';
 import {
+    type InterpolatableTranslationObject,
     type LangChangeEvent,
+    provideTranslateLoader,
     provideTranslateService,
     TranslateLoader,
     TranslateService,
     type TranslationObject,
 } from '@ngx-translate/core';
-import { defer, type Observable, type Subject } from 'rxjs';
+import { defer, firstValueFrom, type Observable, type Subject } from 'rxjs';
 import { makeSingleton } from './singletons';
 
 /** The translation library's service, which also lets the app announce that texts changed within a language. */
@@ -14,6 +16,11 @@ import { makeSingleton } from './singletons';
 export class CoreTranslateService extends TranslateService {
     override get onLangChange(): Subject<LangChangeEvent> {
         return this._onLangChange;
+    }
+
+    /** Resolves with the live texts of a language, which are loaded at most once. */
+    async loadTexts(lang: string): Promise<InterpolatableTranslationObject> {
+        return this.getTranslations(lang) ?? (await firstValueFrom(this.loadOrExtendLanguage(lang)!));
     }
 }
 
@@ -36,7 +43,7 @@ export const Translate = makeSingleton(CoreTranslateService);
 
 export function provideTranslations(): EnvironmentProviders {
     return makeEnvironmentProviders([
-        provideTranslateService({ loader: PackagedTextsLoader }),
+        provideTranslateService({ loader: provideTranslateLoader(PackagedTextsLoader) }),
         CoreTranslateService,
         { provide: TranslateService, useExisting: CoreTranslateService },
     ]);

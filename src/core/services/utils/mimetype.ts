@@ -92,6 +92,8 @@ export class CoreMimetypeUtilsProvider {
         }
 
         this.logger.warn(`Get file extension: Not valid extension ${extension}`);
+
+        return undefined;
     }
 
     guessExtensionFromUrl(fileUrl: string): string | undefined {
@@ -106,6 +108,8 @@ export class CoreMimetypeUtilsProvider {
         }
 
         this.logger.warn(`Guess file extension: Not valid extension ${extension}`);
+
+        return undefined;
     }
 
     /** Leaves an unknown extension in its place. */

@@ -1,0 +1,253 @@
+import { Injectable } from '@angular/core';
+import type { CoreSite } from '@core/classes/site/site';
+import { CoreConstants } from '@core/constants';
+import { CoreLogger } from '@core/singletons/logger';
+import { makeSingleton } from '@core/singletons/singletons';
+import { CoreSubscriptions } from '@core/singletons/subscriptions';
+import { Translate } from '@core/singletons/translate';
+import { setDatesLocale } from '@core/utils/dates';
+import { CoreAppProvider } from './app';
+import { CoreConfig } from './config';
+import { getLoadedTable, showChanges, SiteStrings, type TranslationTable } from './lang/site-strings';
+import { CorePlatform } from './platform';
+
+/** The site writes "pt_br" for the app's "pt-br". */
+export type LanguageFormat = 'lms';
+
+const CURRENT_LANGUAGE_SETTING = 'current_language';
+
+const PARENT_KEY = 'core.parentlanguage';
+
+/** Where keys of custom texts began in older apps, and where they begin now. The order counts. */
+const LEGACY_KEYS = [
+    ['zq.core', 'core'],
+    ['zq.', 'core.'],
+    ['zqa.', 'addon.'],
+    ['core.sidemenu', 'core.mainmenu'],
+    ['addon.grades', 'core.grades'],
+    ['addon.participants', 'core.user'],
+];
+
+/** Decides which language the app speaks, and lays the site's own texts over the app's. */
+@Injectable({ providedIn: 'root' })
+export class CoreLangProvider {
+    private readonly logger = CoreLogger.getInstance('CoreLangProvider');
+    /** Its texts are complete. */
+    private readonly fallbackLanguage = 'en';
+    private readonly defaultLanguage = CoreConstants.CONFIG.default_lang || 'en';
+    private currentLanguage?: string;
+    private readonly customStrings = new SiteStrings();
+    private customStringsRaw?: string;
+    private readonly sitePluginsStrings = new SiteStrings();
+
+    /** Starts to choose the language. Until it is chosen the app speaks its default one. */
+    async initialize(): Promise<void> {
+        Translate.setFallbackLang(this.fallbackLanguage);
+        Translate.use(this.defaultLanguage);
+        Translate.onLangChange.subscribe(({ lang }) => {
+            document.documentElement.lang = lang;
+            document.documentElement.dir = Translate.instant('core.thisdirection').includes('rtl') ? 'rtl' : 'ltr';
+        });
+
+        this.initializeCurrentLanguage().catch(error => this.logger.error("The language can't be set", error));
+    }
+
+    // The language in use.
+
+    /** The app's language, which is found out on first use. */
+    async getCurrentLanguage(format?: LanguageFormat): Promise<string> {
+        this.currentLanguage ??= await this.detectLanguage();
+
+        return this.formatLanguage(this.currentLanguage, format);
+    }
+
+    /** Makes the app speak another language, now and from the next start on. */
+    async changeCurrentLanguage(language: string): Promise<void> {
+        setDatesLocale(language === 'en' ? 'en-gb' : language);
+        this.currentLanguage = language;
+
+        try {
+            await Promise.all([this.reloadLanguageStrings(), CoreConfig.set(CURRENT_LANGUAGE_SETTING, language)]);
+        } finally {
+            const hasCustomStrings = this.customStrings.loadLangStrings(language);
+            const hasPluginStrings = this.sitePluginsStrings.loadLangStrings(language, key =>
+                this.customStrings.has(language, key),
+            );
+
+            if (hasCustomStrings || hasPluginStrings) {
+                this.announceChanges(language);
+            }
+        }
+    }
+
+    getDefaultLanguage(): string {
+        return this.defaultLanguage;
+    }
+
+    getFallbackLanguage(): string {
+        return this.fallbackLanguage;
+    }
+
+    /** The language that completes the current one, such as "en" for "en-us". */
+    getParentLanguage(): string | undefined {
+        const table = this.currentLanguage && getLoadedTable(this.currentLanguage);
+
+        return (table && table[PARENT_KEY]) || undefined;
+    }
+
+    formatLanguage(language: string, format?: LanguageFormat): string {
+        return format === 'lms' ? language.replaceAll('-', '_') : language;
+    }
+
+    /** All texts of a language by their keys, with those of its parent where it has none. */
+    async getTranslationTable(language: string): Promise<TranslationTable> {
+        const table = (await Translate.loadTexts(language)) as TranslationTable;
+        const parent = table[PARENT_KEY];
+
+        if (parent) {
+            try {
+                Object.assign(table, { ...(await Translate.loadTexts(parent)), ...table });
+                showChanges(language);
+            } catch (error) {
+                this.logger.warn(`The texts of "${parent}" can't complete those of "${language}"`, error);
+            }
+        }
+
+        return table;
+    }
+
+    // The site's own texts.
+
+    /**
+     * Replaces the texts that a site's administrator wrote. Texts that equal the last ones change nothing.
+     *
+     * @param text A line "key|text|language" for each.
+     */
+    loadCustomStrings(text?: string): void {
+        if (text === this.customStringsRaw) {
+            return;
+        }
+
+        this.clearCustomStrings();
+        if (!text) {
+            return;
+        }
+
+        const languages = new Set<string>();
+        for (const line of text.split(/\r\n|\r|\n/)) {
+            const [key, value, language] = line.split('|').map(field => field.trim());
+
+            if (language !== undefined) {
+                const code = toAppCode(language);
+                this.customStrings.loadString(code, updateKey(key), value);
+                languages.add(code);
+            }
+        }
+
+        this.customStringsRaw = text;
+        languages.forEach(language => this.announceChanges(language));
+    }
+
+    loadCustomStringsFromSite(site: CoreSite): void {
+        this.loadCustomStrings(site.getStoredConfig('tool_mobile_customlangstrings'));
+    }
+
+    /** Gives the app its own texts back. */
+    clearCustomStrings(): void {
+        this.customStrings.clear();
+        this.customStringsRaw = undefined;
+    }
+
+    /** Adds the texts of a site's plug-in. Those of the site's administrator win. */
+    addSitePluginsStrings(language: string, strings: Record<string, string>, prefix = ''): void {
+        const code = toAppCode(language);
+        const added = Object.entries(strings)
+            .map(([name, text]) => [prefix + name, text])
+            .filter(([key]) => !this.customStrings.has(code, key));
+
+        if (added.length) {
+            added.forEach(([key, text]) => this.sitePluginsStrings.loadString(code, key, convertPlaceholders(text)));
+            this.announceChanges(code);
+        }
+    }
+
+    /** Keeps the part of a text that is in the user's language. */
+    async filterMultilang(text: string): Promise<string> {
+        const [{ AddonFilterMultilangHandler }, { AddonFilterMultilang2Handler }] = await Promise.all([
+            import('@addons/filter/multilang/services/handlers/multilang'),
+            import('@addons/filter/multilang2/services/handlers/multilang2'),
+        ]);
+
+        return AddonFilterMultilang2Handler.filter(await AddonFilterMultilangHandler.filter(text));
+    }
+
+    protected async initializeCurrentLanguage(): Promise<void> {
+        await CorePlatform.ready();
+
+        await this.changeCurrentLanguage(CoreAppProvider.isAutomated() ? 'en' : await this.getCurrentLanguage());
+    }
+
+    /** The user's choice, a default that is forced, the device's language or the default, whichever comes first. */
+    protected async detectLanguage(): Promise<string> {
+        const chosen = await CoreConfig.get<string>(CURRENT_LANGUAGE_SETTING, '');
+        if (chosen) {
+            return chosen;
+        }
+
+        const { default_lang, forcedefaultlanguage, languages = {} } = CoreConstants.CONFIG;
+        if (default_lang && forcedefaultlanguage) {
+            return default_lang;
+        }
+
+        const deviceLanguage = navigator.language.toLowerCase();
+
+        return (
+            [deviceLanguage, deviceLanguage.split('-')[0]].find(language => language in languages) ??
+            this.defaultLanguage
+        );
+    }
+
+    protected async reloadLanguageStrings(): Promise<void> {
+        const language = this.currentLanguage;
+        if (!language) {
+            return;
+        }
+
+        await new Promise<unknown>((resolve, reject) =>
+            CoreSubscriptions.once(Translate.use(language), resolve, reject, () => resolve(undefined)),
+        );
+
+        await this.getTranslationTable(language);
+    }
+
+    /** Tells everybody who shows texts that some of a language have changed. */
+    protected announceChanges(language: string): void {
+        showChanges(language);
+
+        const translations = getLoadedTable(language);
+        if (translations && language === this.currentLanguage) {
+            Translate.onLangChange.next({ lang: language, translations });
+        }
+    }
+}
+
+function toAppCode(language: string): string {
+    return language.replaceAll('_', '-');
+}
+
+function updateKey(key: string): string {
+    return LEGACY_KEYS.reduce(
+        (text, [old, current]) => (text.startsWith(old) ? current + text.slice(old.length) : text),
+        key,
+    );
+}
+
+/** The site writes "{$a->name}" for the app's "{{$a.name}}". */
+function convertPlaceholders(text: string): string {
+    return text
+        .replaceAll('$a->', '$a.')
+        .replace(/\{[^ {}]+\}/g, '{$&}')
+        .replace(/\{(\{\{[^ {}]+\}\})\}/g, '$1');
+}
+
+export const CoreLang = makeSingleton(CoreLangProvider);
