@@ -2,6 +2,7 @@ import type { SitePublicConfig } from '@core/classes/site/types';
 import { CoreConstants } from '@core/constants';
 import { CoreApp } from '@core/services/app';
 import { CoreConfig } from '@core/services/config';
+import { getDatabaseProviders } from '@core/services/database';
 import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
 import { useApp } from '../../../testing/unit/app';
@@ -14,7 +15,7 @@ const REFUSAL = 'Current app version is lower than required version.';
 describe('the app version that a site wants', () => {
     const network = new FakeNetwork();
     const site = new FakeSite('https://campus.example');
-    useApp([network.provider]);
+    useApp([network.provider, ...getDatabaseProviders()]);
 
     beforeAll(async () => {
         CoreConstants.CONFIG.sites = [];

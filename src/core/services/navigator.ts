@@ -1,0 +1,343 @@
+import { inject, Injectable } from '@angular/core';
+import { type ActivatedRoute, type ActivatedRouteSnapshot, NavigationEnd, type Params } from '@angular/router';
+import { filter, firstValueFrom } from 'rxjs';
+import { CoreError } from '@core/classes/errors/error';
+import type { SitePublicConfig } from '@core/classes/site/types';
+import { CoreConstants } from '@core/constants';
+import { Router } from '@core/singletons/angular';
+import { NavController } from '@core/singletons/ionic';
+import { CoreObject } from '@core/singletons/object';
+import { makeSingleton } from '@core/singletons/singletons';
+import { CoreMainMenuTabs } from './navigator/main-menu-tabs';
+import { ObjectParams } from './navigator/object-params';
+import { findParam, findRoute, getActiveRoutes, getFullPath, type RouteFilter } from './navigator/routes';
+import { CoreScreen } from './screen';
+import { CoreSites } from './sites';
+import { CoreDomUtils } from './utils/dom';
+import { CoreTextUtils } from './utils/text';
+import { CoreUtils } from './utils/utils';
+
+type Transition = Pick<
+    NonNullable<Parameters<typeof NavController.navigateForward>[1]>,
+    'animated' | 'animation' | 'animationDirection'
+>;
+
+export interface NavigationOptions extends Transition {
+    /** Values for the new page. Objects reach it too, though the address carries only their ids. */
+    params?: Params;
+    /** The new page becomes the only one: there is nothing to go back to. */
+    reset?: boolean;
+    /** The new page takes the place of the current one. */
+    replace?: boolean;
+    /** Where to go on to from the new page. */
+    nextNavigation?: {
+        path: string;
+        isSitePath?: boolean;
+        options?: NavigationOptions;
+    };
+    /** The account that a site path belongs to: the current one unless given. */
+    siteId?: string;
+    /** Whether a page of the main menu opens inside the tab that is shown. By default, yes. */
+    preferCurrentTab?: boolean;
+}
+
+export interface RouteOptions {
+    /** Read in place of the current page's parameters, for instance those that a page has just received. */
+    params?: Params;
+    /** The page's own route, for the time before the router has a current one. */
+    route?: ActivatedRoute;
+}
+
+export interface LoginCredentialsParams {
+    siteUrl?: string;
+    username?: string;
+    urlToOpen?: string;
+    siteConfig?: SitePublicConfig;
+}
+
+const ADD_SITE_PATHS = ['/login/site', '/login/sites'];
+
+/**
+ * Takes the user from page to page, and tells pages where they are and what they were opened with.
+ *
+ * A path that begins with "/" is absolute, any other is relative to the current page. A site path ("course/5") belongs to
+ * an account: its site becomes the current one, and the page opens inside a tab of the main menu.
+ */
+@Injectable({ providedIn: 'root' })
+export class CoreNavigatorService {
+    private readonly mainMenu = inject(CoreMainMenuTabs, { optional: true });
+    private readonly objectParams = new ObjectParams();
+    /** Open pages of the same path. */
+    private readonly routesDepth: Record<string, number> = {};
+
+    // Going somewhere. All resolve with whether the user got there, or will without the caller's help.
+
+    async navigate(path: string, options: NavigationOptions = {}): Promise<boolean> {
+        const url = [/^[./]/.test(path) ? path : `./${path}`];
+        const extras = CoreObject.withoutEmpty({
+            animated: options.animated,
+            animation: options.animation,
+            animationDirection: options.animationDirection,
+            queryParams: this.getQueryParams(options.params),
+            relativeTo: path.startsWith('/') ? null : this.getCurrentRoute(),
+            replaceUrl: options.replace,
+        });
+
+        const result = await (options.reset
+            ? NavController.navigateRoot(url, extras)
+            : NavController.navigateForward(url, extras));
+
+        // The router answers nothing when there was nothing to do.
+        if (result === false) {
+            return false;
+        }
+
+        const next = options.nextNavigation;
+
+        if (!next?.path) {
+            return true;
+        }
+
+        return next.isSitePath
+            ? this.navigateToSitePath(next.path, next.options)
+            : this.navigate(next.path, next.options);
+    }
+
+    /** Leaves another account, or loads the site, before it opens the page. */
+    async navigateToSitePath(path: string, options: NavigationOptions = {}): Promise<boolean> {
+        const { siteId = CoreSites.getCurrentSiteId(), ...navigationOptions } = options;
+        const redirectData = { redirectPath: path, redirectOptions: options };
+
+        if (CoreSites.isLoggedIn() && !CoreSites.isCurrentSite(siteId)) {
+            if (await CoreSites.logoutForRedirect(siteId, redirectData)) {
+                return true;
+            }
+        }
+
+        if (siteId === CoreConstants.NO_SITE_ID) {
+            return this.navigate(path, { ...navigationOptions, reset: true });
+        }
+
+        if (!CoreSites.isLoggedIn()) {
+            const modal = await CoreDomUtils.showModalLoading();
+
+            try {
+                if (!(await CoreSites.loadSite(siteId, redirectData))) {
+                    // The user is asked to sign in, and gets to the page afterwards.
+                    return true;
+                }
+            } catch {
+                return await this.navigate('/login/sites', { reset: true });
+            } finally {
+                void modal.dismiss();
+            }
+        }
+
+        return this.navigateToMainMenuPath(path, navigationOptions);
+    }
+
+    /** Opens the first tab of the account's main menu. */
+    navigateToSiteHome(options: NavigationOptions = {}): Promise<boolean> {
+        const isCurrent = CoreSites.isLoggedIn() && (!options.siteId || CoreSites.isCurrentSite(options.siteId));
+
+        return this.navigateToSitePath(isCurrent ? this.getLandingTabPage() : 'main', {
+            ...options,
+            reset: true,
+            preferCurrentTab: false,
+        });
+    }
+
+    /** Opens a page of the current site: inside the tab that is shown, or in the tab of its own that its path names. */
+    async navigateToMainMenuPath(path: string, options: NavigationOptions = {}): Promise<boolean> {
+        const { preferCurrentTab = true } = options;
+        const pagePath = path.replace(/^(\.\/|\/main\/|\/)/, '');
+        const root = pagePath.split('/')[0];
+
+        // Both stand for the main menu itself.
+        if (!root || pagePath === 'main') {
+            return this.navigate('/main', options);
+        }
+
+        const currentTab = this.getCurrentMainMenuTab();
+        const isTab =
+            root === currentTab ||
+            (!currentTab && pagePath === this.getLandingTabPage()) ||
+            (await CoreUtils.ignoreErrors(this.mainMenu?.isMainMenuTab(root), false));
+
+        if (isTab && (!preferCurrentTab || !currentTab || root === currentTab)) {
+            return this.navigate(`/main/${pagePath}`, options);
+        }
+        if (currentTab) {
+            return this.navigate(`/main/${currentTab}/${pagePath}`, options);
+        }
+        if (this.isCurrent('/main')) {
+            await this.waitForMainMenuTab();
+
+            return this.navigate(`/main/${this.getCurrentMainMenuTab()}/${pagePath}`, options);
+        }
+
+        // The main menu opens the page once it knows its tabs.
+        return this.navigate('/main', {
+            ...options,
+            params: {
+                redirectPath: pagePath,
+                redirectOptions: options.params || options.nextNavigation ? options : undefined,
+            },
+        });
+    }
+
+    /** Opens the form for name and password, with the choice of a site behind it. */
+    async navigateToLoginCredentials(params: LoginCredentialsParams = {}): Promise<boolean> {
+        if (!ADD_SITE_PATHS.some(path => this.isCurrent(path))) {
+            await this.navigate((await CoreSites.hasSites()) ? '/login/sites' : '/login/site', { reset: true });
+        }
+
+        return this.navigate('/login/credentials', { params });
+    }
+
+    async back(): Promise<void> {
+        if (!(await NavController.pop())) {
+            // The page was loaded anew: only the browser knows what was before it.
+            NavController.back();
+        }
+    }
+
+    // What a page was opened with.
+
+    getRouteParam<T = string>(name: string, options: RouteOptions = {}): T | undefined {
+        const currentRoute = this.getCurrentRoute();
+        const value = options.params
+            ? options.params[name]
+            : findParam(name, currentRoute?.snapshot ? currentRoute : options.route);
+
+        return (this.objectParams.take(value) ?? value ?? undefined) as T | undefined;
+    }
+
+    getRouteNumberParam(name: string, options?: RouteOptions): number | undefined {
+        const value = this.getRouteParam<string | number>(name, options);
+        const number = Number(value);
+
+        return value === undefined || isNaN(number) ? undefined : number;
+    }
+
+    getRouteBooleanParam(name: string, options?: RouteOptions): boolean | undefined {
+        const value = this.getRouteParam<unknown>(name, options);
+
+        return value === undefined ? undefined : !!value && !CoreUtils.isFalseOrZero(value);
+    }
+
+    /** Throws when the page wasn't given the parameter. */
+    getRequiredRouteParam<T = string>(name: string, options?: RouteOptions): T {
+        return requireParam(this.getRouteParam<T>(name, options), `Required param '${name}' not found.`);
+    }
+
+    getRequiredRouteNumberParam(name: string, options?: RouteOptions): number {
+        return requireParam(this.getRouteNumberParam(name, options), `Required number param '${name}' not found.`);
+    }
+
+    getRequiredRouteBooleanParam(name: string, options?: RouteOptions): boolean {
+        return requireParam(this.getRouteBooleanParam(name, options), `Required boolean param '${name}' not found.`);
+    }
+
+    // Where the user is.
+
+    /** The innermost active route; with a filter, the outermost that matches, or null. */
+    getCurrentRoute(): ActivatedRoute;
+    getCurrentRoute(filter: RouteFilter): ActivatedRoute | null;
+    getCurrentRoute(filter: RouteFilter = {}): ActivatedRoute | null {
+        return findRoute(filter.route ?? Router.routerState.root, filter);
+    }
+
+    /** Begins with "/" and has no query. */
+    getCurrentPath(): string {
+        return decodeURIComponent(Router.url.replace(/[?#].*$/, ''));
+    }
+
+    isCurrent(path: string): boolean {
+        return this.getCurrentPath() === path;
+    }
+
+    isRouteActive(route: ActivatedRoute): boolean {
+        const path = getFullPath(route.snapshot);
+
+        return getActiveRoutes(Router.routerState.root).some(({ snapshot }) => getFullPath(snapshot) === path);
+    }
+
+    getRouteFullPath(snapshot: ActivatedRouteSnapshot | null): string {
+        return getFullPath(snapshot);
+    }
+
+    /** The way up from the current page: "../../" from "/main/home/course/5" to "/main/home". */
+    getRelativePathToParent(parentPath: string): string {
+        const path = this.getCurrentPath();
+        const parent = parentPath.endsWith('/') ? parentPath : `${parentPath}/`;
+        const start = path.indexOf(parent);
+
+        return start < 0 ? '' : '../'.repeat(path.slice(start + parent.length).split('/').length);
+    }
+
+    /** "home" of "/main/home/course/5". */
+    getMainMenuTabFromPath(path: string): string | undefined {
+        return path.match(/^\/main\/([^/]+)/)?.[1];
+    }
+
+    getCurrentMainMenuTab(): string | undefined {
+        return this.getMainMenuTabFromPath(this.getCurrentPath());
+    }
+
+    /** The tab that the main menu opens first; an empty text until it is known. */
+    getLandingTabPage(): string {
+        return this.mainMenu?.getTabs().find(tab => !tab.onlyInMore)?.page ?? '';
+    }
+
+    async waitForMainMenuTab(): Promise<void> {
+        if (!this.getCurrentMainMenuTab()) {
+            const navigations = Router.events.pipe(filter(event => event instanceof NavigationEnd));
+
+            await firstValueFrom(navigations.pipe(filter(() => !!this.getCurrentMainMenuTab())));
+        }
+    }
+
+    /** Whether lists and details stand side by side, and the current path matches the glob pattern. */
+    isCurrentPathInTablet(pattern: string): boolean {
+        return CoreScreen.isTablet && CoreTextUtils.matchesGlob(this.getCurrentPath(), pattern);
+    }
+
+    /** Whether the current page may refuse to be left. */
+    currentRouteCanBlockLeave(): boolean {
+        return !!this.getCurrentRoute().snapshot.routeConfig?.canDeactivate?.length;
+    }
+
+    /** Counts a page that opened on a path where others of the same kind may be open. */
+    increaseRouteDepth(path: string): void {
+        this.routesDepth[path] = this.getRouteDepth(path) + 1;
+    }
+
+    decreaseRouteDepth(path: string): void {
+        this.routesDepth[path] = this.getRouteDepth(path) - 1;
+    }
+
+    getRouteDepth(path: string): number {
+        return this.routesDepth[path] ?? 0;
+    }
+
+    /** The parameters as the address carries them; nothing when there are none. */
+    private getQueryParams(params: Params = {}): Params | undefined {
+        const entries = Object.entries(CoreObject.withoutEmpty(params)).map(([name, value]) => [
+            name,
+            value instanceof Object ? this.objectParams.store(value) : value,
+        ]);
+
+        return entries.length ? Object.fromEntries(entries) : undefined;
+    }
+}
+
+export const CoreNavigator = makeSingleton(CoreNavigatorService);
+
+function requireParam<T>(value: T | undefined, message: string): T {
+    if (value === undefined) {
+        throw new CoreError(message);
+    }
+
+    return value;
+}

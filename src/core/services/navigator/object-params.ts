@@ -1,0 +1,60 @@
+import { CorePlatform } from '@core/services/platform';
+
+/** What tells an id from a text that a page was given. */
+const PREFIX = 'core-param-';
+
+/**
+ * Keeps the objects that pages are given, while the address carries their ids.
+ * In a browser they are also written down, so that a page still has them after it is loaded anew.
+ */
+export class ObjectParams {
+    private readonly objects = new Map<string, object>();
+
+    /** Gives the id that stands for the object. */
+    store(object: object): string {
+        const id = `${PREFIX}${crypto.randomUUID()}`;
+        this.objects.set(id, object);
+
+        if (!CorePlatform.isMobile()) {
+            writeDown(id, object);
+        }
+
+        return id;
+    }
+
+    /** The object of an id; nothing for any other value. It is forgotten, but for what was written down. */
+    take(value: unknown): unknown {
+        if (typeof value !== 'string' || !value.startsWith(PREFIX)) {
+            return undefined;
+        }
+
+        const object = this.objects.get(value);
+        this.objects.delete(value);
+
+        if (object || CorePlatform.isMobile()) {
+            return object;
+        }
+
+        const json = localStorage.getItem(value);
+
+        return json ? JSON.parse(json) : undefined;
+    }
+}
+
+function writeDown(id: string, object: object): void {
+    try {
+        const json = JSON.stringify(object);
+
+        try {
+            localStorage.setItem(id, json);
+        } catch {
+            // The storage is full, most likely of objects that no page needs any more.
+            Object.keys(localStorage)
+                .filter(key => key.startsWith(PREFIX))
+                .forEach(key => localStorage.removeItem(key));
+            localStorage.setItem(id, json);
+        }
+    } catch {
+        // It can't be written, or is too large: the page has it until it is loaded anew.
+    }
+}
