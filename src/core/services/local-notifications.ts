@@ -143,9 +143,6 @@ export class CoreLocalNotificationsProvider {
             throw new Error('No site ID supplied.');
         }
 
-        // What is being scheduled right now belongs to the site as well.
-        await Promise.allSettled(this.lastJobs.values());
-
         const notifications = await LocalNotifications.getScheduled();
         const ids = notifications
             .filter(({ data }) => parseData(data).siteId === siteId)

@@ -320,7 +320,8 @@ export class CoreUtilsProvider {
         return browser.openInApp(url, options);
     }
 
-    setInAppBrowserToolbarColors<T extends InAppBrowserSettings>(options: T): T {
+    /** Adds the app's colours to the settings, unless they have some. */
+    setInAppBrowserToolbarColors(options: InAppBrowserSettings): InAppBrowserSettings {
         return browser.setInAppBrowserToolbarColors(options);
     }
 

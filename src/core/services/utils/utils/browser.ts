@@ -54,7 +54,7 @@ export function openInApp(url: string, options: OpenInAppOptions): InAppBrowserO
     return browser;
 }
 
-export function setInAppBrowserToolbarColors<T extends InAppBrowserSettings>(options: T): T {
+export function setInAppBrowserToolbarColors(options: InAppBrowserSettings): InAppBrowserSettings {
     if (options.toolbarcolor) {
         return options;
     }

@@ -22,9 +22,7 @@ export class QRScan {
 
     /** Resolves with nothing when the user closes the screen, or the scan fails. */
     async openScreen(title?: string): Promise<string | undefined> {
-        const { CoreViewerQRScannerComponent } = await import(
-            '@core/features/viewer/components/qr-scanner/qr-scanner'
-        );
+        const { CoreViewerQRScannerComponent } = await import('@core/features/viewer/components/qr-scanner/qr-scanner');
 
         return CoreDomUtils.openModal<string>({
             component: CoreViewerQRScannerComponent,
