@@ -1,0 +1,125 @@
+import { Injectable } from '@angular/core';
+import type { Params } from '@angular/router';
+import type { CoreSite } from '@core/classes/site/site';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreCustomURLSchemes } from '@core/services/urlschemes';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
+import { type ContentLinkAction, CoreContentLinksDelegate } from './contentlinks-delegate';
+
+/** Opens addresses inside the app where it can. */
+@Injectable({ providedIn: 'root' })
+export class CoreContentLinksHelperProvider {
+    /** Whether `handleLink` would find something to do. */
+    async canHandleLink(url: string, _courseId?: number, username?: string, checkRoot?: boolean): Promise<boolean> {
+        try {
+            if (checkRoot && (await CoreSites.isStoredRootURL(url, username)).site) {
+                return true;
+            }
+
+            return !!(await this.getFirstValidActionFor(url, undefined, username));
+        } catch {
+            return false;
+        }
+    }
+
+    async getFirstValidActionFor(
+        url: string,
+        courseId?: number,
+        username?: string,
+        data?: unknown,
+    ): Promise<ContentLinkAction | undefined> {
+        return this.getFirstValidAction(await CoreContentLinksDelegate.getActionsFor(url, courseId, username, data));
+    }
+
+    getFirstValidAction(actions?: ContentLinkAction[]): ContentLinkAction | undefined {
+        return actions?.find(action => action?.sites?.length);
+    }
+
+    /** Lets the user choose the account that opens the link. */
+    async goToChooseSite(url: string): Promise<void> {
+        const { CoreContentLinksChooseSiteModalComponent } = await import('../components/choose-site/choose-site');
+
+        await CoreDomUtils.openModal({
+            component: CoreContentLinksChooseSiteModalComponent,
+            componentProps: { url },
+            cssClass: 'core-modal-fullscreen',
+        });
+    }
+
+    /** @deprecated Use `CoreNavigator.navigateToSitePath`. */
+    async goInSite(_navCtrl: unknown, pageName: string, pageParams?: Params, siteId?: string): Promise<void> {
+        await CoreNavigator.navigateToSitePath(pageName, { params: pageParams, siteId });
+    }
+
+    /**
+     * Opens an address, with the user's consent when it belongs to another account.
+     *
+     * @param checkRoot Takes a site's own address to that site.
+     * @param openBrowserRoot Opens the current site's own address in the browser.
+     * @returns Whether the address needs nothing more.
+     */
+    async handleLink(url: string, username?: string, checkRoot?: boolean, openBrowserRoot?: boolean): Promise<boolean> {
+        let action: ContentLinkAction | undefined;
+
+        try {
+            if (CoreCustomURLSchemes.isCustomURL(url)) {
+                await CoreCustomURLSchemes.handleCustomURL(url);
+
+                return true;
+            }
+
+            if (checkRoot) {
+                const { site } = await CoreSites.isStoredRootURL(url, username);
+                if (site) {
+                    void this.handleRootURL(site, openBrowserRoot);
+
+                    return true;
+                }
+            }
+
+            action = await this.getFirstValidActionFor(url, undefined, username);
+        } catch {
+            return false;
+        }
+
+        if (!action?.sites) {
+            return false;
+        }
+
+        const { sites } = action;
+        const isCurrentSite = sites.length === 1 && sites[0] === CoreSites.getCurrentSiteId();
+
+        if (CoreSites.isLoggedIn() && !isCurrentSite) {
+            try {
+                await CoreDomUtils.showConfirm(Translate.instant('core.contentlinks.confirmurlothersite'));
+            } catch {
+                return true;
+            }
+        }
+
+        if (sites.length === 1) {
+            void action.action(sites[0]);
+        } else {
+            void this.goToChooseSite(url);
+        }
+
+        return true;
+    }
+
+    async handleRootURL(site: CoreSite, openBrowserRoot?: boolean, checkToken?: boolean): Promise<void> {
+        const currentSite = CoreSites.getCurrentSite();
+        const isThere =
+            currentSite?.getURL() === site.getURL() && (!checkToken || currentSite.getToken() === site.getToken());
+
+        if (!isThere) {
+            await CoreNavigator.navigateToSiteHome({ siteId: site.getId() });
+        } else if (openBrowserRoot) {
+            await site.openInBrowserWithAutoLogin(site.getURL());
+        }
+    }
+}
+
+export const CoreContentLinksHelper = makeSingleton(CoreContentLinksHelperProvider);
