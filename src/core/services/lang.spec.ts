@@ -93,6 +93,17 @@ describe('CoreLang', () => {
         await expect(CoreLang.getTranslationTable('nothing')).rejects.toThrow();
     });
 
+    it("keeps the user's part of a text in several languages", async () => {
+        await start('sv');
+
+        expect(
+            await CoreLang.filterMultilang(
+                '<span lang="en" class="multilang">Yes</span><span lang="sv" class="multilang">Ja</span>, ' +
+                    '{mlang en}thanks{mlang}{mlang sv}tack{mlang}',
+            ),
+        ).toBe('Ja, tack');
+    });
+
     it('reports a language that can not be read', async () => {
         await start('en');
 

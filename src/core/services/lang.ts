@@ -63,7 +63,7 @@ export class CoreLangProvider {
 
     /** Makes the app speak another language, now and from the next start on. */
     async changeCurrentLanguage(language: string): Promise<void> {
-        setDatesLocale(language === 'en' ? 'en-gb' : language);
+        setDatesLocale(language);
         this.currentLanguage = language;
 
         try {

@@ -1,9 +1,10 @@
 import { dayjs, setDatesLocale } from './dates';
 
 describe('dates', () => {
+    beforeEach(() => setDatesLocale('en'));
     afterEach(() => {
         vi.useRealTimers();
-        setDatesLocale('en-gb');
+        setDatesLocale('en');
     });
 
     it.each([

@@ -24,15 +24,16 @@ const FALLBACK_LOCALE = 'en-gb';
 
 let intlLocale = FALLBACK_LOCALE;
 
-/** Makes dates speak a language of the app from now on. */
+/** Makes dates speak a language of the app from now on. English is British where no country is named. */
 export function setDatesLocale(language: string): void {
-    intlLocale = getIntlLocale(language);
+    const name = language === 'en' ? 'en-gb' : language;
+    intlLocale = getIntlLocale(name);
 
     if (!Intl.DateTimeFormat.supportedLocalesOf(intlLocale).length) {
         intlLocale = FALLBACK_LOCALE;
     }
 
-    dayjs.locale(makeDatesLocale(language, intlLocale) as unknown as Parameters<typeof dayjs.locale>[0]);
+    dayjs.locale(makeDatesLocale(name, intlLocale) as unknown as Parameters<typeof dayjs.locale>[0]);
 }
 
 /** Writes a count with its unit: "3 minutes". */
@@ -81,6 +82,5 @@ dayjs.extend(weekOfYear);
 dayjs.extend(addTokens);
 dayjs.extend(localizedFormat);
 dayjs.extend(addRelativeTime);
-setDatesLocale(FALLBACK_LOCALE);
 
 export { dayjs, type ConfigType, type Dayjs };

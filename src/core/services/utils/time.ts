@@ -1,7 +1,8 @@
 import { Injectable } from '@angular/core';
+import { CoreConstants } from '@core/constants';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
-import { dayjs } from '@core/utils/dates';
+import { dayjs, setDatesLocale } from '@core/utils/dates';
 
 /** What the codes of the site's date formats are for the date library. */
 const FORMAT_REPLACEMENTS: Record<string, string> = {
@@ -57,6 +58,11 @@ const PICKER_YEARS = 30;
 /** Tells the time and writes dates the way the user's language does. */
 @Injectable({ providedIn: 'root' })
 export class CoreTimeUtilsProvider {
+    /** Makes dates speak the app's default language until the user's is known. */
+    initialize(): void {
+        setDatesLocale(CoreConstants.CONFIG.default_lang || 'en');
+    }
+
     /** Turns a format in the site's codes, such as "%d %B", into one of the date library. */
     convertPHPToMoment(format?: string): string {
         if (typeof format !== 'string') {
