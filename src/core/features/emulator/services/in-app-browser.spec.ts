@@ -1,0 +1,44 @@
+import { useApp } from '../../../../testing/unit/app';
+import { InAppBrowserMock } from './in-app-browser';
+
+describe('the in-app browser of a browser', () => {
+    useApp();
+
+    afterEach(() => {
+        vi.restoreAllMocks();
+        vi.useRealTimers();
+    });
+
+    it.each([
+        { options: undefined, text: 'location=yes' },
+        { options: 'toolbar=no', text: 'toolbar=no' },
+        {
+            options: { toolbarcolor: '#112233', clearsessioncache: 'yes' } as const,
+            text: 'toolbarcolor=#112233,clearsessioncache=yes',
+        },
+    ])('writes its options as text: $text', ({ options, text }) => {
+        const open = vi.spyOn(window, 'open').mockReturnValue(null);
+
+        new InAppBrowserMock().create('https://site.example', '_blank', options);
+        expect(open.mock.calls).toEqual([['https://site.example', '_blank', text]]);
+    });
+
+    it('tells once when the user closed it, and gives the page no way back', async () => {
+        vi.useFakeTimers();
+        const opened = { closed: false, opener: window, close: () => (opened.closed = true) };
+        vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
+
+        const browser = new InAppBrowserMock().create('https://site.example');
+        const exit = vi.fn();
+        browser.on('exit').subscribe(exit);
+        expect(opened.opener).toBeNull();
+
+        await vi.advanceTimersByTimeAsync(5000);
+        expect(exit).not.toHaveBeenCalled();
+
+        browser.close();
+        await vi.advanceTimersByTimeAsync(5000);
+        expect(exit.mock.calls).toEqual([[{ type: 'exit' }]]);
+        expect(vi.getTimerCount()).toBe(0);
+    });
+});
