@@ -15,6 +15,7 @@ const APP_CACHE = 'app';
 const APP_FILES = '/app-files.json';
 
 const TEXT_TYPES = /^(text\/(?!html)|application\/(json|javascript))/;
+const SCRIPTED_TYPES = /^text\/html$|[/+]xml$/;
 
 worker.addEventListener('install', event => {
     event.waitUntil(worker.skipWaiting());
@@ -79,6 +80,11 @@ async function serveFile(url, request) {
         'Cache-Control': 'no-cache',
         'Content-Type': TEXT_TYPES.test(type) ? `${type}; charset=utf-8` : type,
     });
+
+    // A file in a tab of its own may come from any user: its scripts must not reach the app's storage.
+    if (request.destination === 'document' && SCRIPTED_TYPES.test(type)) {
+        headers.set('Content-Security-Policy', 'sandbox allow-scripts allow-forms allow-popups');
+    }
 
     const range = /^bytes=(\d*)-(\d*)$/.exec(request.headers.get('Range') ?? '');
     if (!range || (!range[1] && !range[2])) {
