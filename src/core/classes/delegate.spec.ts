@@ -1,4 +1,5 @@
 import type { CoreSite } from '@core/classes/site/site';
+import type { SiteInfo } from '@core/classes/site/types';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { useApp } from '../../testing/unit/app';
@@ -112,8 +113,8 @@ describe('delegates', () => {
         await delegate.handlersInitPromise;
         const calls = isEnabled.mock.calls.length;
 
-        CoreEvents.trigger(CoreEvents.SITE_UPDATED, {}, 'B');
-        CoreEvents.trigger(CoreEvents.SITE_UPDATED, {}, 'A');
+        CoreEvents.trigger(CoreEvents.SITE_UPDATED, {} as SiteInfo, 'B');
+        CoreEvents.trigger(CoreEvents.SITE_UPDATED, {} as SiteInfo, 'A');
         await vi.waitFor(() => expect(isEnabled).toHaveBeenCalledTimes(calls + 1));
     });
 

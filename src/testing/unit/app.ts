@@ -51,7 +51,7 @@ export function useApp(providers: (Provider | EnvironmentProviders)[] = []): Tes
                 provideRouter([]),
                 provideLocationMocks(),
                 provideHttpClient(),
-                provideIonicAngular(),
+                provideIonicAngular({ innerHTMLTemplatesEnabled: true }),
                 provideTranslations(),
                 { provide: CoreNativeDatabase, useExisting: DatabaseMock },
                 { provide: CoreDevice, useValue: { platform: 'browser', version: '', ready: async () => undefined } },

@@ -12,6 +12,7 @@ import { CoreNativeLocalNotifications } from '@core/native/local-notifications';
 import { CoreNativeNetwork } from '@core/native/network';
 import { CorePermissions } from '@core/native/permissions';
 import { CoreSecureStore } from '@core/native/secure-store';
+import { CoreSplashScreen } from '@core/native/splash-screen';
 import { CoreZip } from '@core/native/zip';
 import { ClipboardMock } from './services/clipboard';
 import { DatabaseMock } from './services/database';
@@ -26,6 +27,7 @@ import { LocalNotificationsMock } from './services/local-notifications';
 import { NetworkMock } from './services/network';
 import { PermissionsMock } from './services/permissions';
 import { SecureStoreMock } from './services/secure-store';
+import { SplashScreenMock } from './services/splash-screen';
 import { ZipMock } from './services/zip';
 
 /** Puts the browser's implementations behind the native capabilities. */
@@ -43,5 +45,6 @@ export const CoreEmulatorModule = makeEnvironmentProviders([
     { provide: CoreNativeNetwork, useExisting: NetworkMock },
     { provide: CorePermissions, useExisting: PermissionsMock },
     { provide: CoreSecureStore, useExisting: SecureStoreMock },
+    { provide: CoreSplashScreen, useExisting: SplashScreenMock },
     { provide: CoreZip, useExisting: ZipMock },
 ]);

@@ -1,0 +1,49 @@
+import { CoreApp } from '../services/app';
+import { CoreConfig } from '../services/config';
+import { useApp } from '../../testing/unit/app';
+import { CoreWindow } from './window';
+
+describe('CoreWindow', () => {
+    useApp();
+
+    beforeAll(async () => {
+        const databases = Promise.all([CoreApp.initializeDatabase(), CoreConfig.initializeDatabase()]);
+        await CoreConfig.initialize();
+        await databases;
+    });
+
+    /** Answers the question in the dialog, and gives its text. */
+    const answer = async (button: string, dontAskAgain = false): Promise<string> => {
+        const control = await vi.waitUntil(
+            () =>
+                [...document.querySelectorAll<HTMLElement>('ion-alert .alert-button')].find(
+                    ({ textContent }) => textContent?.trim() === button,
+                ),
+            5000,
+        );
+        const alert = control.closest('ion-alert') as HTMLIonAlertElement;
+        const message = alert.querySelector('.alert-message')?.textContent ?? '';
+        if (dontAskAgain) {
+            alert.querySelector<HTMLElement>('.alert-checkbox')?.click();
+        }
+        control.click();
+        await vi.waitUntil(() => !document.querySelector('ion-alert'));
+
+        return message;
+    };
+
+    it('asks before the browser opens, until the user has heard enough', async () => {
+        const url = 'https://example.org/?a=1&b=<i>2</i>';
+
+        const refused = vi.fn();
+        const asked = CoreWindow.confirmOpenBrowserIfNeeded(url).catch(refused);
+        expect(await answer('Cancel')).toContain(url);
+        await asked;
+        expect(refused).toHaveBeenCalledOnce();
+
+        const confirmed = CoreWindow.confirmOpenBrowserIfNeeded(url);
+        await answer('Open in browser', true);
+        await confirmed;
+        await CoreWindow.confirmOpenBrowserIfNeeded(url);
+    });
+});
