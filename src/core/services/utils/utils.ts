@@ -107,6 +107,11 @@ export class CoreUtilsProvider {
         return errors.isWebServiceError(error);
     }
 
+    /** Whether the site has refused what was sent for its content. Only then may a sync drop it. */
+    isRefusedBySite(error: unknown): boolean {
+        return errors.isRefusedBySite(error);
+    }
+
     isExpiredTokenError(error: unknown): boolean {
         return errors.isExpiredTokenError(error);
     }

@@ -31,6 +31,16 @@ export function isWebServiceError(error: unknown): boolean {
     );
 }
 
+/** An answer with one of these says that the site is busy or away, not that it dislikes what was sent. */
+const PASSING_STATUSES = [408, 429, 502, 503, 504];
+
+export function isRefusedBySite(error: unknown): boolean {
+    const { errorcode, warningcode, status } = (error ?? {}) as SiteFailure;
+    const isPassing = PASSING_STATUSES.includes(status ?? 0) && !errorcode && !warningcode;
+
+    return !isPassing && isWebServiceError(error);
+}
+
 export function addDataNotDownloadedError(error: unknown, defaultError = ''): string {
     const message = CoreTextUtils.getErrorMessageFromError(error) || defaultError;
 

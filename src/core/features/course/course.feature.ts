@@ -1,0 +1,11 @@
+import { makeEnvironmentProviders } from '@angular/core';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { onAppStart } from '@core/utils/feature';
+import { CoreCourse } from './services/course';
+import { SITE_SCHEMA } from './services/database/course';
+import { OFFLINE_SITE_SCHEMA } from './services/database/course-offline';
+
+export const CoreCourseModule = makeEnvironmentProviders([
+    { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA, OFFLINE_SITE_SCHEMA], multi: true },
+    onAppStart(() => CoreCourse.initialize()),
+]);

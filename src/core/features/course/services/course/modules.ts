@@ -1,0 +1,178 @@
+import { CoreError } from '@core/classes/errors/error';
+import { CoreSite } from '@core/classes/site/site';
+import type { WSPreSets } from '@core/classes/site/types';
+import { CoreWSError } from '@core/classes/errors/wserror';
+import { CoreSites } from '@core/services/sites';
+import { Translate } from '@core/singletons/translate';
+import type { CourseModuleRecord, CourseSectionRecord, ModuleBasicInfo, ReadOptions } from '../types';
+
+interface BasicInfoAnswer {
+    cm?: ModuleBasicInfo;
+    warnings?: { warningcode: string; message: string }[];
+}
+
+/** Types that the app has icons of its own for. */
+export const CORE_MODULES = [
+    'assign',
+    'bigbluebuttonbn',
+    'book',
+    'chat',
+    'choice',
+    'data',
+    'feedback',
+    'folder',
+    'forum',
+    'glossary',
+    'h5pactivity',
+    'imscp',
+    'label',
+    'lesson',
+    'lti',
+    'page',
+    'quiz',
+    'resource',
+    'scorm',
+    'survey',
+    'url',
+    'wiki',
+    'workshop',
+];
+
+/** Puts in what the app needs to know of a module wherever it goes. */
+export function addAdditionalModuleData(
+    module: CourseModuleRecord,
+    courseId: number,
+    sectionId: number,
+): CourseModuleRecord {
+    return {
+        ...module,
+        course: courseId,
+        section: sectionId,
+        ...(module.completiondata
+            ? { completiondata: { ...module.completiondata, courseId, cmid: module.id } }
+            : undefined),
+    };
+}
+
+export interface GetModuleOptions {
+    moduleId: number;
+    courseId: number;
+    sectionId?: number;
+    preferCache?: boolean;
+    ignoreCache?: boolean;
+    siteId?: string;
+
+    /** Fetches all modules of this type at once. */
+    modName?: string;
+
+    /** Under which the answer is stored. */
+    cacheKey: string;
+}
+
+export async function getModule(options: GetModuleOptions): Promise<CourseModuleRecord> {
+    const { moduleId, courseId, sectionId, modName } = options;
+    const site = await CoreSites.getSite(options.siteId);
+
+    const preSets: WSPreSets = {
+        omitExpires: options.preferCache,
+        cacheKey: options.cacheKey,
+        updateFrequency: CoreSite.FREQUENCY_RARELY,
+        ...(!options.preferCache && options.ignoreCache ? { getFromCache: false, emergencyCache: false } : undefined),
+    };
+    const siteOptions = [
+        ...(canRequestStealthModules(site) ? [{ name: 'includestealthmodules', value: true }] : []),
+        modName ? { name: 'modname', value: modName } : { name: 'cmid', value: moduleId },
+    ];
+
+    const sections = await site.read<CourseSectionRecord[]>(
+        'core_course_get_contents',
+        { courseid: courseId, options: siteOptions },
+        preSets,
+    );
+
+    for (const section of sections) {
+        const module = section.modules?.find(({ id }) => id === moduleId);
+        if (module) {
+            return addAdditionalModuleData(module, courseId, sectionId ?? section.id);
+        }
+    }
+
+    throw new CoreError(Translate.instant('core.course.modulenotfound'));
+}
+
+export async function getModuleBasicInfo(
+    moduleId: number,
+    cacheKey: string,
+    options: ReadOptions,
+): Promise<ModuleBasicInfo> {
+    const site = await CoreSites.getSite(options.siteId);
+    const { cm, warnings } = await site.read<BasicInfoAnswer>(
+        'core_course_get_course_module',
+        { cmid: moduleId },
+        {
+            cacheKey,
+            updateFrequency: CoreSite.FREQUENCY_RARELY,
+            ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
+        },
+    );
+
+    return readBasicInfo('core_course_get_course_module', cm, warnings);
+}
+
+export async function getModuleBasicInfoByInstance(
+    instanceId: number,
+    moduleName: string,
+    cacheKey: string,
+    options: ReadOptions,
+): Promise<ModuleBasicInfo> {
+    const site = await CoreSites.getSite(options.siteId);
+    const { cm, warnings } = await site.read<BasicInfoAnswer>(
+        'core_course_get_course_module_by_instance',
+        { instance: instanceId, module: moduleName },
+        {
+            cacheKey,
+            updateFrequency: CoreSite.FREQUENCY_RARELY,
+            ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
+        },
+    );
+
+    return readBasicInfo('core_course_get_course_module_by_instance', cm, warnings);
+}
+
+/** Stealth modules can be opened but stand in no list. */
+export function canRequestStealthModules(site: CoreSite): boolean {
+    return site.isVersionGreaterEqualThan(['3.4.6', '3.5.3']);
+}
+
+export function getModuleIconSrc(moduleName: string, modicon?: string, mimetypeIcon = ''): string {
+    if (mimetypeIcon) {
+        return mimetypeIcon;
+    }
+
+    if (!CORE_MODULES.includes(moduleName)) {
+        if (modicon) {
+            return modicon;
+        }
+
+        moduleName = 'external-tool';
+    }
+
+    const folder = CoreSites.getCurrentSite()?.isVersionGreaterEqualThan('4.0') ? 'mod' : 'mod_legacy';
+
+    return `assets/img/${folder}/${moduleName}.svg`;
+}
+
+function readBasicInfo(
+    functionName: string,
+    cm?: ModuleBasicInfo,
+    warnings?: BasicInfoAnswer['warnings'],
+): ModuleBasicInfo {
+    if (warnings?.length) {
+        throw new CoreWSError(warnings[0]);
+    }
+    if (!cm) {
+        throw new Error(`WS ${functionName} failed`);
+    }
+
+    return cm;
+}
