@@ -9,6 +9,8 @@ const IONIC = ['@ionic/angular', '@ionic/angular/standalone', '@ionic/angular/la
     message: 'It brings all of Ionic to the first page. Import the piece by its own entry: "@ionic/angular/ion-item".',
 }));
 
+const DATES = { name: 'dayjs', message: 'Import it from "@core/utils/dates", where it speaks the language of the app.' };
+
 export default defineConfig(
     globalIgnores(['dist/', 'generated/', 'test-results/', '.angular/']),
     { linterOptions: { reportUnusedDisableDirectives: 'error' } },
@@ -47,7 +49,7 @@ export default defineConfig(
         plugins: { project: { rules: { rooms } } },
         rules: {
             'no-console': 'error',
-            'no-restricted-imports': ['error', { paths: IONIC }],
+            'no-restricted-imports': ['error', { paths: [...IONIC, DATES] }],
             'project/rooms': 'error',
             // Templates that sites send use the components too, by the names that they have always had.
             '@angular-eslint/no-output-native': 'off',

@@ -1,4 +1,4 @@
-import dayjs, { type ConfigType, type Dayjs, type PluginFunc } from 'dayjs/esm';
+import dayjs, { type Dayjs, type PluginFunc } from 'dayjs/esm';
 import isoWeek from 'dayjs/esm/plugin/isoWeek';
 import localizedFormat from 'dayjs/esm/plugin/localizedFormat';
 import weekOfYear from 'dayjs/esm/plugin/weekOfYear';
@@ -83,4 +83,4 @@ dayjs.extend(addTokens);
 dayjs.extend(localizedFormat);
 dayjs.extend(addRelativeTime);
 
-export { dayjs, type ConfigType, type Dayjs };
+export { dayjs, type Dayjs };
