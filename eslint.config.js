@@ -9,7 +9,10 @@ const IONIC = ['@ionic/angular', '@ionic/angular/standalone', '@ionic/angular/la
     message: 'It brings all of Ionic to the first page. Import the piece by its own entry: "@ionic/angular/ion-item".',
 }));
 
-const DATES = { name: 'dayjs', message: 'Import it from "@core/utils/dates", where it speaks the language of the app.' };
+const DATES = {
+    name: 'dayjs',
+    message: 'Import it from "@core/utils/dates", where it speaks the language of the app.',
+};
 
 export default defineConfig(
     globalIgnores(['dist/', 'generated/', 'test-results/', '.angular/']),

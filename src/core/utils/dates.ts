@@ -45,7 +45,7 @@ const addTokens: PluginFunc = (_, { prototype }) => {
     const format = prototype.format;
 
     prototype.format = function (this: Dayjs, template = 'YYYY-MM-DDTHH:mm:ssZ'): string {
-        const { weekStart = 0 } = this.locale() ? dayjs.Ls[this.locale()] : {};
+        const weekStart = dayjs.Ls[this.locale()].weekStart ?? 0;
         const values: Record<string, () => number | string> = {
             DDDD: () => String(this.startOf('day').diff(this.startOf('year'), 'day') + 1).padStart(3, '0'),
             E: () => this.isoWeekday(),
