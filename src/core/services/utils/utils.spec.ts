@@ -277,6 +277,30 @@ describe('general utilities', () => {
             scheme.remove();
         });
 
+        it('has a screen of its own, which gives the text or nothing', async () => {
+            const openScanner = async (): Promise<{ text: Promise<string | undefined>; modal: Element }> => {
+                const text = CoreUtils.scanQR('Scan the code');
+                const modal = await vi.waitFor(() => {
+                    expect(codes.stream.observed).toBe(true);
+
+                    return document.querySelector('ion-modal')!;
+                }, 5000);
+
+                return { text, modal };
+            };
+
+            const { text, modal } = await openScanner();
+            expect(modal.textContent).toContain('Scan the code');
+            codes.stream.next('https://site.example');
+            await expect(text).resolves.toBe('https://site.example');
+            await vi.waitFor(() => expect(document.querySelector('ion-modal')).toBeNull(), 5000);
+
+            const closed = await openScanner();
+            closed.modal.querySelector('ion-button')?.click();
+            await expect(closed.text).resolves.toBeUndefined();
+            expect(codes.stream.observed).toBe(false);
+        });
+
         it('ends when the user closes the scanner, also before the camera is ready', async () => {
             let showCamera: () => void = () => undefined;
             scanner.show.mockReturnValueOnce(new Promise(resolve => (showCamera = () => resolve(undefined))));

@@ -1,4 +1,4 @@
-import { Component, Input, type OnDestroy, type OnInit } from '@angular/core';
+import { Component, ElementRef, inject, Input, type OnDestroy, type OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -8,7 +8,6 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
-import { ModalController } from '@core/singletons/ionic';
 
 /** A frame around the picture of the phone's camera, which lies behind the page. Closes with the code's text. */
 @Component({
@@ -19,6 +18,8 @@ import { ModalController } from '@core/singletons/ionic';
 })
 export class CoreViewerQRScannerComponent implements OnInit, OnDestroy {
     @Input() title?: string;
+
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
     async ngOnInit(): Promise<void> {
         try {
@@ -39,6 +40,7 @@ export class CoreViewerQRScannerComponent implements OnInit, OnDestroy {
     }
 
     private async closeModal(text?: string): Promise<void> {
-        await CoreUtils.ignoreErrors(ModalController.dismiss(text));
+        // The modal itself waits until it is open; a camera that fails at once is faster.
+        await this.element.closest('ion-modal')?.dismiss(text);
     }
 }
