@@ -127,7 +127,10 @@ export class CoreUrl {
     }
 
     /** The address under which the user's site plays a Vimeo video, with the token that the site asks for. */
-    static getVimeoPlayerUrl(url: string, site: { getURL(): string; getToken(): string }): string | undefined {
+    static getVimeoPlayerUrl(
+        url: string,
+        site: { getURL(): string; getToken(): string | undefined },
+    ): string | undefined {
         const match = VIMEO_PLAYER.exec(url);
 
         if (!match) {
@@ -138,7 +141,7 @@ export class CoreUrl {
         const hash = parameterHash || pathHash;
         const player = CorePath.concatenatePaths(site.getURL(), '/media/player/vimeo/wsplayer.php?video=');
 
-        return `${player}${id}&token=${site.getToken()}${hash ? `&h=${hash}` : ''}`;
+        return `${player}${id}&token=${site.getToken() ?? ''}${hash ? `&h=${hash}` : ''}`;
     }
 
     static isVimeoVideoUrl(url: string): boolean {

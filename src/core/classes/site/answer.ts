@@ -30,9 +30,7 @@ export class SiteAnswer {
             return original.value as T;
         }
 
-        await waitForTurn();
-
-        return JSON.parse(this.json);
+        return copyInTurn(this.json);
     }
 }
 
@@ -40,24 +38,18 @@ export class SiteAnswer {
 const TURN = 10;
 
 let turnEnd = 0;
-/** Resolves when the page has done something else. Missing when nothing was copied since. */
-let nextTurn: Promise<void> | undefined;
+let lastCopy: Promise<unknown> = Promise.resolve();
 
-async function waitForTurn(): Promise<void> {
-    while (nextTurn && performance.now() >= turnEnd) {
-        await nextTurn;
-    }
+function copyInTurn<T>(json: string): Promise<T> {
+    const copy = lastCopy.then(async () => {
+        if (performance.now() >= turnEnd) {
+            await NgZone.runOutsideAngular(() => new Promise(resolve => setTimeout(resolve)));
+            turnEnd = performance.now() + TURN;
+        }
 
-    if (!nextTurn) {
-        turnEnd = performance.now() + TURN;
-        nextTurn = NgZone.runOutsideAngular(
-            () =>
-                new Promise(resolve =>
-                    setTimeout(() => {
-                        nextTurn = undefined;
-                        resolve();
-                    }),
-                ),
-        );
-    }
+        return JSON.parse(json);
+    });
+    lastCopy = copy;
+
+    return copy;
 }

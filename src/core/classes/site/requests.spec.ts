@@ -6,7 +6,7 @@ import { BATCH_FUNCTION } from '@core/site-protocol/batch';
 import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../testing/unit/account';
 import { CoreNetworkError } from '../errors/networkerror';
-import type { CoreSite } from './site';
+import { CoreSite } from './site';
 import { ReadingStrategy, type WSPreSets } from './types';
 
 interface Answer {
@@ -142,7 +142,7 @@ describe('requests of a site', () => {
         let answerFirst!: () => void;
         const answer = network.answer;
         network.answer = async request => {
-            const response = await server.answer(request);
+            const response = server.answer(request);
             if (count === 1) {
                 await new Promise<void>(resolve => (answerFirst = resolve));
             }
@@ -159,6 +159,24 @@ describe('requests of a site', () => {
         network.answer = answer;
 
         expect((await get()).count).toBe(3);
+    });
+
+    it('of a thousand readers at once are one call, and the page stays usable', async () => {
+        const texts = Array.from({ length: 2000 }, (_, index) => `Text number ${index}`);
+        server.functions.long = () => (count++, { texts });
+        let longest = 0;
+        let last = performance.now();
+        const watch = setInterval(() => {
+            longest = Math.max(longest, performance.now() - last);
+            last = performance.now();
+        });
+        const answers = await Promise.all(Array.from({ length: 1000 }, () => site.read<object>('long', { test })));
+        clearInterval(watch);
+
+        expect(count).toBe(1);
+        expect(new Set(answers).size).toBe(1000);
+        // Copying all of them in one go takes many times longer.
+        expect(longest).toBeLessThan(200);
     });
 
     it('write without looking at stored answers or at reads under way', async () => {
@@ -200,6 +218,18 @@ describe('requests of a site', () => {
         const sent = { test: '1', flag: '1', orvelawssettingfilter: 'false', orvelawssettinglang: 'de_du' };
         expect(await read('de-du')).toEqual(sent);
         expect(await read('en')).toEqual(sent);
+    });
+
+    it('go without the language when an old site refuses that to tell about itself', async () => {
+        const visitor = new CoreSite(undefined, server.url, site.token);
+        network.answer = request =>
+            'orvelawssettinglang' in request.body ? { body: refuse('invalidparameter') } : server.answer(request);
+        network.requests = [];
+
+        expect(await visitor.fetchSiteInfo()).toMatchObject({ username: 'ana' });
+        await expect(visitor.read('get')).rejects.toMatchObject({ errorcode: 'invalidparameter' });
+        expect(network.requests).toHaveLength(3);
+        network.answer = server.answer;
     });
 
     it('leave out emoji for a site that has no room for them, and say so', async () => {

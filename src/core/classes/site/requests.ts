@@ -167,7 +167,7 @@ export class SiteRequests {
         if (preSets.saveToCache && !isOutdated && this.site.db) {
             this.cache
                 .saveToCache(method, data, json, preSets)
-                .catch(error => this.logger.warn(`The answer of ${method} can't be stored`, error));
+                .catch(error => this.logger.debug(`The answer of ${method} can't be stored`, error));
         }
     }
 

@@ -1,0 +1,48 @@
+import { mergeMap, Observable, type OperatorFunction } from 'rxjs';
+import { CoreUtils } from '@core/services/utils/utils';
+import { ReadingStrategy } from './types';
+
+/**
+ * Goes on from each answer of a stream with requests that depend on it.
+ *
+ * With `STALE_WHILE_REVALIDATE` a stored answer with an update coming leads to requests that take stored data at once, and
+ * the update to requests that ask again.
+ *
+ * @param callback Gets the answer, and the strategy for the further requests.
+ */
+export function chainRequests<Answer, Result>(
+    readingStrategy: ReadingStrategy | undefined,
+    callback: (answer: Answer, readingStrategy?: ReadingStrategy) => Observable<Result>,
+): OperatorFunction<Answer, Result> {
+    const { STALE_WHILE_REVALIDATE, PREFER_CACHE } = ReadingStrategy;
+
+    if (readingStrategy !== STALE_WHILE_REVALIDATE) {
+        return mergeMap(answer => callback(answer, readingStrategy));
+    }
+
+    return source =>
+        new Observable<[Answer, ReadingStrategy?]>(subscriber => {
+            let firstIsKnown: Promise<void> | undefined;
+            let isCompleted = false;
+
+            return source.subscribe({
+                next: async answer => {
+                    if (firstIsKnown) {
+                        await firstIsKnown;
+                        subscriber.next([answer]);
+                    } else {
+                        // By then a stream with a single answer has ended.
+                        firstIsKnown = CoreUtils.nextTick();
+                        await firstIsKnown;
+                        subscriber.next([answer, isCompleted ? STALE_WHILE_REVALIDATE : PREFER_CACHE]);
+                    }
+                },
+                error: error => subscriber.error(error),
+                complete: async () => {
+                    isCompleted = true;
+                    await CoreUtils.nextTick();
+                    subscriber.complete();
+                },
+            });
+        }).pipe(mergeMap(([answer, strategy]) => callback(answer, strategy)));
+}
