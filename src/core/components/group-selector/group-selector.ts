@@ -3,7 +3,7 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
-import type { CoreGroupInfo } from '@core/services/groups';
+import type { ActivityGroupInfo } from '@core/services/groups';
 
 /** Chooses whose work an activity shows, where it has groups. */
 @Component({
@@ -50,7 +50,7 @@ import type { CoreGroupInfo } from '@core/services/groups';
     `,
 })
 export class CoreGroupSelectorComponent {
-    @Input() groupInfo?: CoreGroupInfo;
+    @Input() groupInfo?: ActivityGroupInfo;
 
     /** For users who are in several groups. */
     @Input() multipleGroupsMessage?: string;
