@@ -9,6 +9,7 @@ import {
 import { provideRouter, RouteReuseStrategy } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { provideIonicAngular } from '@ionic/angular/provide';
+import { getDatabaseProviders } from '@core/services/database';
 import { provideTranslations } from '@core/singletons/translate';
 import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
 import { features } from '../../generated/features';
@@ -30,6 +31,7 @@ export const appConfig: ApplicationConfig = {
         provideTranslations(),
         { provide: ApplicationInitStatus, useExisting: CoreApplicationInitStatus },
         getInitializerProviders(),
+        getDatabaseProviders(),
         features,
     ],
 };

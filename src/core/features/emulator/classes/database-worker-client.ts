@@ -32,6 +32,8 @@ export class DatabaseWorkerClient {
         this.worker.addEventListener('message', ({ data }: MessageEvent<DatabaseReply[]>) => data.forEach(this.settle));
         this.worker.addEventListener('error', event => this.fail(event.message));
         this.post({ store, wasmUrl: new URL('assets/sqlite/sqlite3.wasm', document.baseURI).href });
+        // Else the browser may delete everything when the device runs out of space.
+        void navigator.storage.persist();
     }
 
     /** Runs all statements, or none when one fails. */
@@ -71,9 +73,26 @@ export class DatabaseWorkerClient {
     }
 
     private flush(): void {
-        if (this.outbox.length) {
-            this.post(this.outbox);
-            this.outbox = [];
+        const requests = this.outbox;
+        this.outbox = [];
+
+        if (!requests.length) {
+            return;
+        }
+
+        try {
+            this.post(requests);
+        } catch {
+            // One of them holds a value that can't travel. The others must not suffer.
+            requests.forEach(request => this.postAlone(request));
+        }
+    }
+
+    private postAlone(request: StatementsRequest): void {
+        try {
+            this.post([request]);
+        } catch (error) {
+            this.settle({ id: request.id, error: { message: (error as Error).message } });
         }
     }
 

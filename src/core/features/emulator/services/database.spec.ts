@@ -74,6 +74,15 @@ describe("the browser's databases", () => {
         expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1, 3, 4]);
     });
 
+    it('refuse a value that no worker could receive, and go on with the rest', async () => {
+        const db = await open();
+        const refused = db.execute(INSERT, [1, (() => 'a') as never]);
+        const accepted = db.execute(INSERT, [2, 'b']);
+
+        await expect(refused).rejects.toThrow('could not be cloned');
+        expect((await accepted).rowsAffected).toBe(1);
+    });
+
     it('answer after they were closed, and are empty after they were deleted', async () => {
         const db = await open('closed');
         await db.execute(INSERT, [1, 'a']);

@@ -48,8 +48,10 @@ export class DatabaseStore {
         await this.files.reserveMinimumCapacity(this.files.getFileCount() + FILES_PER_DATABASE);
 
         const database = new this.files.OpfsSAHPoolDb(path(name));
+        // Large pages mean few accesses to the file, and in private windows each access is slow.
         // The log works here only with exclusive locking. FULL lets each commit survive a power failure.
         database.exec(`
+            PRAGMA page_size = 8192;
             PRAGMA locking_mode = exclusive;
             PRAGMA journal_mode = wal;
             PRAGMA synchronous = full;
