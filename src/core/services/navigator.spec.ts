@@ -2,13 +2,11 @@ import { ApplicationRef, Component, createComponent, EnvironmentInjector } from 
 import { provideRouter, Router as AngularRouter, RouteReuseStrategy, type Routes } from '@angular/router';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
-import { CoreConstants } from '@core/constants';
 import { CoreEvents } from '@core/singletons/events';
 import { useApp } from '../../testing/unit/app';
+import { openDatabases } from '../../testing/unit/databases';
 import { FakeSite } from '../../testing/unit/fake-site';
 import { FakeNetwork } from '../../testing/unit/network';
-import { CoreApp } from './app';
-import { CoreConfig } from './config';
 import { getDatabaseProviders } from './database';
 import { CoreNavigator } from './navigator';
 import { CoreMainMenuTabs, type MainMenuTab } from './navigator/main-menu-tabs';
@@ -64,14 +62,8 @@ describe('CoreNavigator', () => {
     ]);
 
     const start = async (): Promise<void> => {
-        CoreConstants.CONFIG.sites = [];
         network.answer = site.answer;
-        await Promise.all([
-            CoreApp.initializeDatabase(),
-            CoreConfig.initialize(),
-            CoreConfig.initializeDatabase(),
-            CoreSites.initializeDatabase(),
-        ]);
+        await openDatabases();
 
         const hostElement = document.body.appendChild(document.createElement('ion-app'));
         const environmentInjector = app.injector.get(EnvironmentInjector);

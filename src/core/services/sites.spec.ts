@@ -1,13 +1,12 @@
 import type { CoreSite } from '@core/classes/site/site';
-import { CoreConstants } from '@core/constants';
 import { FileMock } from '@core/features/emulator/services/file-system';
 import { SecureStore } from '@core/native/secure-store';
 import { CoreEvents } from '@core/singletons/events';
 import { useApp } from '../../testing/unit/app';
+import { openDatabases } from '../../testing/unit/databases';
 import { FakeSite } from '../../testing/unit/fake-site';
 import { FakeNetwork } from '../../testing/unit/network';
 import { CoreApp } from './app';
-import { CoreConfig } from './config';
 import { CoreCronDelegate } from './cron';
 import { getDatabaseProviders } from './database';
 import { WS_CACHE_TABLE } from './database/sites';
@@ -39,15 +38,8 @@ describe('CoreSites', () => {
 
     const files = `sites-${crypto.randomUUID()}`;
     const start = async (): Promise<void> => {
-        CoreConstants.CONFIG.sites = [];
         CoreFile.setHTMLBasePath(await app.injector.get(FileMock).load(files));
-        await Promise.all([
-            CoreApp.initializeDatabase(),
-            CoreConfig.initialize(),
-            CoreConfig.initializeDatabase(),
-            CoreCronDelegate.initializeDatabase(),
-            CoreSites.initializeDatabase(),
-        ]);
+        await openDatabases();
         CoreSites.initialize();
     };
     const restart = async (): Promise<void> => {

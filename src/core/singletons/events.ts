@@ -23,8 +23,6 @@ export interface CoreEventsData {
         urlToOpen?: string;
     };
     site_added: OfSite;
-    site_updated: OfSite;
-    site_deleted: OfSite;
     site_storage_deleted: OfSite;
     ws_cache_invalidated: OfSite;
     app_launched_url: { url: string };

@@ -258,6 +258,6 @@ export class SiteAccounts {
         await CoreUtils.ignoreErrors(deleteSecrets(siteId));
         await site.deleteFolder();
 
-        CoreEvents.trigger(CoreEvents.SITE_DELETED, site as object, siteId);
+        CoreEvents.trigger(CoreEvents.SITE_DELETED, site, siteId);
     }
 }

@@ -1,11 +1,10 @@
 import type { SitePublicConfig } from '@core/classes/site/types';
 import { CoreConstants } from '@core/constants';
-import { CoreApp } from '@core/services/app';
-import { CoreConfig } from '@core/services/config';
 import { getDatabaseProviders } from '@core/services/database';
 import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
 import { useApp } from '../../../testing/unit/app';
+import { openDatabases } from '../../../testing/unit/databases';
 import { FakeSite } from '../../../testing/unit/fake-site';
 import { FakeNetwork } from '../../../testing/unit/network';
 
@@ -18,15 +17,9 @@ describe('the app version that a site wants', () => {
     useApp([network.provider, ...getDatabaseProviders()]);
 
     beforeAll(async () => {
-        CoreConstants.CONFIG.sites = [];
         CoreConstants.CONFIG.versionname = '4.3.0';
         network.answer = site.answer;
-        await Promise.all([
-            CoreApp.initializeDatabase(),
-            CoreConfig.initialize(),
-            CoreConfig.initializeDatabase(),
-            CoreSites.initializeDatabase(),
-        ]);
+        await openDatabases();
     });
 
     const press = async (text: string): Promise<void> => {

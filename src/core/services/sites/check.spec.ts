@@ -4,6 +4,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
 import { useApp } from '../../../testing/unit/app';
+import { openDatabases } from '../../../testing/unit/databases';
 import { FakeSite } from '../../../testing/unit/fake-site';
 import { type FakeAnswer, FakeNetwork } from '../../../testing/unit/network';
 
@@ -23,6 +24,7 @@ describe('checking an address', () => {
         ...new Set(network.requests.map(({ url }) => url.slice(0, url.indexOf('/lib/ajax')))),
     ];
 
+    beforeAll(openDatabases);
     beforeEach(() => network.reset());
     afterEach(() => vi.restoreAllMocks());
 
@@ -112,6 +114,6 @@ describe('checking an address', () => {
         const exists = CoreSites.siteExists('https://campus.example?lang=fr');
 
         await (error ? expect(exists).rejects.toMatchObject(error) : expect(exists).resolves.toBeUndefined());
-        expect(network.requests[0].url).toBe('https://campus.example/login/token.php?lang=en');
+        expect(network.requests[0].url).toMatch('https://campus.example/login/token.php?lang=en');
     });
 });

@@ -1,6 +1,6 @@
 import type { CoreDatabaseTableProxy } from '@core/classes/database/database-table-proxy';
 import type { CoreSite } from '@core/classes/site/site';
-import type { SitePublicConfig } from '@core/classes/site/types';
+import type { SiteInfo, SitePublicConfig } from '@core/classes/site/types';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 
 export type { SiteRedirectData } from '@core/services/app';
@@ -70,4 +70,12 @@ export interface SiteTableOptions {
     primaryKeyColumns?: string[];
     /** Called when the account is deleted: whoever keeps the table must forget it. */
     onDestroy?(): void;
+}
+
+declare module '@core/singletons/events' {
+    interface CoreEventsData {
+        site_updated: SiteInfo & { siteId: string };
+        /** The account that is gone. */
+        site_deleted: CoreSite & { siteId: string };
+    }
 }
