@@ -5,12 +5,10 @@ import {
     ElementRef,
     EventEmitter,
     inject,
-    Injector,
     Input,
     type OnChanges,
     type OnDestroy,
     Output,
-    runInInjectionContext,
     type SimpleChange,
     ViewContainerRef,
 } from '@angular/core';
@@ -43,7 +41,7 @@ interface FormattedContents {
  *     <core-format-text contextLevel="module" [contextInstanceId]="module.id" [text]="module.description" />
  */
 @Directive({
-    // eslint-disable-next-line @angular-eslint/directive-selector
+     
     selector: 'core-format-text',
 })
 export class CoreFormatTextDirective implements OnChanges, OnDestroy {
@@ -88,7 +86,6 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     protected collapsible?: CoreCollapsibleItemDirective;
     private readonly viewContainerRef = inject(ViewContainerRef);
     private readonly changeDetector = inject(ChangeDetectorRef);
-    private readonly injector = inject(Injector);
     private readonly refreshContext = inject(CORE_REFRESH_CONTEXT, { optional: true });
     private siteElements?: SiteTextElements;
 
@@ -150,6 +147,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         if (!this.text) {
             this.release();
             this.element.innerHTML = this.hideIfEmpty ? '' : '&nbsp;';
+            void this.collapsible?.calculateHeight();
 
             return this.finishRender();
         }
@@ -180,11 +178,10 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
             return;
         }
 
-        if (this.maxHeight && !this.collapsible) {
-            this.collapsible = runInInjectionContext(
-                this.injector,
-                () => new CoreCollapsibleItemDirective(new ElementRef(this.element)),
-            );
+        if (this.collapsible) {
+            void this.collapsible.calculateHeight();
+        } else if (this.maxHeight) {
+            this.collapsible = new CoreCollapsibleItemDirective(new ElementRef(this.element));
             this.collapsible.height = this.maxHeight;
             void this.collapsible.ngOnInit();
         }
