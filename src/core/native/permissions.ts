@@ -22,6 +22,9 @@ export abstract class CorePermissions {
 
     /** Leaves the app. */
     abstract openLocationSettings(): void;
+
+    /** Leaves the app for its own page in the device's settings. */
+    abstract openAppSettings(): void;
 }
 
 export const Permissions = makeSingleton(CorePermissions);

@@ -19,4 +19,8 @@ export class PermissionsMock extends CorePermissions {
     openLocationSettings(): void {
         // A page can't open them.
     }
+
+    openAppSettings(): void {
+        // Nor these.
+    }
 }

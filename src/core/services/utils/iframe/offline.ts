@@ -1,0 +1,131 @@
+import { defineCustomElement as defineButton } from '@ionic/core/components/ion-button.js';
+import type { FrameElement } from '@core/classes/element-controllers/frame-element-controller';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { NgZone } from '@core/singletons/angular';
+import { Translate } from '@core/singletons/translate';
+import { CoreDomUtils } from '../dom';
+import { CoreUrlUtils } from '../url';
+import { getFrameAddress, setFrameAddress } from './elements';
+
+const HIDDEN_CLASS = 'core-iframe-offline-disabled';
+const WARNING_CLASS = 'core-iframe-offline-warning';
+
+/** Frames that show pages of the internet, while there is no connection. */
+export class OfflineFrames {
+    /** The newest warning of each frame. One that took long to prepare may have been overtaken. */
+    private readonly warnings = new WeakMap<FrameElement, HTMLElement>();
+
+    check(frame: FrameElement, isSubframe: boolean): boolean {
+        const address = getFrameAddress(frame);
+        const isHidden = frame.classList.contains(HIDDEN_CLASS);
+
+        if (address && address !== 'about:blank' && !CoreUrlUtils.isLocalFileUrl(address) && !CoreNetwork.isOnline()) {
+            if (!isHidden) {
+                void this.addWarning(frame, address, isSubframe);
+                this.checkWhenOnline(frame, isSubframe);
+            }
+
+            return true;
+        }
+
+        if (isHidden && frame.parentElement) {
+            this.bringBack(frame, frame.parentElement, isSubframe);
+        }
+
+        return false;
+    }
+
+    async addWarning(frame: FrameElement, address: string, isSubframe: boolean): Promise<void> {
+        const username = CoreSites.getCurrentSite()?.getInfo()?.username;
+        const warning = document.createElement('div');
+        warning.classList.add(WARNING_CLASS, 'ion-padding', 'ion-text-center');
+        this.warnings.set(frame, warning);
+
+        frame.classList.add(HIDDEN_CLASS);
+        if (isSubframe) {
+            frame.style.display = 'none';
+        }
+
+        if (await canOpenInApp(address, username)) {
+            warning.append(createButton(address, username, isSubframe));
+        } else {
+            warning.append(...createMessage(isSubframe));
+        }
+
+        if (this.warnings.get(frame) === warning) {
+            frame.parentElement?.insertBefore(warning, frame);
+        }
+    }
+
+    private checkWhenOnline(frame: FrameElement, isSubframe: boolean): void {
+        const subscription = CoreNetwork.onConnectShouldBeStable().subscribe(() =>
+            NgZone.run(() => {
+                if (!this.check(frame, isSubframe)) {
+                    subscription.unsubscribe();
+                }
+            }),
+        );
+    }
+
+    private bringBack(frame: FrameElement, parent: HTMLElement, isSubframe: boolean): void {
+        this.warnings.delete(frame);
+        setFrameAddress(frame, getFrameAddress(frame));
+        CoreDomUtils.removeElement(parent, `div.${WARNING_CLASS}`);
+        frame.classList.remove(HIDDEN_CLASS);
+        if (isSubframe) {
+            frame.style.display = '';
+        }
+    }
+}
+
+async function canOpenInApp(address: string, username?: string): Promise<boolean> {
+    try {
+        const { CoreContentLinksHelper } = await import('@core/features/contentlinks/services/contentlinks-helper');
+
+        return await CoreContentLinksHelper.canHandleLink(address, undefined, username);
+    } catch {
+        return false;
+    }
+}
+
+function createMessage(isSubframe: boolean): HTMLElement[] {
+    const message = document.createElement('p');
+    message.textContent = Translate.instant('core.networkerroriframemsg');
+    if (isSubframe) {
+        return [message];
+    }
+
+    const picture = document.createElement('div');
+    picture.classList.add('core-iframe-network-error');
+
+    return [picture, message];
+}
+
+function createButton(address: string, username: string | undefined, isSubframe: boolean): HTMLElement {
+    let button: HTMLElement;
+
+    if (isSubframe) {
+        button = document.createElement('a');
+        button.style.cssText =
+            'display: block; padding: 1em; font-weight: 500; text-align: center; text-transform: uppercase; cursor: pointer';
+        button.setAttribute('role', 'button');
+        button.tabIndex = 0;
+    } else {
+        defineButton();
+        button = document.createElement('ion-button');
+        button.setAttribute('expand', 'block');
+        button.setAttribute('size', 'default');
+        button.setAttribute('fill', 'solid');
+    }
+
+    button.textContent = Translate.instant('core.viewembeddedcontent');
+    button.addEventListener('click', async event => {
+        event.preventDefault();
+
+        const { CoreContentLinksHelper } = await import('@core/features/contentlinks/services/contentlinks-helper');
+        await CoreContentLinksHelper.handleLink(address, username);
+    });
+
+    return button;
+}
