@@ -1,10 +1,9 @@
 import type { EnvironmentProviders, Provider } from '@angular/core';
 import type { CoreSite } from '@core/classes/site/site';
-import { CoreApp } from '@core/services/app';
-import { CoreConfig } from '@core/services/config';
 import { getDatabaseProviders } from '@core/services/database';
 import { CoreSites } from '@core/services/sites';
 import { type TestApp, useApp } from './app';
+import { openDatabases } from './databases';
 import { FakeSite } from './fake-site';
 import { FakeNetwork } from './network';
 
@@ -25,12 +24,7 @@ export function useAccounts(providers: (Provider | EnvironmentProviders)[] = [])
 
     beforeAll(async () => {
         network.answer = server.answer;
-        await Promise.all([
-            CoreApp.initializeDatabase(),
-            CoreConfig.initialize(),
-            CoreConfig.initializeDatabase(),
-            CoreSites.initializeDatabase(),
-        ]);
+        await openDatabases();
     });
 
     return {
