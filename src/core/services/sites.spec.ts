@@ -1,4 +1,5 @@
 import type { CoreSite } from '@core/classes/site/site';
+import { CoreConstants } from '@core/constants';
 import { FileMock } from '@core/features/emulator/services/file-system';
 import { SecureStore } from '@core/native/secure-store';
 import { CoreEvents } from '@core/singletons/events';
@@ -7,6 +8,7 @@ import { openDatabases } from '../../testing/unit/databases';
 import { FakeSite } from '../../testing/unit/fake-site';
 import { FakeNetwork } from '../../testing/unit/network';
 import { CoreApp } from './app';
+import { CoreConfig } from './config';
 import { CoreCronDelegate } from './cron';
 import { getDatabaseProviders } from './database';
 import { WS_CACHE_TABLE } from './database/sites';
@@ -221,6 +223,40 @@ describe('CoreSites', () => {
         expect(CoreSites.getRequiredCurrentSite().token).toBe('ana-token-2');
     });
 
+    it('uses only the sites that the app is made for', async () => {
+        const ana = await signIn('ana');
+        await signIn('bo');
+        CoreConstants.CONFIG.sites = [{ url: 'https://other.example' }, { url: site.url, staging: true }];
+
+        await expect(CoreSites.loadSite(ana.id)).rejects.toThrow('This app is not made for that site.');
+        expect(CoreSites.isCurrentSite(ana)).toBe(false);
+
+        await CoreConfig.set('stagingSites', 1);
+        await expect(CoreSites.loadSite(ana.id)).resolves.toBe(true);
+        expect(CoreSites.isCurrentSite(ana)).toBe(true);
+
+        await CoreConfig.delete('stagingSites');
+        CoreConstants.CONFIG.sites = [];
+    });
+
+    it('takes over the session of an older version once', async () => {
+        const { id } = await signIn();
+        await CoreSites.logout();
+        await CoreConfig.delete('current_site_migrated');
+        const database = CoreApp.getDB();
+        await database.createTable('current_site', [{ name: 'siteId', type: 'TEXT' }]);
+        await database.insertRecord('current_site', { siteId: id });
+        await restart();
+
+        await CoreSites.restoreSession();
+
+        expect(CoreSites.getCurrentSiteId()).toBe(id);
+        await expect(CoreApp.getDB().tableExists('current_site')).rejects.toThrow();
+        await CoreSites.logout();
+        await CoreSites.migrateCurrentSiteLegacyTable();
+        await expect(CoreSites.getStoredCurrentSiteId()).rejects.toThrow();
+    });
+
     it('finds the account of a site that has moved', async () => {
         const account = await signIn();
         const movedTo = `https://new-${crypto.randomUUID()}.example`;
@@ -333,6 +369,23 @@ describe('CoreSites', () => {
             ]);
             expect(await CoreSites.isFeatureDisabled('NoDelegate_CoreRating', ana.id)).toBe(true);
             expect(await CoreSites.isFeatureDisabled('NoDelegate_CoreRating', bo.id)).toBe(false);
+        });
+
+        it('is stored also when the site keeps its settings to itself', async () => {
+            site.settings = { tool_mobile_forcelogout: '1' };
+            const { id } = await signIn();
+            site.info = { sitename: 'New name' };
+            const updated = vi.fn();
+            CoreEvents.once(CoreEvents.SITE_UPDATED, updated);
+            network.answer = request =>
+                request.body.wsfunction === 'tool_mobile_get_config' ? { status: 500 } : site.answer(request);
+
+            await CoreSites.updateSiteInfo(id);
+
+            expect(updated).toHaveBeenCalledWith(expect.objectContaining({ siteId: id, sitename: 'New name' }));
+            const stored = await CoreSites.getSiteFromDB(id);
+            expect(stored.getInfo()?.sitename).toBe('New name');
+            expect(stored.getStoredConfig()).toEqual({ tool_mobile_forcelogout: '1' });
         });
 
         it('ends the session when the site has become too old', async () => {
