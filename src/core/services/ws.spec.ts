@@ -7,9 +7,11 @@ import { CoreSiteError } from '@core/classes/errors/siteerror';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreNativeToAngularHttpResponse } from '@core/classes/native-to-angular-http';
 import { FileTransfer, FileTransferError } from '@core/native/file-transfer';
+import { CoreLang } from '@core/services/lang';
 import { CoreNetwork } from '@core/services/network';
 import { CoreUtils } from '@core/services/utils/utils';
 import { useApp } from '../../testing/unit/app';
+import { openDatabases } from '../../testing/unit/databases';
 import { FakeNetwork, type SentRequest } from '../../testing/unit/network';
 import { CoreWS } from './ws';
 import type { WSCallSettings } from './ws/types';
@@ -22,6 +24,11 @@ const isFunction = (name: string) => (request: SentRequest) =>
 describe('CoreWS', () => {
     const network = new FakeNetwork();
     useApp([network.provider]);
+
+    beforeAll(async () => {
+        await openDatabases();
+        await CoreLang.changeCurrentLanguage('en');
+    });
 
     beforeEach(() => network.reset());
 
