@@ -55,7 +55,8 @@ export class SiteCalls {
     ): Promise<boolean> {
         if (CoreUtils.isExpiredTokenError(error)) {
             if (wsPreSets.wsToken === (this.site.getToken() ?? '')) {
-                if (!CoreApp.isSSOAuthenticationOngoing()) {
+                // The sign-in itself calls the site before there is an account, and must not wait for its own end.
+                if (!this.site.getId() || !CoreApp.isSSOAuthenticationOngoing()) {
                     return false;
                 }
 

@@ -427,7 +427,7 @@ describe('CoreSite', () => {
             const open = vi.spyOn(CoreUtils.instance, 'openInBrowser').mockResolvedValue();
             const opened = account.openInBrowserWithAutoLogin(server.url, 'Edit it there');
             const button = await vi.waitUntil(() =>
-                document.querySelector<HTMLElement>('ion-alert button.alert-button'),
+                document.querySelector<HTMLElement>('ion-alert:not(.overlay-hidden) button.alert-button'),
             );
             expect(open).not.toHaveBeenCalled();
             button.click();
