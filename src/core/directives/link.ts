@@ -4,7 +4,7 @@ import type { SafeUrl } from '@angular/platform-browser';
 import { CoreContentLinksHelper } from '@core/features/contentlinks/services/contentlinks-helper';
 import { CoreFileHelper } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
-import { CoreCustomURLSchemes } from '@core/services/urlschemes';
+import { CoreCustomURLSchemes, type CoreCustomURLSchemesHandleError } from '@core/services/urlschemes';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
@@ -81,7 +81,7 @@ export class CoreLinkDirective implements OnInit {
             try {
                 return await CoreCustomURLSchemes.handleCustomURL(href);
             } catch (error) {
-                return CoreCustomURLSchemes.treatHandleCustomURLError(error);
+                return CoreCustomURLSchemes.treatHandleCustomURLError(error as CoreCustomURLSchemesHandleError);
             }
         }
 

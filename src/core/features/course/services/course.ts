@@ -160,7 +160,9 @@ export class CoreCourseProvider {
         const site = await CoreSites.getSite(siteId);
         await Promise.all([
             site.invalidateWsCacheForKey(this.getSectionsCacheKey(courseId)),
-            site.invalidateWsCacheForKey(this.getActivitiesCompletionCacheKey(courseId, userId ?? site.getUserId() ?? 0)),
+            site.invalidateWsCacheForKey(
+                this.getActivitiesCompletionCacheKey(courseId, userId ?? site.getUserId() ?? 0),
+            ),
             courseId === site.getSiteHomeId() ? site.invalidateConfig() : undefined,
         ]);
     }

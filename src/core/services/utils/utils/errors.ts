@@ -38,7 +38,8 @@ export function isRefusedBySite(error: unknown): boolean {
     const { errorcode, warningcode, status } = (error ?? {}) as SiteFailure;
     const isPassing = PASSING_STATUSES.includes(status ?? 0) && !errorcode && !warningcode;
 
-    return !isPassing && isWebServiceError(error);
+    // What answered was not the site: the sign-in page of a public network, for instance.
+    return !isPassing && errorcode !== 'invalidresponse' && isWebServiceError(error);
 }
 
 export function addDataNotDownloadedError(error: unknown, defaultError = ''): string {

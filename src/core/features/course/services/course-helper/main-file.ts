@@ -1,0 +1,233 @@
+import { CoreError } from '@core/classes/errors/error';
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import type { CoreSite } from '@core/classes/site/site';
+import { CoreConstants } from '@core/constants';
+import { CoreFile } from '@core/services/file';
+import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
+import type { OpenFileOptions } from '@core/services/utils/utils/files';
+import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
+import type { CourseModuleRecord } from '../types';
+
+export interface MainFileLocation {
+    /** What to open: a local address or the site's. */
+    path: string;
+
+    /** The site's address, ready to be opened. */
+    fixedUrl: string;
+
+    /** How far the module's download is; missing where files can't be kept. */
+    status?: string;
+}
+
+/** Finds where the first file of a module is opened from, and downloads it first where that is needed. */
+export async function downloadModuleWithMainFileIfNeeded(
+    module: CourseModuleRecord,
+    courseId: number,
+    component: string,
+    componentId?: string | number,
+    files?: RemoteFileInfo[],
+    siteId = CoreSites.getCurrentSiteId(),
+    options: OpenFileOptions = {},
+): Promise<MainFileLocation> {
+    if (!files?.length) {
+        throw new CoreError('File list not supplied.');
+    }
+
+    const site = await CoreSites.getSite(siteId);
+    const mainFileUrl = CoreFileHelper.getFileUrl(files[0]);
+    const fixedUrl = await site.checkAndFixPluginfileURL(mainFileUrl);
+
+    if (!CoreFile.isAvailable()) {
+        return { path: fixedUrl, fixedUrl };
+    }
+
+    const status = await CoreFilepool.getPackageStatus(siteId, component, componentId);
+    const getLocalUrl = (): Promise<string> => CoreFilepool.getInternalUrlByUrl(siteId, mainFileUrl);
+
+    if (status === CoreConstants.DOWNLOADING) {
+        return { path: fixedUrl, fixedUrl, status };
+    }
+    if (status === CoreConstants.DOWNLOADED) {
+        try {
+            return { path: await getLocalUrl(), fixedUrl, status };
+        } catch {
+            // The file has gone from the device.
+            await CoreFilepool.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
+        }
+    }
+
+    try {
+        const path = await downloadModuleWithMainFile(
+            module,
+            courseId,
+            fixedUrl,
+            files,
+            status,
+            component,
+            componentId,
+            siteId,
+            options,
+        );
+
+        return { path, fixedUrl, status };
+    } catch (error) {
+        if (status !== CoreConstants.OUTDATED) {
+            throw error;
+        }
+
+        const path = await getLocalUrl().catch(() => Promise.reject(error));
+
+        return { path, fixedUrl, status };
+    }
+}
+
+export async function downloadModuleWithMainFile(
+    module: CourseModuleRecord,
+    courseId: number,
+    fixedUrl: string,
+    files: RemoteFileInfo[],
+    status: string,
+    component: string,
+    componentId?: string | number,
+    siteId = CoreSites.getCurrentSiteId(),
+    options: OpenFileOptions = {},
+): Promise<string> {
+    const isOnline = CoreNetwork.isOnline();
+    if (!isOnline && status === CoreConstants.NOT_DOWNLOADED) {
+        throw new CoreNetworkError();
+    }
+
+    const [mainFile] = files;
+    const mainFileUrl = CoreFileHelper.getFileUrl(mainFile);
+    const download = (): Promise<void> => downloadModule(module, courseId, component, componentId, files, siteId);
+
+    if (await CoreFilepool.shouldDownloadFileBeforeOpen(fixedUrl, mainFile.filesize ?? -1, options)) {
+        await download();
+
+        return CoreFilepool.getInternalUrlByUrl(siteId, mainFileUrl);
+    }
+
+    // A large video or recording plays from the site.
+    if (CoreNetwork.isWifi()) {
+        void CoreUtils.ignoreErrors(download());
+    }
+    if (isOnline || !CoreFileHelper.isStateDownloaded(status)) {
+        return fixedUrl;
+    }
+
+    return CoreFilepool.getUrlByUrl(
+        siteId,
+        mainFileUrl,
+        component,
+        componentId,
+        mainFile.timemodified ?? 0,
+        false,
+        false,
+        mainFile,
+    );
+}
+
+export async function downloadModule(
+    module: CourseModuleRecord,
+    courseId: number,
+    component: string,
+    componentId?: string | number,
+    files?: RemoteFileInfo[],
+    siteId = CoreSites.getCurrentSiteId(),
+): Promise<void> {
+    const handler = CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(module.modname);
+    if (handler) {
+        return handler.download ? handler.download(module, courseId) : handler.prefetch(module, courseId, true);
+    }
+
+    await CoreFilepool.downloadOrPrefetchFiles(
+        siteId,
+        files ?? module.contents ?? [],
+        false,
+        false,
+        component,
+        componentId,
+    );
+}
+
+/** Opens a module's file in the system's browser, or its copy without a connection. */
+export async function openModuleFileInBrowser(
+    fileUrl: string,
+    site: CoreSite,
+    module: CourseModuleRecord,
+    courseId: number,
+    component: string,
+    componentId?: string | number,
+    files?: RemoteFileInfo[],
+    options: OpenFileOptions = {},
+): Promise<void> {
+    if (!CoreNetwork.isOnline()) {
+        const path = await CoreFilepool.getInternalUrlByUrl(site.getId(), fileUrl).catch(() => {
+            throw new CoreNetworkError();
+        });
+
+        return CoreUtils.openFile(path, options);
+    }
+
+    const fixedUrl = (await site.checkAndFixPluginfileURL(fileUrl))
+        .replace('&offline=1', '')
+        .replace(/forcedownload=\d+&/, '')
+        .replace(/[?&]forcedownload=\d+/, '');
+    void CoreUtils.openInBrowser(fixedUrl);
+
+    if (CoreFile.isAvailable()) {
+        // For the next time without a connection.
+        void CoreUtils.ignoreErrors(downloadModule(module, courseId, component, componentId, files, site.getId()));
+    }
+}
+
+/** Opens a module's first file, in the way that fits it. Rejects when it can neither be downloaded nor opened. */
+export async function downloadModuleAndOpenFile(
+    module: CourseModuleRecord,
+    courseId: number,
+    component: string,
+    componentId?: string | number,
+    files?: RemoteFileInfo[],
+    siteId = CoreSites.getCurrentSiteId(),
+    options: OpenFileOptions = {},
+): Promise<void> {
+    const usedFiles = files?.length ? files : module.contents;
+    if (!usedFiles?.length) {
+        throw new CoreError('File list not supplied.');
+    }
+
+    const site = await CoreSites.getSite(siteId);
+    const [mainFile] = usedFiles;
+    if (CoreFileHelper.shouldOpenInBrowser(mainFile)) {
+        return openModuleFileInBrowser(
+            CoreFileHelper.getFileUrl(mainFile),
+            site,
+            module,
+            courseId,
+            component,
+            componentId,
+            usedFiles,
+            options,
+        );
+    }
+
+    const { path } = await downloadModuleWithMainFileIfNeeded(
+        module,
+        courseId,
+        component,
+        componentId,
+        usedFiles,
+        siteId,
+        options,
+    );
+
+    if (/^https?:/i.test(path) && !path.startsWith(CoreFile.getBasePathInstant())) {
+        return CoreUtils.openOnlineFile(path);
+    }
+
+    await CoreUtils.openFile(path, options);
+}
