@@ -1,4 +1,5 @@
 import { lastValueFrom, type Observable, toArray } from 'rxjs';
+import { CoreApp } from '@core/services/app';
 import { CoreLang } from '@core/services/lang';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
@@ -328,6 +329,18 @@ describe('requests of a site', () => {
 
             expect((await call).count).toBe(2);
             expect(site.isLoggedOut()).toBe(false);
+        });
+
+        it('wait for the sign-in in the browser that brings a new one, but not those of the sign-in itself', async () => {
+            server.session++;
+            CoreApp.startSSOAuthentication();
+            const call = get();
+            const visitor = new CoreSite(undefined, server.url, 'refused');
+            await expect(visitor.fetchSiteInfo()).rejects.toMatchObject({ errorcode: 'invalidtoken' });
+
+            site.token = `ana-token-${server.session}`;
+            CoreApp.finishSSOAuthentication();
+            expect((await call).count).toBe(2);
         });
 
         it('end the session once, though readers get stored answers', async () => {
