@@ -1,6 +1,7 @@
 import { enableProdMode } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { CoreConstants } from '@core/constants';
+import { DatabaseErrorCode } from '@core/native/database';
 import { AppComponent } from './app/app.component';
 import { appConfig } from './app/app.config';
 
@@ -8,5 +9,12 @@ if (CoreConstants.BUILD.isProduction) {
     enableProdMode();
 }
 
-// eslint-disable-next-line no-console
-bootstrapApplication(AppComponent, appConfig).catch(error => console.error(error));
+bootstrapApplication(AppComponent, appConfig).catch(async error => {
+    // eslint-disable-next-line no-console
+    console.error(error);
+
+    if (error.code === DatabaseErrorCode.IN_USE) {
+        const { showDatabasesInUse } = await import('./app/databases-in-use');
+        await showDatabasesInUse();
+    }
+});
