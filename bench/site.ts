@@ -36,9 +36,9 @@ const benchmarks: Benchmark[] = [
         limit: 2,
         async measure() {
             const site = await signIn();
-            await site.saveToCache('stored', {}, makeAnswer());
+            await site.saveToCache('stored', {}, makeAnswer(), { cacheKey: 'Benchmark' });
             const database = site.getDb();
-            const [{ id }] = await database.getAllRecords<{ id: string }>(WS_CACHE_TABLE);
+            const { id } = await database.getRecord<{ id: string }>(WS_CACHE_TABLE, { key: 'Benchmark' });
 
             return compare(
                 () => site.read('stored'),
@@ -55,7 +55,8 @@ const benchmarks: Benchmark[] = [
             const { call } = CoreWS.instance;
             let calls = 0;
             CoreWS.instance.call = (...args) => {
-                calls++;
+                // The call may travel with others.
+                calls += JSON.stringify(args).includes(COURSES) ? 1 : 0;
 
                 return call.apply(CoreWS.instance, args) as never;
             };
