@@ -12,7 +12,12 @@ import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { asyncInstance } from '@core/utils/async-instance';
 import { CorePromisedValue } from '@core/utils/promised-value';
-import { DBNAME, SCHEMA_VERSIONS_TABLE_NAME, SCHEMA_VERSIONS_TABLE_SCHEMA } from './database/app';
+import {
+    DBNAME,
+    SCHEMA_VERSIONS_TABLE_NAME,
+    SCHEMA_VERSIONS_TABLE_SCHEMA,
+    type SchemaVersionRow,
+} from './database/app';
 import { CoreDB } from './db';
 import { CorePlatform } from './platform';
 
@@ -56,11 +61,6 @@ export interface AppStoresConfig {
     android?: string;
     mobile?: string;
     default?: string;
-}
-
-interface SchemaVersionRow {
-    name: string;
-    version: number;
 }
 
 /** Keeps what belongs to the app as a whole: its database, the keyboard, a sign-in under way, a redirect. */

@@ -9,12 +9,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { asyncInstance } from '@core/utils/async-instance';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { CoreApp } from './app';
-import { APP_SCHEMA, CONFIG_TABLE_NAME } from './database/config';
-
-interface ConfigRow {
-    name: string;
-    value: string | number;
-}
+import { APP_SCHEMA, CONFIG_TABLE_NAME, type ConfigRow } from './database/config';
 
 declare module '@core/singletons/events' {
     interface CoreEventsData {
