@@ -1,74 +1,83 @@
 import type { CoreSite } from '@core/classes/site/site';
+import { NativeDatabase } from '@core/native/database';
 import { WS_CACHE_TABLE } from '@core/services/database/sites';
 import { CoreSites } from '@core/services/sites';
-import { CoreWS } from '@core/services/ws';
+import { CoreConstants } from '@core/constants';
 import { compare, findLongestBlock, type Benchmark } from './kit/benchmark';
 
-/** Milliseconds after which people notice that a page doesn't react. */
-const NOTICEABLE_BLOCK = 50;
+let site: Promise<CoreSite> | undefined;
 
-const COURSES = 'core_enrol_get_users_courses';
+/** The demo student's account. */
+function signIn(): Promise<CoreSite> {
+    site ??= (async () => {
+        const { url, username, password } = CoreConstants.CONFIG.demo_sites.student;
+        const { siteUrl, token, privateToken } = await CoreSites.getUserToken(url, username, password);
 
-async function signIn(): Promise<CoreSite> {
-    const { url, username, password } = CoreSites.getDemoSiteData('student')!;
-    const { token, privateToken } = await CoreSites.getUserToken(url, username, password);
+        return CoreSites.getSite(await CoreSites.newSite(siteUrl, token, privateToken));
+    })();
 
-    return CoreSites.getSite(await CoreSites.newSite(url, token, privateToken));
+    return site;
 }
 
-/** Records such as courses and their activities have, about 200 kB as JSON. */
-function makeAnswer(): object {
-    return {
-        modules: Array.from({ length: 1000 }, (_, id) => ({
-            id,
-            name: `Activity ${id}`,
-            url: `http://localhost:8101/mod/page/view.php?id=${id}`,
-            visible: true,
-            description: '<p>Read this before the next lesson, and write down what is new to you.</p>',
-            dates: [id * 1000],
-        })),
-    };
+async function countCalls(name: string): Promise<number> {
+    const response = await fetch(`${CoreConstants.CONFIG.demo_sites.student.url}/demo/calls`);
+    const calls: { name: string }[] = await response.json();
+
+    return calls.filter(call => call.name === name).length;
 }
+
+const askForCourses = (site: CoreSite): Promise<unknown> =>
+    site.read('core_enrol_get_users_courses', { userid: site.getUserId() });
 
 const benchmarks: Benchmark[] = [
     {
-        name: 'A stored answer of 200 kB: read from the site object / its row read straight from the database',
+        name: 'A stored answer of 200 kB: read through the site object / straight from the database',
         limit: 2,
         async measure() {
             const site = await signIn();
-            await site.saveToCache('stored', {}, makeAnswer(), { cacheKey: 'Benchmark' });
-            const database = site.getDb();
-            const { id } = await database.getRecord<{ id: string }>(WS_CACHE_TABLE, { key: 'Benchmark' });
+            const answer = Array.from({ length: 400 }, (_, id) => ({
+                id,
+                name: `Page ${id}`,
+                text: 'Text '.repeat(93),
+            }));
+            const method = 'benchmark';
+            await site.saveToCache(method, {}, answer, { cacheKey: method });
+            const database = await NativeDatabase.open(site.getDb().name);
 
             return compare(
-                () => site.read('stored'),
-                () => database.execute(`SELECT * FROM ${WS_CACHE_TABLE} WHERE id = ?`, [id]),
+                () => repeat(50, () => site.read(method, {}, { omitExpires: true })),
+                () => repeat(50, () => database.execute(`SELECT * FROM ${WS_CACHE_TABLE} WHERE key = ?`, [method])),
             );
         },
     },
     {
-        name: `1,000 requests to the same function at once, in one call: longest block of the page / ${NOTICEABLE_BLOCK} ms`,
+        name: '1,000 equal requests at once: calls that reach the site / one call',
         limit: 1,
         async measure() {
             const site = await signIn();
-            const parameters = { userid: site.getUserId() };
-            const { call } = CoreWS.instance;
-            let calls = 0;
-            CoreWS.instance.call = (...args) => {
-                // The call may travel with others.
-                calls += JSON.stringify(args).includes(COURSES) ? 1 : 0;
+            const before = await countCalls('core_enrol_get_users_courses');
+            await Promise.all(Array.from({ length: 1000 }, () => askForCourses(site)));
 
-                return call.apply(CoreWS.instance, args) as never;
-            };
+            return (await countCalls('core_enrol_get_users_courses')) - before;
+        },
+    },
+    {
+        name: '1,000 equal requests at once: longest time that the page stands still / 50 ms',
+        limit: 1,
+        async measure() {
+            const site = await signIn();
+            await site.invalidateWsCache();
+            const ask = () => Promise.all(Array.from({ length: 1000 }, () => askForCourses(site)));
 
-            const block = await findLongestBlock(() =>
-                Promise.all(Array.from({ length: 1000 }, () => site.read(COURSES, parameters))),
-            );
-            CoreWS.instance.call = call;
-
-            return calls === 1 ? block / NOTICEABLE_BLOCK : Infinity;
+            return (await findLongestBlock(ask)) / 50;
         },
     },
 ];
+
+async function repeat(times: number, work: () => Promise<unknown>): Promise<void> {
+    for (let i = 0; i < times; i++) {
+        await work();
+    }
+}
 
 export default benchmarks;

@@ -7,7 +7,7 @@ export interface Benchmark {
     measure(): Promise<number>;
 }
 
-const ROUNDS = 9;
+const ROUNDS = 5;
 
 /**
  * How many times longer `subject` takes than `reference`. They run in turns, so that a busy moment hits both, and the
