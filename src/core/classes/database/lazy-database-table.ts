@@ -1,6 +1,6 @@
+import { NgZone } from '@core/singletons/angular';
 import { existing, type TableCachingConfig, type TableConditions, type TableQueryOptions } from './database-table';
 import { CoreInMemoryDatabaseTable } from './inmemory-database-table';
-import { NgZone } from '@core/singletons/angular';
 
 /** Remembers single records, and which are missing, for large tables that are read record by record. */
 export class CoreLazyDatabaseTable<Row extends object> extends CoreInMemoryDatabaseTable<Row> {
