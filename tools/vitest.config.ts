@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
 import { defineConfig } from 'vitest/config';
 
 /** Runs that go on at the same time would overwrite each other's prepared packages. */
@@ -8,6 +8,16 @@ process.on('exit', () => rmSync(cacheDir, { recursive: true, force: true }));
 export default defineConfig({
     plugins: [
         { name: 'own-cache', enforce: 'pre', config: () => ({ cacheDir }) },
+        {
+            // Frames get stored files from it, as in the built app.
+            name: 'files-worker',
+            configureServer(server) {
+                server.middlewares.use('/files-worker.js', (_, response) => {
+                    response.setHeader('Content-Type', 'text/javascript');
+                    response.end(readFileSync('src/core/features/emulator/workers/files-worker.js'));
+                });
+            },
+        },
         {
             // Angular's builder doesn't know the files of web workers with the query that Vite adds to them.
             name: 'web-workers',

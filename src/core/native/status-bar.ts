@@ -4,6 +4,8 @@ import { makeSingleton } from '@core/singletons/singletons';
 export abstract class CoreStatusBar {
     /** @param lightText Whether its text is white, for dark colours. */
     abstract setBackgroundColor(color: string, lightText: boolean): void;
+
+    abstract setVisible(visible: boolean): void;
 }
 
 export const StatusBar = makeSingleton(CoreStatusBar);

@@ -15,7 +15,10 @@ interface EmbeddedWindow {
 
 /** The address that the element was given, whatever it shows now. */
 export function getFrameAddress(element: FrameElement): string {
-    return 'src' in element ? element.src : element.data;
+    const [attribute, address] = 'src' in element ? ['src', element.src] : ['data', element.data];
+
+    // The browser completes an empty address to the app's own.
+    return element.getAttribute(attribute) ? address : '';
 }
 
 export function setFrameAddress(element: FrameElement, url: string): void {
@@ -43,13 +46,13 @@ export function getContents(element: FrameElement): FrameContents {
     return { window, document };
 }
 
-/** Whether a window belongs to a frame of the app's page, or to one inside such a frame. */
-export function isWindowOfFrame(source: MessageEventSource | null): boolean {
+/** Whether a message comes from a frame inside a window, at any depth. The window itself doesn't count. */
+export function isFrameInside(source: MessageEventSource | null, ancestor: Window): boolean {
     let frame = source && 'parent' in source ? source : null;
 
     while (frame && frame !== frame.parent) {
         frame = frame.parent;
-        if (frame === window) {
+        if (frame === ancestor) {
             return true;
         }
     }

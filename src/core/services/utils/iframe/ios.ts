@@ -8,7 +8,7 @@ import { Translate } from '@core/singletons/translate';
 import { CoreUrl } from '@core/singletons/url';
 import { CoreDomUtils } from '../dom';
 import { CoreUrlUtils } from '../url';
-import { isWindowOfFrame } from './elements';
+import { isFrameInside } from './elements';
 import type { ClickedLink } from './links';
 
 /** From this version on, the system keeps embedded pages from using cookies unless the user allows it. */
@@ -34,7 +34,7 @@ export function injectScripts(window: WebViewWindow): void {
 
 /** Nothing, unless the message comes from the script in one of the app's frames. */
 export function readMessage({ source, data }: MessageEvent): FrameMessage | undefined {
-    if (data?.environment !== 'orvelaapp' || data.context !== 'iframe' || !isWindowOfFrame(source)) {
+    if (data?.environment !== 'orvelaapp' || data.context !== 'iframe' || !isFrameInside(source, window)) {
         return;
     }
 

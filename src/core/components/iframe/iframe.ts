@@ -1,0 +1,242 @@
+import {
+    Component,
+    ElementRef,
+    EventEmitter,
+    inject,
+    Input,
+    type OnChanges,
+    type OnDestroy,
+    Output,
+    type SimpleChanges,
+    ViewChild,
+} from '@angular/core';
+import type { SafeResourceUrl } from '@angular/platform-browser';
+import { NavigationStart } from '@angular/router';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { Subscription } from 'rxjs';
+import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { StatusBar } from '@core/native/status-bar';
+import { CoreFile } from '@core/services/file';
+import { CorePlatform } from '@core/services/platform';
+import { CoreScreen, CoreScreenOrientation } from '@core/services/screen';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreIframeUtils } from '@core/services/utils/iframe';
+import { isFrameInside } from '@core/services/utils/iframe/elements';
+import { CoreUrlUtils } from '@core/services/utils/url';
+import { CoreUtils } from '@core/services/utils/utils';
+import { DomSanitizer, NgZone, Router } from '@core/singletons/angular';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreUrl } from '@core/singletons/url';
+
+const FULLSCREEN_CLASS = 'core-iframe-fullscreen';
+
+/**
+ * Shows a web page or a file of the device inside a page of the app:
+ *
+ *     <core-iframe [src]="url" showFullscreenOnToolbar="true" />
+ */
+@Component({
+    selector: 'core-iframe',
+    imports: [CoreFaIconDirective, CoreNavBarButtonsComponent, IonButton, IonIcon, IonSpinner, TranslatePipe],
+    templateUrl: './iframe.html',
+    styleUrl: './iframe.scss',
+    host: { '[class.core-iframe-filling]': "iframeHeight === '100%'" },
+})
+export class CoreIframeComponent implements OnChanges, OnDestroy {
+    /** Milliseconds after which the page is shown whether it has loaded or not. */
+    static loadingTimeout = 15000;
+
+    @Input() src?: string;
+
+    /** Pixels, or a size with its unit. */
+    @Input({ transform: toSize }) iframeWidth = '100%';
+    @Input({ transform: toSize }) iframeHeight = '100%';
+
+    /** Lets the page itself take the whole screen. */
+    @Input({ transform: toBoolean }) allowFullscreen = false;
+
+    /** Adds a button to the header that gives the page more room. The page can ask for it too. */
+    @Input({ transform: toBoolean }) showFullscreenOnToolbar = false;
+
+    /** Gives the page more room while the device lies on its side. */
+    @Input({ transform: toBoolean }) autoFullscreenOnRotate = false;
+
+    /** Signs the user in to pages of the site. */
+    @Input() allowAutoLogin = true;
+
+    /** Emits the frame whenever a page has loaded in it. */
+    @Output() loaded = new EventEmitter<HTMLIFrameElement>();
+
+    @ViewChild('iframe', { static: true }) protected iframe!: ElementRef<HTMLIFrameElement>;
+
+    safeUrl?: SafeResourceUrl;
+    loading = true;
+    displayHelp = false;
+    fullscreen = false;
+    initialized = false;
+
+    protected navSubscription?: Subscription;
+    protected orientationObs?: ListenerHandle;
+    protected readonly messageListenerFunction = (event: MessageEvent): Promise<void> => this.onIframeMessage(event);
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    private loadingTimer?: ReturnType<typeof setTimeout>;
+    private isDestroyed = false;
+
+    constructor() {
+        // Pages post a lot that is none of the app's business, and must not redraw it.
+        NgZone.runOutsideAngular(() => window.addEventListener('message', this.messageListenerFunction));
+    }
+
+    async ngOnChanges(changes: SimpleChanges): Promise<void> {
+        // Counts from the next page on, and the framework binds it in no template.
+        this.iframe.nativeElement.allowFullscreen = this.allowFullscreen;
+
+        if (!changes['src']) {
+            return;
+        }
+
+        const { src } = this;
+        const isLocal = CoreUrlUtils.isLocalFileUrl(src ?? '');
+        // Any other address would be a page or a script of the app's own.
+        let url = src && (isLocal || CoreUrlUtils.isHttpURL(src)) ? src : '';
+
+        if (!this.initialized) {
+            this.loading = !isLocal;
+        }
+        if (url && !isLocal) {
+            url = await this.prepareRemoteUrl(url);
+            if (src !== this.src) {
+                return;
+            }
+        }
+
+        this.safeUrl = DomSanitizer.bypassSecurityTrustResourceUrl(CoreFile.convertFileSrc(url));
+        setTimeout(() => this.initialize());
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        if (this.fullscreen) {
+            // Nobody else could bring the rest of the app back.
+            this.toggleFullscreen(false, false);
+        }
+
+        clearTimeout(this.loadingTimer);
+        this.orientationObs?.off();
+        this.navSubscription?.unsubscribe();
+        window.removeEventListener('message', this.messageListenerFunction);
+    }
+
+    /** Gives the page more room, or takes it back. */
+    toggleFullscreen(enable = !this.fullscreen, notifyIframe = true): void {
+        this.fullscreen = enable;
+
+        if (CorePlatform.isMobile()) {
+            StatusBar.setVisible(!enable);
+        }
+        document.body.classList.toggle(FULLSCREEN_CLASS, enable);
+        CoreEvents.trigger(CoreEvents.FULL_SCREEN_CHANGED, { enabled: enable });
+
+        if (notifyIframe) {
+            this.iframe.nativeElement.contentWindow?.postMessage(enable ? 'enterFullScreen' : 'exitFullScreen', '*');
+        }
+    }
+
+    openIframeHelpModal(): void {
+        CoreIframeUtils.openIframeHelpModal();
+    }
+
+    protected async prepareRemoteUrl(src: string): Promise<string> {
+        const site = CoreSites.getCurrentSite();
+        let url = CoreUrlUtils.getYoutubeEmbedUrl(src) ?? src;
+
+        this.displayHelp = CoreIframeUtils.shouldDisplayHelpForUrl(url);
+
+        if (site && this.allowAutoLogin) {
+            url = await site.getAutoLoginUrl(url, false);
+        }
+        if (site?.isVersionGreaterEqualThan('3.7') && CoreUrl.isVimeoVideoUrl(url)) {
+            url = CoreUrl.getVimeoPlayerUrl(url, site) ?? url;
+        }
+
+        await CoreIframeUtils.fixIframeCookies(url);
+
+        return url;
+    }
+
+    protected initialize(): void {
+        if (this.initialized || this.isDestroyed) {
+            return;
+        }
+
+        this.initialized = true;
+        if (this.showFullscreenOnToolbar || this.autoFullscreenOnRotate) {
+            this.configureFullscreen();
+        }
+
+        const iframe = this.iframe.nativeElement;
+        CoreIframeUtils.treatFrame(iframe, false);
+
+        iframe.addEventListener('load', () => {
+            this.loading = false;
+            this.loaded.emit(iframe);
+        });
+        iframe.addEventListener('error', () => {
+            this.loading = false;
+            void CoreDomUtils.showErrorModal('core.errorloadingcontent', true);
+        });
+
+        if (this.loading) {
+            this.loadingTimer = setTimeout(() => (this.loading = false), CoreIframeComponent.loadingTimeout);
+        }
+    }
+
+    protected configureFullscreen(): void {
+        this.navSubscription = Router.events.subscribe(event => {
+            if (event instanceof NavigationStart && this.fullscreen) {
+                this.toggleFullscreen(false);
+            }
+        });
+
+        if (!this.autoFullscreenOnRotate) {
+            return;
+        }
+
+        this.toggleFullscreen(CoreScreen.isLandscape);
+        this.orientationObs = CoreEvents.on(CoreEvents.ORIENTATION_CHANGE, ({ orientation }) => {
+            if (!this.isInHiddenPage()) {
+                this.toggleFullscreen(orientation === CoreScreenOrientation.LANDSCAPE);
+            }
+        });
+    }
+
+    /** Whether another page lies above this one. */
+    protected isInHiddenPage(): boolean {
+        return !this.element.closest('.ion-page') || !!this.element.closest('.ion-page-hidden');
+    }
+
+    protected async onIframeMessage({ data, source }: MessageEvent): Promise<void> {
+        const isRequest =
+            (data === 'enterFullScreen' && this.showFullscreenOnToolbar && !this.fullscreen) ||
+            (data === 'exitFullScreen' && this.fullscreen);
+        const { contentWindow } = this.iframe.nativeElement;
+
+        // Pages below this one may have frames too.
+        if (isRequest && contentWindow && (source === contentWindow || isFrameInside(source, contentWindow))) {
+            NgZone.run(() => this.toggleFullscreen(data === 'enterFullScreen', false));
+        }
+    }
+}
+
+function toBoolean(value: unknown): boolean {
+    return CoreUtils.isTrueOrOne(value);
+}
+
+function toSize(value?: string | number): string {
+    return CoreDomUtils.formatPixelsSize(value) || '100%';
+}
