@@ -74,7 +74,7 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
 
     @ViewChild('iframe', { static: true }) protected iframe!: ElementRef<HTMLIFrameElement>;
 
-    safeUrl?: SafeResourceUrl;
+    safeUrl: SafeResourceUrl = DomSanitizer.bypassSecurityTrustResourceUrl('');
     loading = true;
     displayHelp = false;
     fullscreen = false;

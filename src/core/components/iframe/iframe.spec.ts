@@ -1,0 +1,113 @@
+import type { ComponentRef } from '@angular/core';
+import { CoreSites } from '@core/services/sites';
+import { Router } from '@core/singletons/angular';
+import { CorePromisedValue } from '@core/utils/promised-value';
+import { useAccounts } from '../../../testing/unit/account';
+import { render } from '../../../testing/unit/render';
+import { CoreIframeComponent } from './iframe';
+
+const accounts = useAccounts();
+let component: ComponentRef<CoreIframeComponent>;
+
+const getFrame = (): HTMLIFrameElement => component.location.nativeElement.querySelector('iframe');
+const getAddress = (): string | null => getFrame().getAttribute('src');
+
+function show(inputs: Partial<Record<keyof CoreIframeComponent, unknown>>): void {
+    Object.entries(inputs).forEach(([name, value]) => component.setInput(name, value));
+    component.changeDetectorRef.detectChanges();
+}
+
+beforeAll(async () => {
+    accounts.server.functions['tool_mobile_get_autologin_key'] = () => ({
+        key: 'once',
+        autologinurl: `${accounts.server.url}/autologin.php`,
+    });
+    await accounts.signIn();
+});
+beforeEach(() => (component = render(accounts.app, CoreIframeComponent)));
+afterEach(() => component.destroy());
+
+it.each([
+    ['a video of YouTube', 'https://www.youtube.com/watch?v=abcdefghijk', 'https://www.youtube.com/embed/abcdefghijk'],
+    ['another page', 'https://other.example/a?b=c', 'https://other.example/a?b=c'],
+    ['a file of the device', `${location.origin}/_fs/files/a.html`, `${location.origin}/_fs/files/a.html`],
+])('shows %s', async (_, src, expected) => {
+    show({ src });
+
+    await vi.waitFor(() => expect(getAddress()).toBe(expected));
+});
+
+it('shows a video of Vimeo in the player of the site', async () => {
+    show({ src: 'https://player.vimeo.com/video/123?h=ab' });
+
+    await vi.waitFor(() => expect(getAddress()).toContain(`${accounts.server.url}/media/player/vimeo/wsplayer.php`));
+});
+
+it.each(['javascript:parent.hacked = true', ' java\nscript:parent.hacked = true', 'data:text/html,a', '/login', ''])(
+    'leaves the frame empty for "%s"',
+    async src => {
+        show({ src });
+        await new Promise(resolve => setTimeout(resolve, 20));
+
+        expect(getAddress()).toBe('');
+        expect(window).not.toHaveProperty('hacked');
+    },
+);
+
+it('signs the user in, but not for a page that has been replaced by then', async () => {
+    const site = CoreSites.getCurrentSite()!;
+    const slow = new CorePromisedValue<string>();
+    vi.spyOn(site, 'getAutoLoginUrl').mockImplementationOnce(async () => slow);
+
+    show({ src: `${site.getURL()}/old.php` });
+    show({ src: `${site.getURL()}/new.php` });
+    await vi.waitFor(() => expect(getAddress()).toContain(encodeURIComponent('/new.php')));
+
+    slow.resolve(`${site.getURL()}/old.php`);
+    await slow;
+    await new Promise(resolve => setTimeout(resolve, 20));
+    expect(getAddress()).toContain(encodeURIComponent('/new.php'));
+});
+
+it.each([
+    [300, '300px'],
+    ['50%', '50%'],
+    ['', '100%'],
+    ['wide', '100%'],
+])('is as wide as %s says', (iframeWidth, expected) => {
+    show({ iframeWidth });
+
+    expect(getFrame().style.width).toBe(expected);
+});
+
+describe('in full screen', () => {
+    const isFullscreen = (): boolean => document.body.classList.contains('core-iframe-fullscreen');
+    const post = (data: string, source = getFrame().contentWindow): boolean =>
+        window.dispatchEvent(new MessageEvent('message', { data, source }));
+
+    beforeEach(async () => {
+        show({ src: `${location.origin}/_fs/files/a.html`, showFullscreenOnToolbar: 'true' });
+        await vi.waitUntil(() => component.instance.initialized);
+    });
+
+    it('does what its page asks for, and nobody else', () => {
+        post('enterFullScreen', window);
+        expect(isFullscreen()).toBe(false);
+
+        post('enterFullScreen');
+        expect(isFullscreen()).toBe(true);
+
+        post('exitFullScreen');
+        expect(isFullscreen()).toBe(false);
+    });
+
+    it('ends when the user goes to another page, or the frame does', async () => {
+        component.instance.toggleFullscreen();
+        await Router.navigateByUrl('/').catch(() => undefined);
+        expect(isFullscreen()).toBe(false);
+
+        component.instance.toggleFullscreen();
+        component.destroy();
+        expect(isFullscreen()).toBe(false);
+    });
+});
