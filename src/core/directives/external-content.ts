@@ -109,7 +109,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         const url =
             attribute === 'href' ? this.href : this.element.tagName === 'IMG' ? this.src : (this.targetSrc ?? this.src);
         if (url?.startsWith('data:')) {
-            this.addSource(url);
+            this.showAsIs(attribute, url);
             this.finishLoad();
             this.onReady.resolve();
 
@@ -157,11 +157,8 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
             (tagName === 'A' && !isSiteFile && !site.isSiteThemeImageUrl(url) && !CoreUrlUtils.isGravatarUrl(url))
         ) {
             this.logger.debug(`Ignoring non-downloadable URL: ${maskSecrets(url ?? '')}`);
-            if (tagName === 'SOURCE' && url) {
-                this.addSource(url);
-            } else if (url && !this.element.getAttribute(attribute)) {
-                // What a template binds does not show as an attribute by itself.
-                this.element.setAttribute(attribute, url);
+            if (url) {
+                this.showAsIs(attribute, url);
             }
 
             throw new CoreError('Non-downloadable URL');
@@ -356,6 +353,15 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
 
         this.element.addEventListener('load', finish, { signal: abort.signal });
         this.element.addEventListener('error', finish, { signal: abort.signal });
+    }
+
+    private showAsIs(attribute: Attribute, url: string): void {
+        if (this.element.tagName === 'SOURCE') {
+            this.addSource(url);
+        } else if (!this.element.getAttribute(attribute)) {
+            // What a template binds does not show as an attribute by itself.
+            this.element.setAttribute(attribute, url);
+        }
     }
 
     protected addSource(url: string): void {
