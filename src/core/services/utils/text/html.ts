@@ -4,7 +4,7 @@ const template = document.createElement('template');
 const TAG = /<[^>]+>/g;
 
 /** A tag whose quoted values may hold ">". */
-const WHOLE_TAG = /<[a-z/!](?:"[^"]*"|'[^']*'|[^"'>])*>/.source;
+const WHOLE_TAG = /<[a-z/!](?:"[^"]*"|'[^']*'|[^"'<>])*>/.source;
 
 const ENTITY = /&(?:#\d+|#x[\da-f]+|[a-z][a-z\d]*);/gi;
 
