@@ -142,9 +142,9 @@ export class CoreCollapsibleFooterDirective implements OnInit, OnDestroy {
             onContent('ionScroll', () => this.onScroll(scrollElement));
             onContent('ionScrollEnd', () => this.finishMovement());
             content.addEventListener('keyup', event => event.key === 'Tab' && this.revealFocus(), { signal });
-            content
-                .closest('.ion-page')
-                ?.addEventListener('ionViewDidEnter', () => void this.calculateHeight(), { signal });
+            CoreDom.closestPage(content)?.addEventListener('ionViewDidEnter', () => void this.calculateHeight(), {
+                signal,
+            });
         });
     }
 

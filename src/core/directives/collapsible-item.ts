@@ -20,7 +20,6 @@ const CONTROLS = 'a[href], audio, button, input, ion-button, label, select, summ
  *     <div [collapsible-item]="120">…</div>
  */
 @Directive({
-     
     selector: '[collapsible-item]',
 })
 export class CoreCollapsibleItemDirective implements OnInit, OnDestroy {
@@ -65,7 +64,7 @@ export class CoreCollapsibleItemDirective implements OnInit, OnDestroy {
         }
 
         const measure = (): void => void this.calculateHeight();
-        const page = this.element.closest('.ion-page');
+        const page = CoreDom.closestPage(this.element);
         if (page) {
             this.listen(page, 'ionViewDidEnter', measure);
         }
@@ -136,7 +135,7 @@ export class CoreCollapsibleItemDirective implements OnInit, OnDestroy {
         this.domPromise = CoreDom.waitToBeInDOM(this.element);
         await this.domPromise;
 
-        const page = this.element.closest('.ion-page');
+        const page = CoreDom.closestPage(this.element);
         if (page) {
             await CoreDirectivesRegistry.waitDirectivesReady(page, 'core-loading');
         }

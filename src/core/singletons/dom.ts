@@ -35,6 +35,11 @@ export class CoreDom {
         return CoreDom.closest(node.parentNode, selector);
     }
 
+    /** The page that an element is on. It gets the screen kit's class only when it is about to be shown. */
+    static closestPage(node: Node | null | undefined): HTMLElement | null {
+        return CoreDom.closest(node, 'ion-router-outlet > *, .ion-page');
+    }
+
     /** Where the element's box begins, seen from the parent's box. */
     static getRelativeElementPosition(element: Element, parent: Element): CoreCoordinates {
         const box = element.getBoundingClientRect();

@@ -16,7 +16,6 @@ import { CoreDom } from '@core/singletons/dom';
 import { CoreLogger } from '@core/singletons/logger';
 
 const BUTTON_HIDDEN_CLASS = 'core-navbar-button-hidden';
-const PAGE_SELECTOR = '.ion-page, .ion-page-hidden, .ion-page-invisible';
 
 /**
  * Puts buttons into the header of the page around it, from however deep inside:
@@ -128,7 +127,7 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
         this.createdMainContextMenuElement = menu.location.nativeElement as HTMLElement;
         this.element.append(this.createdMainContextMenuElement);
 
-        const page = this.element.closest(PAGE_SELECTOR);
+        const page = CoreDom.closestPage(this.element);
         const release = new MutationObserver(() => {
             if (!page?.isConnected) {
                 release.disconnect();
@@ -146,12 +145,8 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
 
         let current: HTMLElement | null = this.element;
         while (current?.parentElement) {
-            const content = current.closest<HTMLElement & { componentOnReady?: () => Promise<unknown> }>('ion-content');
-            // The page's class can be set only after its content has rendered.
-            await content?.componentOnReady?.();
-
-            const page: HTMLElement | null = current.parentElement.closest<HTMLElement>(PAGE_SELECTOR);
-            const header = findHeader(page) ?? findHeader(content?.parentElement);
+            const page = CoreDom.closestPage(current.parentElement);
+            const header = findHeader(page) ?? findHeader(current.closest('ion-content')?.parentElement);
             if (header) {
                 return header;
             }

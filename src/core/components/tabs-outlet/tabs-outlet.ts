@@ -1,0 +1,147 @@
+import { Component, inject, Input, ViewChild } from '@angular/core';
+import { ActivatedRoute, type Params } from '@angular/router';
+import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
+import { CoreTabsBaseComponent, type TabItem } from '@core/classes/tabs';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
+import { CoreTabsBarComponent, type TabLayout } from '@core/components/tabs/tabs-bar';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { CoreDom } from '@core/singletons/dom';
+
+export interface RoutedTabItem extends TabItem {
+    /** Path of its page: from the page that holds the tabs on, or from the root when it begins with "/". */
+    page: string;
+    pageParams?: Params;
+}
+
+type PageView = NonNullable<IonRouterOutlet['activatedView']>;
+
+/**
+ * Shows one of several pages inside a page, and a bar to choose from them. Each is a route below that of the page around:
+ *
+ *     <ion-header>…</ion-header>
+ *     <core-tabs-outlet [tabs]="tabs" [hideUntil]="loaded" />
+ */
+@Component({
+    selector: 'core-tabs-outlet',
+    imports: [CoreLoadingComponent, CoreTabsBarComponent, IonRouterOutlet],
+    template: `
+        <core-loading [hideUntil]="hideUntil">
+            @if (!hideTabs) {
+                <core-tabs-bar [tabs]="getEnabledTabs()" [selected]="selected" [action]="tabAction" [layout]="layout" />
+            }
+            <div class="core-tabs-pages">
+                <ion-router-outlet tabs="true" (stackDidChange)="pageShown($event.enteringView)" />
+            </div>
+        </core-loading>
+    `,
+    styles: `
+        :host {
+            display: flex;
+            flex: 1;
+            flex-direction: column;
+            height: 100%;
+            min-height: 0;
+        }
+
+        core-loading {
+            display: contents;
+        }
+
+        .core-tabs-pages {
+            position: relative;
+            flex: 1;
+        }
+    `,
+})
+export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem> extends CoreTabsBaseComponent<T> {
+    @Input() override tabs: T[] = [];
+    @Input() layout: TabLayout = 'icon-hide';
+
+    @ViewChild(IonRouterOutlet, { static: true }) protected outlet!: IonRouterOutlet;
+
+    private readonly route = inject(ActivatedRoute);
+    private activePage?: HTMLElement;
+    /** The page inside that was open when the page around was left. */
+    private leftPage?: HTMLElement;
+
+    override ngAfterContentChecked(): void {
+        this.tabs.forEach(tab => this.initTab(tab));
+        super.ngAfterContentChecked();
+    }
+
+    getOutlet(): IonRouterOutlet {
+        return this.outlet;
+    }
+
+    protected initTab(tab: T): void {
+        tab.id ??= `core-tab-outlet-${CoreUtils.getUniqueId('CoreTabsOutletComponent')}`;
+        tab.enabled ??= true;
+    }
+
+    protected override loadTab(tab: T): Promise<boolean> {
+        return CoreNavigator.navigate(this.getPath(tab), {
+            params: tab.pageParams,
+            animated: false,
+            // On the way back nobody wants to see the page without a tab.
+            replace: this.selected === undefined,
+        });
+    }
+
+    protected override calculateInitialTab(): T | undefined {
+        const currentPath = CoreNavigator.getCurrentPath();
+
+        return this.tabs.find(tab => tab.enabled && this.getPath(tab) === currentPath) ?? super.calculateInitialTab();
+    }
+
+    /** Follows navigations that reach a tab from elsewhere. */
+    protected pageShown(view: PageView): void {
+        this.activePage = view.element;
+        // Another one may have been opened since.
+        if (!this.isCurrentView || view !== this.outlet.activatedView) {
+            return;
+        }
+
+        const path = decodeURIComponent(view.url);
+        const tab = this.tabs.find(tab => this.getPath(tab) === path);
+        if (tab) {
+            view.element.id ||= tab.id ?? '';
+            if (tab.id !== this.selected) {
+                this.tabSelected(tab);
+            }
+        }
+
+        this.showHideNavBarButtons(view.element);
+    }
+
+    /** Only the open page's buttons are in the header. */
+    protected showHideNavBarButtons(activePage: HTMLElement): void {
+        for (const element of this.outlet.nativeEl.querySelectorAll<HTMLElement>('core-navbar-buttons')) {
+            CoreDirectivesRegistry.resolve(element, CoreNavBarButtonsComponent)?.forceHide(
+                CoreDom.closestPage(element) !== activePage,
+            );
+        }
+    }
+
+    /** The screen kit tells pages inside nothing when the page around them comes back. */
+    protected override pageEntered(): void {
+        const view = this.outlet.activatedView;
+        if (view) {
+            this.pageShown(view);
+            if (view.element === this.leftPage) {
+                view.element.dispatchEvent(new CustomEvent('ionViewDidEnter'));
+            }
+        }
+    }
+
+    protected override pageLeft(): void {
+        this.leftPage = this.activePage;
+        this.leftPage?.dispatchEvent(new CustomEvent('ionViewDidLeave'));
+    }
+
+    private getPath({ page }: T): string {
+        return page.startsWith('/') ? page : `${CoreNavigator.getRouteFullPath(this.route.snapshot)}/${page}`;
+    }
+}

@@ -1,0 +1,199 @@
+import { Component, type ComponentRef, ViewChild } from '@angular/core';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { useApp } from '../../../testing/unit/app';
+import { render } from '../../../testing/unit/render';
+import { CoreTabComponent } from './tab';
+import { CoreTabsComponent } from './tabs';
+
+@Component({
+    imports: [CoreTabComponent, CoreTabsComponent],
+    template: `
+        <div class="ion-page" style="width: 100%">
+            <core-tabs [hideUntil]="isReady" [selectedIndex]="selectedIndex" (ionChange)="opened.push($event.id)">
+                @for (tab of tabs; track tab.id) {
+                    <core-tab [id]="tab.id" [title]="tab.id" [enabled]="tab.enabled" #panel>
+                        In {{ tab.id }}{{ panel.loaded ? ', loaded' : '' }}
+                    </core-tab>
+                }
+            </core-tabs>
+        </div>
+    `,
+})
+class TestComponent {
+    isReady = true;
+    selectedIndex = 0;
+    tabs: { id: string; enabled?: boolean }[] = [{ id: 'a' }, { id: 'b' }, { id: 'c' }];
+    opened: string[] = [];
+
+    @ViewChild(CoreTabsComponent, { static: true }) component!: CoreTabsComponent;
+}
+
+describe('CoreTabsComponent', () => {
+    const app = useApp();
+    let fixture: ComponentRef<TestComponent>;
+    let test: TestComponent;
+
+    const findAll = (selector: string): HTMLElement[] => [...fixture.location.nativeElement.querySelectorAll(selector)];
+    const find = (selector: string): HTMLElement => findAll(selector)[0];
+    const getText = (): string => find('core-tabs').innerText.replace(/\s+/g, ' ').trim();
+    const draw = async (): Promise<void> => {
+        fixture.changeDetectorRef.detectChanges();
+        await new Promise(resolve => setTimeout(resolve, 20));
+        fixture.changeDetectorRef.detectChanges();
+    };
+    const show = async (members: Partial<TestComponent> = {}): Promise<void> => {
+        fixture = render(app, TestComponent, members);
+        test = fixture.instance;
+        await draw();
+    };
+    /** Presses the phone's back button. Resolves with whether the tabs leave it to others. */
+    const goBack = async (): Promise<boolean> => {
+        let isLeft = true;
+        const register = (_: number, handler: (processNextHandler: () => void) => void): void => {
+            isLeft = false;
+            handler(() => (isLeft = true));
+        };
+        document.dispatchEvent(new CustomEvent('ionBackButton', { detail: { register } }));
+        await draw();
+
+        return isLeft;
+    };
+
+    afterEach(() => fixture.destroy());
+
+    it.each([
+        { selectedIndex: 0, disabled: '', text: 'a b c In a, loaded' },
+        { selectedIndex: 2, disabled: '', text: 'a b c In c, loaded' },
+        { selectedIndex: 1, disabled: 'b', text: 'a c In a, loaded' },
+        { selectedIndex: 7, disabled: 'a', text: 'b c In b, loaded' },
+        { selectedIndex: 0, disabled: 'ac', text: 'In b, loaded' },
+    ])('opens tab $selectedIndex first, unless it is one of "$disabled"', async ({ selectedIndex, disabled, text }) => {
+        await show({ selectedIndex, tabs: ['a', 'b', 'c'].map(id => ({ id, enabled: !disabled.includes(id) })) });
+
+        expect(getText()).toBe(text);
+    });
+
+    it('waits until the tabs can be shown', async () => {
+        await show({ isReady: false });
+        const ready = vi.fn();
+        void CoreDirectivesRegistry.waitDirectiveReady(find('core-tabs'), CoreTabsComponent).then(ready);
+        await draw();
+        expect(getText()).toBe('Loading');
+        expect(ready).not.toHaveBeenCalled();
+
+        test.isReady = true;
+        await draw();
+        expect(getText()).toBe('a b c In a, loaded');
+        expect(ready).toHaveBeenCalled();
+    });
+
+    it('opens tabs by tap, id and position, and tells once about each', async () => {
+        await show({ tabs: [{ id: '1' }, { id: '2' }, { id: '3', enabled: false }] });
+
+        find('#\\32 -tab').click();
+        await test.component.selectTab(2);
+        await test.component.selectTab('nowhere');
+        await test.component.selectByIndex(2);
+        await test.component.selectByIndex(-1);
+        await draw();
+        expect(getText()).toBe('1 2 In 2, loaded');
+        expect(findAll('[aria-selected=true], core-tab[aria-hidden=false]').map(({ id }) => id)).toEqual([
+            '2-tab',
+            '2',
+        ]);
+
+        await test.component.selectByIndex(0);
+        expect(test.opened).toEqual(['1', '2', '1']);
+    });
+
+    it('follows tabs that come, go and are disabled', async () => {
+        await show({ tabs: [{ id: 'b' }] });
+        expect(getText()).toBe('In b, loaded');
+
+        test.tabs.unshift({ id: 'a' });
+        await draw();
+        expect(getText()).toBe('a b In b, loaded');
+
+        test.tabs[1].enabled = false;
+        test.tabs.push({ id: 'c' });
+        await draw();
+        expect(getText()).toBe('a c In a, loaded');
+    });
+
+    it('goes back through the open tabs before the page is left', async () => {
+        await show();
+        await test.component.selectTab('b');
+        await test.component.selectTab('c');
+
+        expect([await goBack(), test.component.selected]).toEqual([false, 'b']);
+        find('.ion-page').dispatchEvent(new CustomEvent('ionViewDidLeave'));
+        expect([await goBack(), test.component.selected]).toEqual([true, 'b']);
+        find('.ion-page').dispatchEvent(new CustomEvent('ionViewDidEnter'));
+        expect([await goBack(), test.component.selected]).toEqual([false, 'a']);
+        expect([await goBack(), test.component.selected]).toEqual([true, 'a']);
+    });
+
+    it('is worked by keyboard', async () => {
+        await show();
+        const press = (key: string): void => {
+            document.activeElement?.dispatchEvent(
+                new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }),
+            );
+        };
+
+        find('#a-tab').focus();
+        press('ArrowLeft');
+        expect(document.activeElement?.id).toBe('c-tab');
+        press('Home');
+        press('ArrowRight');
+        press('Enter');
+        await draw();
+        expect(getText()).toBe('a b c In b, loaded');
+    });
+
+    describe('with more tabs than fit', () => {
+        const tabs = Array.from({ length: 10 }, (_, index) => ({ id: `t${index}` }));
+        /** Positions of the buttons that can be seen. */
+        const getVisible = (): number[] => {
+            const { left, right } = find('[role=tablist]').getBoundingClientRect();
+            const isVisible = (tab: HTMLElement): boolean => {
+                const box = tab.getBoundingClientRect();
+
+                return box.left >= left - 1 && box.right <= right + 1;
+            };
+
+            return findAll('[role=tab]').flatMap((tab, index) => (isVisible(tab) ? [index] : []));
+        };
+        const getArrows = (): HTMLElement[] => findAll('core-tabs-bar > button');
+
+        it('turns pages of buttons', async () => {
+            await show({ tabs });
+            expect(getVisible()).toEqual([0, 1, 2]);
+            expect(getArrows().map(arrow => getComputedStyle(arrow).visibility)).toEqual(['hidden', 'visible']);
+
+            getArrows()[1].click();
+            await vi.waitFor(() => expect(getVisible()).toEqual([3, 4, 5]));
+            find('[role=tablist]').scrollLeft = 10_000;
+            await vi.waitFor(() => expect(getArrows()[1]).toHaveProperty('disabled', true));
+            await new Promise(resolve => setTimeout(resolve, 150));
+            getArrows()[0].click();
+            await vi.waitFor(() => expect(getVisible()).toEqual([4, 5, 6]));
+        });
+
+        it('brings the open one into view, past disabled ones', async () => {
+            await show({ tabs: tabs.map((tab, index) => ({ ...tab, enabled: index > 2 })), selectedIndex: 7 });
+
+            expect(getVisible()).toEqual([4, 5, 6]);
+            expect(findAll('[role=tab]')[4].ariaSelected).toBe('true');
+        });
+
+        it('shows fewer of them when the page is larger', async () => {
+            document.documentElement.style.zoom = '1.2';
+            await show({ tabs });
+            const visible = getVisible();
+            document.documentElement.style.zoom = '';
+
+            expect(visible).toEqual([0, 1]);
+        });
+    });
+});
