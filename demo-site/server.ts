@@ -12,7 +12,7 @@ import { serveFileToBrowser, serveFileWithKey, serveFileWithToken } from './http
 import { serveAutologin, serveChangePassword, serveLaunch, serveLogin, serveLogout } from './http/login';
 import { servePage } from './http/pages';
 import { serveRest } from './http/rest';
-import { serveThemeImage } from './http/theme';
+import { serveThemeImage, serveThemeStyles } from './http/theme';
 import { serveToken } from './http/token';
 import { serveUpload } from './http/upload';
 import { Interruption } from './kit/faults';
@@ -35,6 +35,7 @@ export const SITES = {
         version: '2021051700',
         missingFunctions: [BATCH_FUNCTION],
         missingParameters: ['core_block_get_dashboard_blocks.mypage'],
+        theme: 'harbour.css',
     },
 } satisfies Record<string, SiteSettings>;
 
@@ -48,6 +49,7 @@ const SCRIPTS: Record<string, Handler> = {
     '/pluginfile.php': serveFileToBrowser,
     '/draftfile.php': serveFileToBrowser,
     '/theme/image.php': serveThemeImage,
+    '/theme/styles.php': serveThemeStyles,
     '/lib/ajax/service.php': exchange => serveAjax(exchange, true),
     '/lib/ajax/service-nologin.php': exchange => serveAjax(exchange, false),
     '/login/token.php': serveToken,

@@ -19,6 +19,13 @@ export interface SiteSettings {
     missingFunctions: string[];
     /** Parameters that came later than this site, each as `function.parameter`. */
     missingParameters: string[];
+    /** A style sheet under `content/assets/themes` that gives the app the site's look. */
+    theme?: string;
+}
+
+/** The address that the site names to the app; empty when it has no look of its own. */
+export function getThemeUrl({ url, settings }: Site): string {
+    return settings.theme ? `${url}/theme/styles.php/${settings.theme}` : '';
 }
 
 /** A call that was answered, for tests that look at what the app sent. */

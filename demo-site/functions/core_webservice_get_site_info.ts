@@ -3,6 +3,7 @@ import { fullName } from '../content/people';
 import { defineFunction } from '../kit/function';
 import { getPictureUrl } from '../kit/people';
 import { bool, int, list, text } from '../kit/types';
+import { getThemeUrl } from '../site';
 
 const MEGABYTE = 1024 * 1024;
 
@@ -59,7 +60,7 @@ export default defineFunction({
             uploadfiles: 1,
             release: settings.release,
             version: settings.version,
-            mobilecssurl: '',
+            mobilecssurl: getThemeUrl(site),
             advancedfeatures: FEATURES.map(name => ({ name, value: 1 })),
             usercanmanageownfiles: true,
             userquota: 100 * MEGABYTE,

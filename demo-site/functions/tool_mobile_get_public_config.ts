@@ -3,6 +3,7 @@ import { QR_CODE_TYPES } from '../../src/core/site-protocol/qr-code';
 import { getSiteConfig } from '../kit/site-config';
 import { definePublicFunction } from '../kit/function';
 import { bool, int, list, text, warnings } from '../kit/types';
+import { getThemeUrl } from '../site';
 
 export default definePublicFunction({
     parameters: {},
@@ -67,7 +68,7 @@ export default definePublicFunction({
             maintenancemessage: own('maintenance_message', ''),
             typeoflogin: Number(own('typeoflogin', String(LOGIN_TYPES.APP))),
             launchurl: `${site.url}/admin/tool/mobile/launch.php`,
-            mobilecssurl: '',
+            mobilecssurl: getThemeUrl(site),
             tool_mobile_disabledfeatures: config.tool_mobile_disabledfeatures,
             identityproviders: [
                 {

@@ -1,4 +1,8 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Exchange } from './exchange';
+
+const THEMES = join(import.meta.dirname, '../content/assets/themes');
 
 const PERSON = '<circle cx="50" cy="38" r="18"/><path d="M14 92a36 34 0 0 1 72 0z"/>';
 const SHEET = '<path d="M26 12h32l18 18v58H26z"/>';
@@ -12,4 +16,11 @@ export function serveThemeImage(exchange: Exchange, path: string): void {
             `<rect width="100" height="100" fill="#e3e8ea"/><g fill="#7d8c93">${shape}</g></svg>`,
         'image/svg+xml',
     );
+}
+
+/** The sheet that gives the app the site's look. */
+export async function serveThemeStyles(exchange: Exchange): Promise<void> {
+    const { theme } = exchange.site.settings;
+
+    exchange.send(theme ? await readFile(join(THEMES, theme)) : '', 'text/css; charset=utf-8', theme ? 200 : 404);
 }
