@@ -6,6 +6,7 @@ import { CoreDom } from '@core/singletons/dom';
 import type { ListenerHandle } from '@core/singletons/events';
 import { CoreMath } from '@core/singletons/math';
 import type { CoreCancellablePromise } from '@core/utils/cancellable-promise';
+import { waitLoadingsDone } from '@core/utils/loadings';
 
 /**
  * Keeps a bar at the bottom of the page's content. It folds away while the user scrolls down, and comes back on the way up:
@@ -43,7 +44,7 @@ export class CoreCollapsibleFooterDirective implements OnInit, OnDestroy {
         this.content = CoreDom.closest<HTMLIonContentElement>(this.element, 'ion-content') ?? undefined;
         if (this.content) {
             this.content.dataset['collapsibleFooterId'] = this.id;
-            await CoreDirectivesRegistry.waitDirectivesReady(this.content, 'core-loading');
+            await waitLoadingsDone(this.content);
         }
         await CoreDirectivesRegistry.waitDirectivesReady(this.element, 'core-format-text');
         if (this.isDestroyed) {

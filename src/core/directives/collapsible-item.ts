@@ -7,6 +7,7 @@ import { CoreDom } from '@core/singletons/dom';
 import { Translate } from '@core/singletons/translate';
 import type { CoreCancellablePromise } from '@core/utils/cancellable-promise';
 import { darkModeChanges } from '@core/utils/dark-mode';
+import { waitLoadingsDone } from '@core/utils/loadings';
 
 const DEFAULT_MAX_HEIGHT = 80;
 const MIN_MAX_HEIGHT = 56;
@@ -57,7 +58,7 @@ export class CoreCollapsibleItemDirective implements OnInit, OnDestroy {
         this.maxHeight = maxHeight;
         this.element.classList.add('collapsible-item');
 
-        await this.waitLoadingsDone();
+        await this.waitPageLoaded();
         await this.calculateHeight();
         if (this.destroyed.signal.aborted) {
             return;
@@ -131,13 +132,13 @@ export class CoreCollapsibleItemDirective implements OnInit, OnDestroy {
         this.toggleExpand();
     }
 
-    protected async waitLoadingsDone(): Promise<void> {
+    protected async waitPageLoaded(): Promise<void> {
         this.domPromise = CoreDom.waitToBeInDOM(this.element);
         await this.domPromise;
 
         const page = CoreDom.closestPage(this.element);
         if (page) {
-            await CoreDirectivesRegistry.waitDirectivesReady(page, 'core-loading');
+            await waitLoadingsDone(page);
         }
     }
 

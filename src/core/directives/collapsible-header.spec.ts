@@ -1,0 +1,211 @@
+import { Component, type ComponentRef } from '@angular/core';
+import { provideRouter, RouteReuseStrategy } from '@angular/router';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
+import { CoreTabsOutletComponent } from '@core/components/tabs-outlet/tabs-outlet';
+import { CoreNavigator } from '@core/services/navigator';
+import { NgZone } from '@core/singletons/angular';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { useApp } from '../../testing/unit/app';
+import { render } from '../../testing/unit/render';
+import { CoreCollapsibleHeaderDirective, COLLAPSIBLE_HEADER_UPDATED } from './collapsible-header';
+import { CoreContentDirective } from './content';
+
+const kit = [IonHeader, IonItem, IonLabel, IonTitle, IonToolbar];
+
+async function scrollTo(content: HTMLIonContentElement, scrollTop: number): Promise<void> {
+    const scrolled = new Promise(resolve => content.addEventListener('ionScroll', resolve, { once: true }));
+    await content.scrollToPoint(0, scrollTop);
+    await scrolled;
+}
+
+@Component({
+    imports: [CoreCollapsibleHeaderDirective, CoreContentDirective, IonButtons, IonContent, ...kit],
+    template: `
+        <div class="ion-page" style="height: 500px">
+            <ion-header [collapsible]="collapsible">
+                <ion-toolbar>
+                    <ion-buttons slot="start"><button style="width: 48px">Back</button></ion-buttons>
+                    <ion-title
+                        ><h1>{{ title }}</h1></ion-title
+                    >
+                </ion-toolbar>
+            </ion-header>
+            <ion-content>
+                @if (hasExpandedHeader) {
+                    <ion-item collapsible lines="none">
+                        <ion-label
+                            ><h1>{{ title }}</h1></ion-label
+                        >
+                    </ion-item>
+                }
+                <div style="height: 2000px">Text</div>
+            </ion-content>
+        </div>
+    `,
+})
+class TestComponent {
+    title = 'Wetlands and their birds';
+    collapsible: boolean | string = true;
+    hasExpandedHeader = true;
+}
+
+describe('CoreCollapsibleHeaderDirective', () => {
+    const app = useApp();
+    let component: ComponentRef<TestComponent>;
+    let content: HTMLIonContentElement;
+    let listener: ListenerHandle;
+    let events: boolean[];
+
+    const find = <T extends HTMLElement>(selector: string): T =>
+        component.location.nativeElement.querySelector(selector);
+    const getProgress = (): number =>
+        parseFloat(find('.ion-page').style.getPropertyValue('--collapsible-header-progress'));
+    const isCollapsed = (): boolean => find('.ion-page').classList.contains('collapsible-header-page-is-collapsed');
+
+    async function show(members: Partial<TestComponent> = {}): Promise<void> {
+        component = render(app, TestComponent, members);
+        find('.ion-page').dispatchEvent(new CustomEvent('ionViewDidEnter'));
+        content = find('ion-content');
+        await vi.waitFor(() => expect(getProgress()).toBe(members.hasExpandedHeader === false ? 1 : 0));
+    }
+
+    beforeEach(() => {
+        events = [];
+        listener = CoreEvents.on(COLLAPSIBLE_HEADER_UPDATED, ({ collapsed }) => events.push(collapsed));
+    });
+    afterEach(() => {
+        component.destroy();
+        listener.off();
+    });
+
+    it('moves the title bit by bit, and tells once when it has arrived', async () => {
+        await show();
+        const height = find('ion-item').offsetHeight;
+        const progress = [];
+
+        for (const share of [0.2, 0.5, 1, 2, 3, 0.5, 0]) {
+            await scrollTo(content, height * share);
+            progress.push(Math.round(getProgress() * 10) / 10);
+            expect(isCollapsed()).toBe(share >= 1);
+        }
+
+        expect(progress).toEqual([0.2, 0.5, 1, 1, 1, 0.5, 0]);
+        expect(events).toEqual([true, false]);
+    });
+
+    it('shows a title that changes in both places', async () => {
+        await show();
+        component.instance.title = 'Weather';
+        component.changeDetectorRef.detectChanges();
+
+        await vi.waitFor(() => expect(find('.collapsible-header-floating-title').textContent).toBe('Weather'));
+        expect(component.location.nativeElement.querySelectorAll('ion-item h1')).toHaveLength(2);
+        expect(find('.collapsible-header-original-title').textContent).toBe('Weather');
+    });
+
+    it('keeps the title in the bar when there is no large one', async () => {
+        const warn = vi.spyOn(console, 'warn').mockReturnValue();
+        await show({ hasExpandedHeader: false });
+
+        expect(isCollapsed()).toBe(true);
+        expect(events).toEqual([true]);
+        expect(String(warn.mock.calls[0])).toContain("Couldn't initialize expanded header");
+        warn.mockRestore();
+    });
+
+    it('can be switched off and on', async () => {
+        await show();
+        const change = async (collapsible: boolean | string): Promise<void> => {
+            component.instance.collapsible = collapsible;
+            component.changeDetectorRef.detectChanges();
+            await new Promise(resolve => setTimeout(resolve, 250));
+        };
+
+        await change('false');
+        await scrollTo(content, 10);
+        expect(getProgress()).toBe(1);
+
+        await change(true);
+        expect(isCollapsed()).toBe(true);
+        await scrollTo(content, 0);
+        expect(getProgress()).toBe(0);
+    });
+});
+
+@Component({
+    selector: 'test-tab',
+    imports: [CoreContentDirective, IonContent],
+    template: '<ion-content><div style="height: 2000px">Text</div></ion-content>',
+})
+class TabPageComponent {}
+
+@Component({
+    selector: 'test-page',
+    imports: [CoreCollapsibleHeaderDirective, CoreTabsOutletComponent, ...kit],
+    template: `
+        <ion-header collapsible
+            ><ion-toolbar
+                ><ion-title><h1>Birds</h1></ion-title></ion-toolbar
+            ></ion-header
+        >
+        <ion-item collapsible lines="none"
+            ><ion-label><h1>Birds</h1></ion-label></ion-item
+        >
+        <core-tabs-outlet hideUntil [tabs]="tabs" />
+    `,
+})
+class TabsPageComponent {
+    tabs = [
+        { title: 'A', page: 'a', id: 'a' },
+        { title: 'B', page: 'b', id: 'b' },
+    ];
+}
+
+@Component({ selector: 'test-root', imports: [IonRouterOutlet], template: '<ion-router-outlet />' })
+class RootComponent {}
+
+describe('CoreCollapsibleHeaderDirective above tabs', () => {
+    const app = useApp([
+        provideRouter([
+            {
+                path: 'page',
+                component: TabsPageComponent,
+                children: ['a', 'b'].map(path => ({ path, component: TabPageComponent })),
+            },
+        ]),
+        { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
+    ]);
+
+    it('follows the open tab, whose text moves as far as it is scrolled', async () => {
+        const root: HTMLElement = render(app, RootComponent).location.nativeElement;
+        root.style.cssText = 'position: absolute; inset: 0';
+        await NgZone.run(() => CoreNavigator.navigate('/page'));
+
+        const getProgress = (): string | undefined =>
+            root.querySelector<HTMLElement>('test-page')?.style.getPropertyValue('--collapsible-header-progress');
+        await vi.waitFor(() => expect(getProgress()).toBe('0'), 5000);
+
+        const content = root.querySelector('#a ion-content') as HTMLIonContentElement;
+        const getTop = (): number => content.querySelector('div')?.getBoundingClientRect().top ?? 0;
+        const top = getTop();
+        for (const scrollTop of [20, 40, 200]) {
+            await scrollTo(content, scrollTop);
+            expect(top - getTop()).toBe(scrollTop);
+        }
+        expect(getProgress()).toBe('1');
+
+        root.querySelector<HTMLElement>('#b-tab')?.click();
+        await vi.waitFor(() => expect(getProgress()).toBe('0'));
+        root.querySelector<HTMLElement>('#a-tab')?.click();
+        await vi.waitFor(() => expect(getProgress()).toBe('1'));
+        expect(top - getTop()).toBe(200);
+    });
+});

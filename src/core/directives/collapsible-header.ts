@@ -1,0 +1,287 @@
+import {
+    Directive,
+    ElementRef,
+    inject,
+    Input,
+    type OnChanges,
+    type OnDestroy,
+    type OnInit,
+    type SimpleChange,
+} from '@angular/core';
+import { CoreTabsOutletComponent } from '@core/components/tabs-outlet/tabs-outlet';
+import { CorePlatform } from '@core/services/platform';
+import { CoreUtils } from '@core/services/utils/utils';
+import { NgZone } from '@core/singletons/angular';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { CoreDom } from '@core/singletons/dom';
+import { CoreEvents } from '@core/singletons/events';
+import { CoreLogger } from '@core/singletons/logger';
+import { CoreMath } from '@core/singletons/math';
+import { waitLoadingsDone } from '@core/utils/loadings';
+import { CorePromisedValue } from '@core/utils/promised-value';
+
+/** The title of a page has moved into the bar at the top, or back. */
+export const COLLAPSIBLE_HEADER_UPDATED = 'collapsible_header_updated';
+
+declare module '@core/singletons/events' {
+    interface CoreEventsData {
+        collapsible_header_updated: { collapsed: boolean };
+    }
+}
+
+const ENTER_TIMEOUT = 5000;
+const COLLAPSED_CLASS = 'collapsible-header-page-is-collapsed';
+const ORIGINAL_TITLE_CLASS = 'collapsible-header-original-title';
+const FLOATING_TITLE_CLASS = 'collapsible-header-floating-title';
+const CONTENT_SELECTOR = 'ion-content:not(.disable-scroll-y)';
+
+/**
+ * Shows the title of a page large, and moves it into the bar at the top while the user scrolls. The large one stands at the
+ * beginning of the content, or above tabs with a content each:
+ *
+ *     <ion-header collapsible>… <ion-title><h1>Title</h1></ion-title></ion-header>
+ *     <ion-content>
+ *         <ion-item collapsible><ion-label><h1>Title</h1></ion-label></ion-item>
+ */
+@Directive({ selector: 'ion-header[collapsible]' })
+export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnInit {
+    @Input() collapsible: boolean | string | number = true;
+
+    /** Whether the title may be large now. */
+    protected enabled = true;
+    protected page?: HTMLElement;
+    protected expandedHeader?: HTMLElement;
+    protected content?: HTMLIonContentElement;
+    protected readonly collapsedHeader: HTMLElement = inject(ElementRef).nativeElement;
+    protected readonly enteredPromise = new CorePromisedValue<void>();
+    private readonly logger = CoreLogger.getInstance('CoreCollapsibleHeaderDirective');
+    private scrollElement?: HTMLElement;
+    /** Ends the listeners on the content. */
+    private tracking?: AbortController;
+    private readonly destroyed = new AbortController();
+
+    ngOnInit(): void {
+        this.collapsedHeader.parentElement?.addEventListener('ionViewDidEnter', () => this.enteredPromise.resolve(), {
+            once: true,
+            signal: this.destroyed.signal,
+        });
+        this.collapsible = this.enabled = !CoreUtils.isFalseOrZero(this.collapsible);
+        this.init().catch(error => this.logger.warn(error));
+    }
+
+    ngOnChanges({ collapsible }: Record<string, SimpleChange>): void {
+        if (collapsible && !collapsible.firstChange) {
+            this.changeCollapsible().catch(error => this.logger.warn(error));
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.destroyed.abort();
+        this.tracking?.abort();
+    }
+
+    protected async init(): Promise<void> {
+        if (!this.collapsible || this.expandedHeader) {
+            return;
+        }
+
+        const page = this.initializePage();
+        await Promise.all([
+            this.enteredPromise,
+            waitFormatTextsRendered(this.collapsedHeader),
+            this.initializeExpandedHeader(page),
+        ]);
+        if (this.destroyed.signal.aborted) {
+            return;
+        }
+
+        this.initializeFloatingTitle();
+        this.listenEvents();
+        await this.initializeContent(page);
+    }
+
+    protected initializePage(): HTMLElement {
+        const page = this.collapsedHeader.parentElement;
+        if (!page) {
+            throw new Error("[collapsible-header] Couldn't get page");
+        }
+
+        this.page = page;
+        page.classList.add('collapsible-header-page');
+
+        const timer = setTimeout(
+            () =>
+                this.enteredPromise.reject(
+                    new Error('[collapsible-header] Waiting for the page to be entered timed out'),
+                ),
+            ENTER_TIMEOUT,
+        );
+        this.destroyed.signal.addEventListener('abort', () => clearTimeout(timer));
+
+        return page;
+    }
+
+    protected async initializeExpandedHeader(page: HTMLElement): Promise<void> {
+        await waitLoadingsDone(page);
+        await CoreDirectivesRegistry.waitDirectivesReady(page, 'core-tabs, core-tabs-outlet');
+        // What the open tabs show.
+        await waitLoadingsDone(page);
+
+        const expandedHeader = page.querySelector<HTMLElement>('ion-item[collapsible]');
+        if (!expandedHeader) {
+            this.enabled = false;
+            this.setEnabled(false);
+            throw new Error("[collapsible-header] Couldn't initialize expanded header");
+        }
+
+        this.expandedHeader = expandedHeader;
+        expandedHeader.classList.add('collapsible-header-expanded');
+        await waitFormatTextsRendered(expandedHeader);
+    }
+
+    protected listenEvents(): void {
+        const titleObserver = new MutationObserver(() => this.initializeFloatingTitle());
+        if (this.expandedHeader) {
+            titleObserver.observe(this.expandedHeader, { characterData: true, childList: true, subtree: true });
+        }
+
+        const resizeListener = CoreDom.onWindowResize(() => this.initializeFloatingTitle(), 50);
+        this.destroyed.signal.addEventListener('abort', () => {
+            titleObserver.disconnect();
+            resizeListener.off();
+        });
+    }
+
+    /** Lays a copy over the large title. The copy moves to the bar; the title keeps its place, and screen readers read it. */
+    protected initializeFloatingTitle(): void {
+        const title =
+            this.expandedHeader?.querySelector<HTMLElement>(`h1.${ORIGINAL_TITLE_CLASS}`) ??
+            this.expandedHeader?.querySelector('h1');
+        const barTitle = this.collapsedHeader.querySelector('h1');
+        if (!title || !barTitle) {
+            return;
+        }
+
+        title.classList.add(ORIGINAL_TITLE_CLASS);
+        barTitle.ariaHidden = 'true';
+
+        let copy = title.parentElement?.querySelector<HTMLElement>(`.${FLOATING_TITLE_CLASS}`);
+        if (copy?.innerHTML !== title.innerHTML) {
+            copy?.remove();
+            copy = title.cloneNode(true) as HTMLElement;
+            copy.classList.replace(ORIGINAL_TITLE_CLASS, FLOATING_TITLE_CLASS);
+            copy.ariaHidden = 'true';
+            title.before(copy);
+        }
+
+        const side = CorePlatform.isRTL ? 'right' : 'left';
+        const distance = barTitle.getBoundingClientRect()[side] - title.getBoundingClientRect()[side];
+        copy.style.transformOrigin = `${side} bottom`;
+        copy.style.setProperty('--collapsible-header-title-shift', `${distance / title.currentCSSZoom}px`);
+        copy.style.setProperty(
+            '--collapsible-header-title-scale',
+            String(parseFloat(getComputedStyle(barTitle).fontSize) / parseFloat(getComputedStyle(title).fontSize)),
+        );
+    }
+
+    protected async initializeContent(page: HTMLElement): Promise<void> {
+        const outlet = CoreDirectivesRegistry.resolve(
+            page.querySelector('core-tabs-outlet'),
+            CoreTabsOutletComponent,
+        )?.getOutlet();
+
+        if (!outlet) {
+            const content = page.querySelector<HTMLIonContentElement>(CONTENT_SELECTOR);
+            if (!content) {
+                throw new Error("[collapsible-header] Couldn't get content");
+            }
+
+            return this.trackContentScroll(content);
+        }
+
+        const update = (): Promise<void> =>
+            this.updateContent(outlet.activatedView?.element.querySelector<HTMLIonContentElement>(CONTENT_SELECTOR));
+        const activations = outlet.activateEvents.subscribe(() => void update());
+        this.destroyed.signal.addEventListener('abort', () => activations.unsubscribe());
+
+        await update();
+    }
+
+    protected async updateContent(content?: HTMLIonContentElement | null): Promise<void> {
+        if ((content ?? undefined) === this.content) {
+            return;
+        }
+
+        this.tracking?.abort();
+        this.content = undefined;
+        if (content) {
+            await this.trackContentScroll(content);
+        }
+    }
+
+    protected async trackContentScroll(content: HTMLIonContentElement): Promise<void> {
+        this.content = content;
+        this.tracking = new AbortController();
+        const { signal } = this.tracking;
+        const isAbove = !content.contains(this.expandedHeader ?? null);
+        this.expandedHeader?.classList.toggle('collapsible-header-above-content', isAbove);
+        content.classList.toggle('collapsible-header-content', isAbove);
+        content.scrollEvents = true;
+
+        const scrollElement = await content.getScrollElement();
+        if (signal.aborted) {
+            return;
+        }
+
+        this.scrollElement = scrollElement;
+        this.onScroll();
+        // It moves titles only: nothing has to be drawn anew.
+        NgZone.runOutsideAngular(() =>
+            content.addEventListener('ionScroll', event => event.target === content && this.onScroll(), { signal }),
+        );
+    }
+
+    /** The title is in the bar when as much has been scrolled as the large one is high. */
+    protected onScroll(): void {
+        const height = this.expandedHeader?.offsetHeight;
+        if (!this.enabled || !height || !this.scrollElement) {
+            return;
+        }
+
+        const offset = CoreMath.clamp(this.scrollElement.scrollTop, 0, height);
+        this.page?.style.setProperty('--collapsible-header-height', `${height}px`);
+        this.content?.style.setProperty('--collapsible-header-offset', `${offset}px`);
+        this.setProgress(offset / height);
+    }
+
+    protected setProgress(progress: number): void {
+        this.page?.style.setProperty('--collapsible-header-progress', String(progress));
+        this.setCollapsed(progress === 1);
+    }
+
+    protected setEnabled(enable: boolean): void {
+        // Once the user has scrolled, the position tells what to show.
+        if (!enable || !this.scrollElement?.scrollTop) {
+            this.setProgress(enable ? 0 : 1);
+        }
+    }
+
+    protected setCollapsed(collapsed: boolean): void {
+        if (this.page && this.page.classList.contains(COLLAPSED_CLASS) !== collapsed) {
+            this.page.classList.toggle(COLLAPSED_CLASS, collapsed);
+            CoreEvents.trigger(COLLAPSIBLE_HEADER_UPDATED, { collapsed });
+        }
+    }
+
+    private async changeCollapsible(): Promise<void> {
+        this.collapsible = this.enabled = !CoreUtils.isFalseOrZero(this.collapsible);
+        await this.init();
+        // What is drawn together with the change can still move the content.
+        await CoreUtils.wait(200);
+        this.setEnabled(this.enabled);
+    }
+}
+
+function waitFormatTextsRendered(element: Element): Promise<void> {
+    return CoreDirectivesRegistry.waitDirectivesReady(element, 'core-format-text');
+}
