@@ -1,4 +1,5 @@
 import {
+    ChangeDetectorRef,
     Component,
     ElementRef,
     EventEmitter,
@@ -84,6 +85,7 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
     protected orientationObs?: ListenerHandle;
     protected readonly messageListenerFunction = (event: MessageEvent): Promise<void> => this.onIframeMessage(event);
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    private readonly changeDetector = inject(ChangeDetectorRef);
     private loadingTimer?: ReturnType<typeof setTimeout>;
     private isDestroyed = false;
 
@@ -175,6 +177,8 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         }
 
         this.initialized = true;
+        // What follows reads the frame's address.
+        this.changeDetector.detectChanges();
         if (this.showFullscreenOnToolbar || this.autoFullscreenOnRotate) {
             this.configureFullscreen();
         }
