@@ -58,6 +58,7 @@ export interface CoreEventsData {
     user_not_fully_setup: OfSite;
     password_change_forced: OfSite;
     site_policy_not_agreed: OfSite;
+    user_profile_picture_updated: OfSite & { userId: number; picture: string };
     send_on_enter_changed: OfSite & { sendOnEnter: boolean };
     notification_sound_changed: OfSite & { enabled: boolean };
     device_registered_in_orvela: OfSite;

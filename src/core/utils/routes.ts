@@ -38,6 +38,18 @@ export function resolveModuleRoutes(injector: Injector, token: InjectionToken<Mo
     };
 }
 
+/** The routes of a tab of the main menu: its first page, and what features offer in every tab. */
+export function buildTabMainRoutes(injector: Injector, mainRoute: Route): Routes {
+    const routes = resolveModuleRoutes(injector, MAIN_MENU_TAB_ROUTES);
+
+    mainRoute.path ??= '';
+    if (!mainRoute.redirectTo) {
+        mainRoute.children = [...(mainRoute.children ?? []), ...routes.children];
+    }
+
+    return [mainRoute, ...routes.siblings];
+}
+
 /** Makes routes that count only while a condition holds, such as the layout of tablets. */
 export function conditionalRoutes(routes: Routes, condition: () => boolean): Routes {
     return routes.map(({ path, matcher, ...route }) => {

@@ -39,8 +39,11 @@ export class CoreMainMenuProvider {
 
     /** The tabs that the bar has now, without "more". */
     async getCurrentMainMenuHandlers(): Promise<MainMenuHandlerToDisplay[]> {
-        const handlers = await CoreMainMenuDelegate.getHandlersWhenLoaded();
+        return this.getTabsOfBar(await CoreMainMenuDelegate.getHandlersWhenLoaded());
+    }
 
+    /** Those of the main menu's entries that have a tab; the others are on the "more" page. */
+    getTabsOfBar(handlers: MainMenuHandlerToDisplay[]): MainMenuHandlerToDisplay[] {
         return handlers.filter(({ onlyInMore }) => !onlyInMore).slice(0, this.getNumItems());
     }
 

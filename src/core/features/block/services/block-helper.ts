@@ -1,0 +1,23 @@
+import { Injectable } from '@angular/core';
+import { CoreCourse } from '@core/features/course/services/course';
+import type { CourseBlock } from '@core/features/course/services/types';
+import { makeSingleton } from '@core/singletons/singletons';
+
+/** Knows which blocks a course has. */
+@Injectable({ providedIn: 'root' })
+export class CoreBlockHelperProvider {
+    getCourseBlocks(courseId: number): Promise<CourseBlock[]> {
+        return CoreCourse.getCourseBlocks(courseId);
+    }
+
+    /** False also when the site doesn't tell. */
+    async hasCourseBlocks(courseId: number): Promise<boolean> {
+        try {
+            return (await this.getCourseBlocks(courseId)).some(({ visible }) => visible !== false);
+        } catch {
+            return false;
+        }
+    }
+}
+
+export const CoreBlockHelper = makeSingleton(CoreBlockHelperProvider);

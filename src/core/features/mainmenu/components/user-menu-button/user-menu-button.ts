@@ -1,0 +1,55 @@
+import { booleanAttribute, Component, inject, Input, type OnInit } from '@angular/core';
+import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { SiteInfo } from '@core/classes/site/types';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreAriaButtonClickDirective } from '@core/directives/aria-button';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+
+/** The user's picture in the header of a tab's first page: opens the menu of the account. */
+@Component({
+    selector: 'core-user-menu-button',
+    imports: [CoreAriaButtonClickDirective, CoreUserAvatarComponent, TranslatePipe],
+    template: `
+        @if (siteInfo && (alwaysShow || isMainScreen)) {
+            <core-user-avatar
+                class="core-bar-button-image clickable"
+                [user]="siteInfo"
+                [linkProfile]="false"
+                [attr.aria-label]="'core.user.useraccount' | translate"
+                (ariaButtonClick)="openUserMenu($event)"
+            />
+        }
+    `,
+    styles: `
+        core-user-avatar {
+            --core-avatar-size: 36px;
+
+            margin-inline: 4px;
+        }
+    `,
+})
+export class CoreMainMenuUserButtonComponent implements OnInit {
+    @Input({ transform: booleanAttribute }) alwaysShow = false;
+
+    protected siteInfo?: SiteInfo;
+    protected isMainScreen = false;
+    private readonly outlet = inject(IonRouterOutlet, { optional: true });
+
+    ngOnInit(): void {
+        this.siteInfo = CoreSites.getCurrentSite()?.getInfo();
+        this.isMainScreen = !this.outlet?.canGoBack();
+    }
+
+    async openUserMenu(event: Event): Promise<void> {
+        event.preventDefault();
+        event.stopPropagation();
+
+        const { CoreMainMenuUserMenuComponent } = await import('../user-menu/user-menu');
+        await CoreDomUtils.openSideModal({
+            component: CoreMainMenuUserMenuComponent,
+            cssClass: 'core-modal-lateral core-modal-lateral-sm',
+        });
+    }
+}

@@ -1,0 +1,46 @@
+import { inject, Injector } from '@angular/core';
+import type { Routes } from '@angular/router';
+import { buildTabMainRoutes, MAIN_MENU_HOME_ROUTES, MAIN_MENU_ROUTES, resolveModuleRoutes } from '@core/utils/routes';
+import { CoreMainMenuHomePage } from './pages/home/home';
+import { CoreMainMenuPage } from './pages/menu/menu';
+import { CoreMainMenuHomeHandlerService } from './services/handlers/home';
+import { CoreMainMenuProvider } from './services/mainmenu';
+
+/** All that lives inside the main menu. Every tab has its own pages, below the tab's name. */
+export function getRoutes(): Routes {
+    const { children, siblings } = resolveModuleRoutes(inject(Injector), MAIN_MENU_ROUTES);
+
+    return [
+        {
+            path: '',
+            component: CoreMainMenuPage,
+            children: [
+                { path: CoreMainMenuHomeHandlerService.PAGE_NAME, loadChildren: getHomeRoutes },
+                { path: CoreMainMenuProvider.MORE_PAGE_NAME, loadChildren: getMoreRoutes },
+                ...children,
+            ],
+        },
+        ...siblings,
+    ];
+}
+
+function getHomeRoutes(): Routes {
+    const injector = inject(Injector);
+    const { children, siblings } = resolveModuleRoutes(injector, MAIN_MENU_HOME_ROUTES);
+
+    return [
+        ...buildTabMainRoutes(injector, {
+            component: CoreMainMenuHomePage,
+            data: { mainMenuTabRoot: CoreMainMenuHomeHandlerService.PAGE_NAME },
+            children,
+        }),
+        ...siblings,
+    ];
+}
+
+function getMoreRoutes(): Routes {
+    return buildTabMainRoutes(inject(Injector), {
+        loadComponent: () => import('./pages/more/more').then(({ CoreMainMenuMorePage }) => CoreMainMenuMorePage),
+        data: { mainMenuTabRoot: CoreMainMenuProvider.MORE_PAGE_NAME },
+    });
+}

@@ -1,0 +1,64 @@
+import { Component, type OnDestroy, type OnInit } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { Subscription } from 'rxjs';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreTabsOutletComponent, type RoutedTabItem } from '@core/components/tabs-outlet/tabs-outlet';
+import { CoreSites } from '@core/services/sites';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreMainMenuDeepLinkManager } from '../../classes/deep-link-manager';
+import { CoreMainMenuUserButtonComponent } from '../../components/user-menu-button/user-menu-button';
+import { CoreMainMenuHomeHandlerService } from '../../services/handlers/home';
+import { CoreMainMenuHomeDelegate } from '../../services/home-delegate';
+
+/** The first tab of the main menu. What is in it, in tabs of its own, comes from other features. */
+@Component({
+    selector: 'page-core-mainmenu-home',
+    imports: [
+        ...[CoreEmptyBoxComponent, CoreMainMenuUserButtonComponent, CoreTabsOutletComponent, TranslatePipe],
+        ...[IonButtons, IonContent, IonHeader, IonTitle, IonToolbar],
+    ],
+    templateUrl: './home.html',
+})
+export class CoreMainMenuHomePage implements OnInit, OnDestroy {
+    protected siteName = '';
+    protected tabs: RoutedTabItem[] = [];
+    protected loaded = false;
+
+    private readonly deepLink = new CoreMainMenuDeepLinkManager();
+    private handlers?: Subscription;
+    private updates?: ListenerHandle;
+
+    ngOnInit(): void {
+        this.updates = CoreEvents.on(
+            CoreEvents.SITE_UPDATED,
+            () => void this.loadSiteName(),
+            CoreSites.getCurrentSiteId(),
+        );
+        this.handlers = CoreMainMenuHomeDelegate.getHandlersObservable().subscribe(handlers => {
+            // Tabs that stay keep their record, and with it their page. The handlers' own records are not for changing.
+            this.tabs = handlers.map(handler => {
+                const page = `/main/${CoreMainMenuHomeHandlerService.PAGE_NAME}/${handler.page}`;
+                const tab = this.tabs.find(tab => tab.page === page);
+
+                return tab ?? { ...handler, page };
+            });
+            this.loaded = CoreMainMenuHomeDelegate.areHandlersLoaded();
+        });
+        void this.loadSiteName();
+        this.deepLink.treatLink();
+    }
+
+    ngOnDestroy(): void {
+        this.handlers?.unsubscribe();
+        this.updates?.off();
+    }
+
+    private async loadSiteName(): Promise<void> {
+        this.siteName = (await CoreSites.getCurrentSite()?.getSiteName()) ?? '';
+    }
+}

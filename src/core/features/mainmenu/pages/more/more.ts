@@ -1,0 +1,87 @@
+import { Component, type OnDestroy, type OnInit } from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { Subscription } from 'rxjs';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreContentLinksHelper } from '@core/features/contentlinks/services/contentlinks-helper';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreDom } from '@core/singletons/dom';
+import type { ListenerHandle } from '@core/singletons/events';
+import { CoreMainMenuDeepLinkManager } from '../../classes/deep-link-manager';
+import { CoreMainMenuUserButtonComponent } from '../../components/user-menu-button/user-menu-button';
+import { CoreMainMenu, type CustomMenuItem } from '../../services/mainmenu';
+import { CoreMainMenuDelegate, type MainMenuHandlerToDisplay } from '../../services/mainmenu-delegate';
+
+/** What the main menu offers and has no room for on its bar. */
+@Component({
+    selector: 'page-core-mainmenu-more',
+    imports: [
+        ...[CoreFaIconDirective, CoreMainMenuUserButtonComponent, IonBadge, IonButtons, IonContent, IonHeader, IonIcon],
+        ...[IonItem, IonLabel, IonList, IonSpinner, IonTitle, IonToolbar, TranslatePipe],
+    ],
+    templateUrl: './more.html',
+})
+export class CoreMainMenuMorePage implements OnInit, OnDestroy {
+    protected handlers: MainMenuHandlerToDisplay[] = [];
+    protected customItems: CustomMenuItem[] = [];
+
+    private readonly deepLink = new CoreMainMenuDeepLinkManager();
+    private changes?: Subscription;
+    private resizes?: ListenerHandle;
+
+    async ngOnInit(): Promise<void> {
+        this.changes = CoreMainMenuDelegate.getHandlersObservable().subscribe(() => this.updateHandlers());
+        this.resizes = CoreDom.onWindowResize(() => this.updateHandlers());
+        this.deepLink.treatLink();
+        this.customItems = (await CoreUtils.ignoreErrors(CoreMainMenu.getCustomMenuItems())) ?? [];
+    }
+
+    ngOnDestroy(): void {
+        this.changes?.unsubscribe();
+        this.resizes?.off();
+    }
+
+    protected openHandler({ page, pageParams }: MainMenuHandlerToDisplay): void {
+        void CoreNavigator.navigateToSitePath(page, { params: pageParams });
+    }
+
+    protected async openItem({ url, type, label }: CustomMenuItem): Promise<void> {
+        const site = CoreSites.getRequiredCurrentSite();
+
+        switch (type) {
+            case 'browser':
+                return void site.openInBrowserWithAutoLogin(url);
+            case 'inappbrowser':
+                return void site.openInAppWithAutoLogin(url);
+            case 'embedded':
+                return void CoreNavigator.navigateToSitePath('viewer/iframe', { params: { title: label, url } });
+            default:
+                if (!(await CoreContentLinksHelper.handleLink(url))) {
+                    void site.openInBrowserWithAutoLogin(url);
+                }
+        }
+    }
+
+    protected openSettings(): void {
+        void CoreNavigator.navigate('/settings');
+    }
+
+    private updateHandlers(): void {
+        const handlers = CoreMainMenuDelegate.getHandlers();
+        const tabs = CoreMainMenu.getTabsOfBar(handlers);
+
+        this.handlers = handlers.filter(handler => !tabs.includes(handler));
+    }
+}

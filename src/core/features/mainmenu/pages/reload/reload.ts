@@ -1,0 +1,16 @@
+import { Component, type OnInit } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNavigator } from '@core/services/navigator';
+
+/** Builds the main menu anew, for instance in another language. */
+@Component({
+    selector: 'page-core-mainmenu-reload',
+    imports: [CoreLoadingComponent, IonContent],
+    template: '<ion-content><core-loading /></ion-content>',
+})
+export class CoreMainMenuReloadPage implements OnInit {
+    ngOnInit(): void {
+        void CoreNavigator.navigate('/main', { reset: true });
+    }
+}

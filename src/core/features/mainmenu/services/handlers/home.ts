@@ -1,0 +1,27 @@
+import { Injectable } from '@angular/core';
+import { makeSingleton } from '@core/singletons/singletons';
+import type { MainMenuHandler, MainMenuHandlerData } from '../mainmenu-delegate';
+
+/** Puts the home page first on the bar. */
+@Injectable({ providedIn: 'root' })
+export class CoreMainMenuHomeHandlerService implements MainMenuHandler {
+    static readonly PAGE_NAME = 'home';
+
+    readonly name = 'CoreHome';
+    readonly priority = 1200;
+
+    async isEnabled(): Promise<boolean> {
+        return true;
+    }
+
+    getDisplayData(): MainMenuHandlerData {
+        return {
+            icon: 'fas-house',
+            title: 'core.mainmenu.home',
+            page: CoreMainMenuHomeHandlerService.PAGE_NAME,
+            class: 'core-home-handler',
+        };
+    }
+}
+
+export const CoreMainMenuHomeHandler = makeSingleton(CoreMainMenuHomeHandlerService);
