@@ -248,6 +248,7 @@ describe('CoreSites', () => {
         await database.insertRecord('current_site', { siteId: id });
         await restart();
 
+        await CoreSites.migrateCurrentSiteLegacyTable();
         await CoreSites.restoreSession();
 
         expect(CoreSites.getCurrentSiteId()).toBe(id);

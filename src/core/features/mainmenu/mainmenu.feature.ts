@@ -1,6 +1,7 @@
-import { makeEnvironmentProviders } from '@angular/core';
-import { ROUTES } from '@angular/router';
+import { inject, Injector, makeEnvironmentProviders } from '@angular/core';
+import { Router, ROUTES } from '@angular/router';
 import { CoreMainMenuTabs } from '@core/services/navigator/main-menu-tabs';
+import { CoreSites } from '@core/services/sites';
 import { onAppStart } from '@core/utils/feature';
 import { CoreMainMenuHomeHandler } from './services/handlers/home';
 import { CoreMainMenuProvider } from './services/mainmenu';
@@ -12,10 +13,19 @@ export const CoreMainMenuModule = makeEnvironmentProviders([
         provide: ROUTES,
         multi: true,
         useValue: [
-            { path: 'main', loadChildren: () => import('./mainmenu.routes').then(({ getRoutes }) => getRoutes) },
+            {
+                path: 'main',
+                canActivate: [() => CoreSites.isLoggedIn() || inject(Router).parseUrl('/login/sites')],
+                loadChildren: () => {
+                    const injector = inject(Injector);
+
+                    return import('./mainmenu.routes').then(({ getRoutes }) => getRoutes(injector));
+                },
+            },
             {
                 path: 'reload',
-                loadComponent: () => import('./pages/reload/reload').then(({ CoreMainMenuReloadPage }) => CoreMainMenuReloadPage),
+                loadComponent: () =>
+                    import('./pages/reload/reload').then(({ CoreMainMenuReloadPage }) => CoreMainMenuReloadPage),
             },
         ],
     },

@@ -7,8 +7,8 @@ import { CoreMainMenuHomeHandlerService } from './services/handlers/home';
 import { CoreMainMenuProvider } from './services/mainmenu';
 
 /** All that lives inside the main menu. Every tab has its own pages, below the tab's name. */
-export function getRoutes(): Routes {
-    const { children, siblings } = resolveModuleRoutes(inject(Injector), MAIN_MENU_ROUTES);
+export function getRoutes(injector: Injector): Routes {
+    const { children, siblings } = resolveModuleRoutes(injector, MAIN_MENU_ROUTES);
 
     return [
         {

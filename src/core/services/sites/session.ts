@@ -94,7 +94,6 @@ export class SiteSession {
         this.restored = true;
 
         try {
-            await this.migrateLegacyTable();
             const siteId = await this.getStoredId();
             this.logger.debug(`Restore session in site ${siteId}`);
             await this.load(siteId);
