@@ -1,0 +1,101 @@
+import { BehaviorSubject, type Subscription } from 'rxjs';
+import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
+import type { CoreCourseModulePrefetchDelegateService } from '../module-prefetch-delegate';
+import type { CourseModuleRecord } from '../types';
+
+/** How many of the modules are done. Modules that fail or can't be downloaded never count. */
+export interface PrefetchProgress {
+    count: number;
+    total: number;
+}
+
+export type OnPrefetchProgress = (progress: PrefetchProgress) => void;
+
+interface PrefetchRun {
+    progress: BehaviorSubject<PrefetchProgress>;
+    promise: Promise<void>;
+    subscriptions: Subscription[];
+}
+
+/** Downloads of many modules at once, such as those of a section. */
+export class ModulePrefetchRuns {
+    /** By site and by the id that the caller chose. */
+    private readonly runs: Record<string, Map<string, PrefetchRun>> = {};
+
+    constructor(private readonly delegate: CoreCourseModulePrefetchDelegateService) {}
+
+    /** Joins the run of this id that is under way, if there is one. */
+    prefetch(
+        id: string,
+        modules: CourseModuleRecord[],
+        courseId: number,
+        onProgress?: OnPrefetchProgress,
+    ): Promise<void> {
+        const known = this.getRun(id);
+        if (known) {
+            this.listen(known, onProgress);
+
+            return known.promise;
+        }
+
+        const runs = (this.runs[CoreSites.getCurrentSiteId()] ??= new Map());
+        const progress = new BehaviorSubject<PrefetchProgress>({ count: 0, total: modules.length });
+        const run: PrefetchRun = { progress, promise: Promise.resolve(), subscriptions: [] };
+        this.listen(run, onProgress);
+
+        // Before the first module starts: its start may ask for this run.
+        runs.set(id, run);
+        run.promise = this.prefetchAll(modules, courseId, progress).finally(() => {
+            run.subscriptions.forEach(subscription => subscription.unsubscribe());
+            runs.delete(id);
+        });
+
+        return run.promise;
+    }
+
+    isRunning(id: string): boolean {
+        return !!this.getRun(id);
+    }
+
+    /** Tells the listener how far the run is, and every step from now on. */
+    setOnProgress(id: string, onProgress: OnPrefetchProgress): void {
+        const run = this.getRun(id);
+        if (run) {
+            this.listen(run, onProgress);
+        }
+    }
+
+    private getRun(id: string): PrefetchRun | undefined {
+        return this.runs[CoreSites.getCurrentSiteId()]?.get(id);
+    }
+
+    private listen(run: PrefetchRun, onProgress?: OnPrefetchProgress): void {
+        if (onProgress) {
+            run.subscriptions.push(run.progress.subscribe(onProgress));
+        }
+    }
+
+    private async prefetchAll(
+        modules: CourseModuleRecord[],
+        courseId: number,
+        progress: BehaviorSubject<PrefetchProgress>,
+    ): Promise<void> {
+        const missing = new Set(modules.map(({ id }) => id));
+
+        await CoreUtils.allPromises(
+            modules.map(async module => {
+                const handler = this.delegate.getPrefetchHandlerFor(module.modname);
+                if (!handler || !(await this.delegate.isModuleDownloadable(module, courseId))) {
+                    return;
+                }
+
+                await handler.prefetch(module, courseId);
+
+                if (missing.delete(module.id)) {
+                    progress.next({ count: progress.value.count + 1, total: modules.length });
+                }
+            }),
+        );
+    }
+}
