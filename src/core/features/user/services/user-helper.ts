@@ -1,0 +1,48 @@
+import { Injectable } from '@angular/core';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
+import type { UserRole } from './types';
+
+const COMPLETE_PROFILE_PATH = '/user/completeprofile';
+
+/** Small things that the screens with people share. */
+@Injectable({ providedIn: 'root' })
+export class CoreUserHelperProvider {
+    formatAddress(address?: string, city?: string, country?: string): string {
+        const separator = Translate.instant('core.listsep');
+
+        return [address, city, country].filter(Boolean).join(`${separator} `);
+    }
+
+    formatRoleList(roles?: UserRole[]): string {
+        const separator = Translate.instant('core.listsep');
+
+        return (roles ?? [])
+            .map(({ shortname, name }) => {
+                const key = `core.user.${shortname}`;
+                const translated = Translate.instant(key);
+
+                return name || (translated === key ? shortname : translated);
+            })
+            .join(`${separator} `);
+    }
+
+    /** Empty for somebody without a name. */
+    getUserInitials({ firstname, lastname }: { firstname?: string; lastname?: string }): string {
+        return [firstname, lastname]
+            .map(name => [...(name?.trim() ?? '')][0] ?? '')
+            .join('')
+            .toUpperCase();
+    }
+
+    /** Asks for what the site needs to know of the user first. Only the account in use can ask. */
+    openCompleteProfile(siteId: string): void {
+        if (CoreSites.isCurrentSite(siteId) && !CoreNavigator.isCurrent(COMPLETE_PROFILE_PATH)) {
+            void CoreNavigator.navigate(COMPLETE_PROFILE_PATH, { params: { siteId }, reset: true });
+        }
+    }
+}
+
+export const CoreUserHelper = makeSingleton(CoreUserHelperProvider);
