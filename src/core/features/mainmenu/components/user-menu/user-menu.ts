@@ -1,0 +1,218 @@
+import { Component, type OnDestroy, type OnInit } from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { Subscription } from 'rxjs';
+import type { SiteInfo } from '@core/classes/site/types';
+import { CoreUserAuthenticatedSupportConfig } from '@core/classes/support/authenticated-support-config';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreConstants } from '@core/constants';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreLinkDirective } from '@core/directives/link';
+import { CoreFilter } from '@core/features/filter/services/filter';
+import { CoreLoginHelper } from '@core/features/login/services/login-helper';
+import { CoreUserSupport } from '@core/features/user/services/support';
+import { CoreUser } from '@core/features/user/services/user';
+import {
+    CoreUserDelegate,
+    CoreUserDelegateContext,
+    CoreUserDelegateService,
+    type ProfileHandlerData,
+    type ProfileUser,
+} from '@core/features/user/services/user-delegate';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { ModalController } from '@core/singletons/ionic';
+import { Translate } from '@core/singletons/translate';
+
+const LOGIN_LOGO = 'assets/img/login_logo.png';
+
+/** The account in use: its profile and preferences, and the ways to another one. */
+@Component({
+    selector: 'core-main-menu-user-menu',
+    imports: [
+        ...[CoreFaIconDirective, CoreFormatTextDirective, CoreLinkDirective, CoreUserAvatarComponent, TranslatePipe],
+        ...[IonBadge, IonButton, IonButtons, IonContent, IonFooter, IonHeader, IonIcon, IonItem, IonLabel, IonList],
+        ...[IonSpinner, IonTitle, IonToolbar],
+    ],
+    templateUrl: './user-menu.html',
+    styleUrl: './user-menu.scss',
+})
+export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
+    siteId = '';
+    siteInfo?: SiteInfo;
+    siteName = '';
+    siteUrl = '';
+    siteLogo?: string;
+    siteLogoLoaded = false;
+    user?: ProfileUser;
+    handlers: ProfileHandlerData[] = [];
+    handlersLoaded = false;
+    displaySwitchAccount = true;
+    displayContactSupport = false;
+    removeAccountOnLogout = false;
+    protected logoutLabel = '';
+
+    private subscription?: Subscription;
+    private isDestroyed = false;
+
+    async ngOnInit(): Promise<void> {
+        const site = CoreSites.getRequiredCurrentSite();
+
+        this.siteId = site.getId();
+        this.siteInfo = site.getInfo();
+        this.siteUrl = site.getURL();
+        this.displaySwitchAccount = !site.isFeatureDisabled('NoDelegate_SwitchAccount');
+        this.displayContactSupport = new CoreUserAuthenticatedSupportConfig(site).canContactSupport();
+        this.removeAccountOnLogout = !!CoreConstants.CONFIG.removeaccountonlogout;
+        this.logoutLabel = CoreLoginHelper.getLogoutLabel(site);
+        void this.loadSiteLogo();
+        this.siteName = await site.getSiteName();
+
+        if (this.siteInfo) {
+            await this.loadUser(this.siteInfo);
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        this.subscription?.unsubscribe();
+    }
+
+    async openUserProfile(event: Event): Promise<void> {
+        if (this.siteInfo) {
+            await this.close(event);
+            await CoreNavigator.navigateToSitePath('user/about', { params: { userId: this.siteInfo.userid } });
+        }
+    }
+
+    async openPreferences(event: Event): Promise<void> {
+        await this.close(event);
+        await CoreNavigator.navigateToSitePath('preferences');
+    }
+
+    async handlerClicked(event: Event, handler: ProfileHandlerData): Promise<void> {
+        if (this.user) {
+            await this.close(event);
+            handler.action(event, this.user, CoreUserDelegateContext.USER_MENU);
+        }
+    }
+
+    async contactSupport(event: Event): Promise<void> {
+        await this.close(event);
+        await CoreUserSupport.contact();
+    }
+
+    async logout(event: Event): Promise<void> {
+        if (this.isPageBlocking()) {
+            return;
+        }
+        if (this.removeAccountOnLogout && !(await this.confirmRemoval())) {
+            return;
+        }
+
+        await this.close(event);
+        await CoreSites.logout({ forceLogout: true, removeAccount: this.removeAccountOnLogout });
+    }
+
+    async switchAccounts(event: Event): Promise<void> {
+        if (this.isPageBlocking()) {
+            return;
+        }
+
+        event.preventDefault();
+        event.stopPropagation();
+
+        const menu = await ModalController.getTop();
+        const { CoreLoginSitesComponent } = await import('@core/features/login/components/sites/sites');
+        const hasLeft = await CoreDomUtils.openSideModal<boolean>({
+            component: CoreLoginSitesComponent,
+            cssClass: 'core-modal-lateral core-modal-lateral-sm',
+        });
+
+        if (hasLeft) {
+            await menu?.dismiss();
+        }
+    }
+
+    async addAccount(event: Event): Promise<void> {
+        if (!this.isPageBlocking()) {
+            await this.close(event);
+            await CoreLoginHelper.goToAddSite(true, true);
+        }
+    }
+
+    async close(event: Event): Promise<void> {
+        event.preventDefault();
+        event.stopPropagation();
+        await ModalController.dismiss();
+    }
+
+    private async loadSiteLogo(): Promise<void> {
+        if (CoreConstants.CONFIG.forceLoginLogo) {
+            this.siteLogo = LOGIN_LOGO;
+        } else {
+            const config = await CoreUtils.ignoreErrors(CoreSites.getRequiredCurrentSite().getPublicConfig());
+
+            this.siteLogo = config && CoreLoginHelper.getLogoUrl(config);
+        }
+        this.siteLogoLoaded = true;
+    }
+
+    private async loadUser({ userid, fullname }: SiteInfo): Promise<void> {
+        this.user = (await CoreUtils.ignoreErrors(CoreUser.getProfile(userid))) ?? { id: userid, fullname };
+        if (this.isDestroyed) {
+            return;
+        }
+
+        const { USER_MENU } = CoreUserDelegateContext;
+        this.subscription = CoreUserDelegate.getProfileHandlersFor(this.user, USER_MENU).subscribe(entries => {
+            const handlers = entries
+                .filter(({ type }) => type === CoreUserDelegateService.TYPE_NEW_PAGE)
+                .map(({ data }) => data);
+
+            // The list must not blink.
+            if (JSON.stringify(handlers) !== JSON.stringify(this.handlers)) {
+                this.handlers = handlers;
+            }
+            this.handlersLoaded = CoreUserDelegate.areHandlersLoaded(userid, USER_MENU);
+        });
+    }
+
+    /** Somebody who leaves the account would lose what the page below hasn't stored. */
+    private isPageBlocking(): boolean {
+        const isBlocking = CoreNavigator.currentRouteCanBlockLeave();
+        if (isBlocking) {
+            void CoreDomUtils.showAlert(undefined, Translate.instant('core.cannotlogoutpageblocks'));
+        }
+
+        return isBlocking;
+    }
+
+    private async confirmRemoval(): Promise<boolean> {
+        const sitename = this.siteName
+            ? await CoreFilter.formatText(
+                  this.siteName,
+                  { clean: true, singleLine: true, filter: false },
+                  [],
+                  this.siteId,
+              )
+            : '';
+
+        return CoreUtils.promiseWorks(CoreDomUtils.showDeleteConfirm('core.login.confirmdeletesite', { sitename }));
+    }
+}
