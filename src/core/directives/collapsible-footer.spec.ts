@@ -14,8 +14,8 @@ import { CoreContentDirective } from './content';
                 <div style="height: 2000px"><button style="margin-top: 470px">Field</button></div>
                 @if (isShown) {
                     <div>
-                        <div class="bar" collapsible-footer [appearOnBottom]="appearOnBottom">
-                            <div style="height: 36px">Buttons</div>
+                        <div class="bar" style="padding: 10px 0" collapsible-footer [appearOnBottom]="appearOnBottom">
+                            <div style="height: 16px">Buttons</div>
                             @if (hasNavigation) {
                                 <core-course-module-navigation style="display: block; height: 24px" />
                             } @else {
@@ -41,7 +41,9 @@ describe('CoreCollapsibleFooterDirective', () => {
 
     const find = <T extends HTMLElement>(selector: string): T =>
         component.location.nativeElement.querySelector(selector);
-    const getHeight = (): number => find('.bar').offsetHeight;
+    /** How much of the bar can be seen. */
+    const getHeight = (): number =>
+        Math.round(find('ion-content').getBoundingClientRect().bottom - find('.bar').getBoundingClientRect().top);
 
     async function show(members: Partial<TestComponent> = {}): Promise<void> {
         component = render(app, TestComponent, members);

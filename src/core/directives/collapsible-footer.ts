@@ -91,11 +91,10 @@ export class CoreCollapsibleFooterDirective implements OnInit, OnDestroy {
         }
 
         this.loadingHeight = true;
+        // The whole bar comes back.
+        this.element.classList.remove('is-active');
         this.viewportPromise = CoreDom.waitToBeInViewport(this.element);
         await this.viewportPromise;
-
-        this.element.classList.remove('is-active');
-        await CoreUtils.nextTick();
         this.initialHeight = this.element.offsetHeight || this.initialHeight;
 
         const moduleNavigation = this.element.querySelector<HTMLElement>('core-course-module-navigation');
