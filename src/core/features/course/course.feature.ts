@@ -1,15 +1,24 @@
 import { inject, Injector, makeEnvironmentProviders } from '@angular/core';
+import { CoreCronDelegate } from '@core/services/cron';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { onAppStart } from '@core/utils/feature';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
+import { registerCourseFormats } from './format/formats';
 import { CoreCourse } from './services/course';
 import { SITE_SCHEMA } from './services/database/course';
 import { OFFLINE_SITE_SCHEMA } from './services/database/course-offline';
+import { SITE_SCHEMA as LOG_SITE_SCHEMA } from './services/database/log';
 import { PREFETCH_SITE_SCHEMA } from './services/database/module-prefetch';
+import { CoreCourseLogCronHandler } from './services/handlers/log-cron';
+import { CoreCourseSyncCronHandler } from './services/handlers/sync-cron';
 import { CoreCourseModulePrefetchDelegate } from './services/module-prefetch-delegate';
 
 export const CoreCourseModule = makeEnvironmentProviders([
-    { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA, OFFLINE_SITE_SCHEMA, PREFETCH_SITE_SCHEMA], multi: true },
+    {
+        provide: CORE_SITE_SCHEMAS,
+        useValue: [SITE_SCHEMA, OFFLINE_SITE_SCHEMA, PREFETCH_SITE_SCHEMA, LOG_SITE_SCHEMA],
+        multi: true,
+    },
     provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
         {
             path: 'course/:courseId',
@@ -23,5 +32,8 @@ export const CoreCourseModule = makeEnvironmentProviders([
     onAppStart(() => {
         CoreCourse.initialize();
         CoreCourseModulePrefetchDelegate.initialize();
+        CoreCronDelegate.register(CoreCourseSyncCronHandler.instance);
+        CoreCronDelegate.register(CoreCourseLogCronHandler.instance);
+        registerCourseFormats();
     }),
 ]);

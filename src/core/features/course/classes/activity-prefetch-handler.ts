@@ -1,0 +1,106 @@
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { CoreConstants } from '@core/constants';
+import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreCourse } from '../services/course';
+import type { ActivityDownloadHandler } from '../services/module-prefetch/handler';
+import type { CourseModuleRecord } from '../services/types';
+import { CoreCourseModulePrefetchHandlerBase } from './module-prefetch-handler';
+
+/**
+ * Base for activities that have data of their own. Override `prefetch`:
+ *
+ *     override prefetch(module: CourseModuleRecord, courseId: number): Promise<void> {
+ *         return this.prefetchPackage(module, courseId, siteId => this.prefetchForum(module, courseId, siteId));
+ *     }
+ */
+export class CoreCourseActivityPrefetchHandlerBase
+    extends CoreCourseModulePrefetchHandlerBase
+    implements ActivityDownloadHandler
+{
+    async download(module: CourseModuleRecord, courseId: number, dirPath?: string): Promise<void> {
+        return this.prefetch(module, courseId, false, dirPath);
+    }
+
+    async prefetch(
+        _module: CourseModuleRecord,
+        _courseId: number,
+        _single?: boolean,
+        _dirPath?: string,
+    ): Promise<void> {
+        // Each activity knows what it needs.
+    }
+
+    /**
+     * Runs a download and keeps the activity's status right. A second call joins the download that is under way.
+     *
+     * @param downloadFunction Reads the activity's data and files from the site. A text that it gives is kept with the
+     * status, see `CoreFilepool.getPackageExtra`.
+     */
+    async prefetchPackage(
+        module: CourseModuleRecord,
+        courseId: number,
+        downloadFunction: (siteId: string) => Promise<unknown>,
+        siteId = CoreSites.getCurrentSiteId(),
+    ): Promise<void> {
+        if (!CoreNetwork.isOnline()) {
+            throw new CoreNetworkError();
+        }
+        if (this.isDownloading(module.id, siteId)) {
+            return this.getOngoingDownload(module.id, siteId);
+        }
+
+        return this.addOngoingDownload(
+            module.id,
+            this.changeStatusAndPrefetch(module, courseId, downloadFunction, siteId),
+            siteId,
+        );
+    }
+
+    async setDownloading(id: number, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+        await CoreFilepool.storePackageStatus(siteId, CoreConstants.DOWNLOADING, this.component, id);
+    }
+
+    async setDownloaded(id: number, siteId = CoreSites.getCurrentSiteId(), extra = ''): Promise<void> {
+        await CoreFilepool.storePackageStatus(siteId, CoreConstants.DOWNLOADED, this.component, id, extra);
+    }
+
+    /** Takes back the last change, such as a download that failed. */
+    async setPreviousStatus(id: number, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+        await CoreFilepool.setPackagePreviousStatus(siteId, this.component, id);
+    }
+
+    /** @deprecated Use `setPreviousStatus`. */
+    async setPreviousStatusAndReject(id: number, error?: unknown, siteId?: string): Promise<never> {
+        await this.setPreviousStatus(id, siteId);
+
+        throw error;
+    }
+
+    protected async changeStatusAndPrefetch(
+        module: CourseModuleRecord,
+        courseId: number,
+        downloadFunction: (siteId: string) => Promise<unknown>,
+        siteId = CoreSites.getCurrentSiteId(),
+    ): Promise<void> {
+        await this.setDownloading(module.id, siteId);
+
+        try {
+            // Stored for links to the activity and for the filters of its texts.
+            await Promise.all([
+                CoreCourse.getModuleBasicInfo(module.id, { siteId }),
+                CoreCourse.getModule(module.id, courseId, undefined, false, true, siteId),
+                CoreFilterHelper.getFilters('module', module.id, { courseId }, siteId),
+            ]);
+
+            const extra = await downloadFunction(siteId);
+            await this.setDownloaded(module.id, siteId, typeof extra === 'string' ? extra : '');
+        } catch (error) {
+            await this.setPreviousStatus(module.id, siteId);
+
+            throw error;
+        }
+    }
+}

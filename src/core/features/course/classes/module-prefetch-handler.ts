@@ -1,0 +1,105 @@
+import { CoreFilepool } from '@core/services/filepool';
+import type { RemoteFileInfo } from '@core/services/file-helper';
+import { CorePluginFileDelegate, type DownloadSizeInfo } from '@core/services/plugin-file-delegate';
+import { CoreSites } from '@core/services/sites';
+import { CoreCourse } from '../services/course';
+import type { CourseModuleRecord } from '../services/types';
+
+/** What an activity's own record tells of its description. */
+export interface ActivityIntro {
+    intro?: string;
+    introfiles?: RemoteFileInfo[];
+}
+
+/**
+ * What all download handlers share. Extend `CoreCourseResourcePrefetchHandlerBase` for types that are a set of files, and
+ * `CoreCourseActivityPrefetchHandlerBase` for those that have data of their own.
+ */
+export class CoreCourseModulePrefetchHandlerBase {
+    name = 'CoreCourseModulePrefetchHandler';
+    modName = 'default';
+    component = 'core_module';
+    updatesNames = /^.*files$/;
+
+    /** Downloads under way, by site and by `getUniqueId`. */
+    protected downloadPromises: Record<string, Record<string, Promise<unknown>>> = {};
+
+    async isEnabled(): Promise<boolean> {
+        return true;
+    }
+
+    /** Lets others join the download until it ends. */
+    async addOngoingDownload<Result>(
+        id: number,
+        promise: Promise<Result>,
+        siteId = CoreSites.getCurrentSiteId(),
+    ): Promise<Result> {
+        const uniqueId = this.getUniqueId(id);
+        const downloads = (this.downloadPromises[siteId] ??= {});
+        downloads[uniqueId] = promise;
+
+        try {
+            return await promise;
+        } finally {
+            delete downloads[uniqueId];
+        }
+    }
+
+    /** Resolves with nothing when there is none. */
+    async getOngoingDownload<Result>(id: number, siteId = CoreSites.getCurrentSiteId()): Promise<Result | undefined> {
+        return this.downloadPromises[siteId]?.[this.getUniqueId(id)] as Promise<Result> | undefined;
+    }
+
+    isDownloading(id: number, siteId = CoreSites.getCurrentSiteId()): boolean {
+        return !!this.downloadPromises[siteId]?.[this.getUniqueId(id)];
+    }
+
+    /** @param id Unique within the component. */
+    getUniqueId(id: number): string {
+        return `${this.component}#${id}`;
+    }
+
+    async getDownloadSize(module: CourseModuleRecord, courseId: number, _single?: boolean): Promise<DownloadSizeInfo> {
+        try {
+            return await CorePluginFileDelegate.getFilesDownloadSize(await this.getFiles(module, courseId));
+        } catch {
+            return { size: -1, total: false };
+        }
+    }
+
+    async getDownloadedSize(module: CourseModuleRecord, _courseId: number): Promise<number> {
+        return CoreFilepool.getFilesSizeByComponent(CoreSites.getCurrentSiteId(), this.component, module.id);
+    }
+
+    async getFiles(module: CourseModuleRecord, courseId: number, _single?: boolean): Promise<RemoteFileInfo[]> {
+        return [...(await this.getIntroFiles(module, courseId)), ...this.getContentDownloadableFiles(module)];
+    }
+
+    /** The files in the activity's description. Override it where the activity's own record tells them. */
+    async getIntroFiles(
+        module: CourseModuleRecord,
+        _courseId: number,
+        _ignoreCache?: boolean,
+    ): Promise<RemoteFileInfo[]> {
+        return this.getIntroFilesFromInstance(module);
+    }
+
+    /** @param instance The activity's own record. */
+    getIntroFilesFromInstance(module: CourseModuleRecord, instance?: ActivityIntro): RemoteFileInfo[] {
+        if (instance?.introfiles) {
+            return instance.introfiles;
+        }
+
+        return CoreFilepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(
+            instance?.intro || module.description || '',
+        );
+    }
+
+    getContentDownloadableFiles(module: CourseModuleRecord): RemoteFileInfo[] {
+        return (module.contents ?? []).filter(({ type, fileurl }) => type === 'file' && !!fileurl);
+    }
+
+    async invalidateContent(moduleId: number, _courseId: number): Promise<void> {
+        await CoreCourse.invalidateModule(moduleId);
+    }
+}

@@ -1,0 +1,119 @@
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
+import type { RemoteFileInfo } from '@core/services/file-helper';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreCourse } from '../services/course';
+import type { ActivityDownloadHandler } from '../services/module-prefetch/handler';
+import type { CourseModuleRecord } from '../services/types';
+import { CoreCourseModulePrefetchHandlerBase } from './module-prefetch-handler';
+
+/** Base for types that are a set of files. */
+export class CoreCourseResourcePrefetchHandlerBase
+    extends CoreCourseModulePrefetchHandlerBase
+    implements ActivityDownloadHandler
+{
+    async download(module: CourseModuleRecord, courseId: number, dirPath?: string): Promise<void> {
+        return this.downloadOrPrefetch(module, courseId, false, dirPath);
+    }
+
+    async prefetch(module: CourseModuleRecord, courseId: number, _single?: boolean, dirPath?: string): Promise<void> {
+        return this.downloadOrPrefetch(module, courseId, true, dirPath);
+    }
+
+    /**
+     * A second call joins the download that is under way.
+     *
+     * @param prefetch Whether the files may wait in the queue, instead of being downloaded at once.
+     * @param dirPath Folder inside the site's pool where the files keep their relative paths, as pages in a frame need it.
+     */
+    async downloadOrPrefetch(
+        module: CourseModuleRecord,
+        courseId: number,
+        prefetch?: boolean,
+        dirPath?: string,
+    ): Promise<void> {
+        if (!CoreNetwork.isOnline()) {
+            throw new CoreNetworkError();
+        }
+
+        const siteId = CoreSites.getCurrentSiteId();
+        if (this.isDownloading(module.id, siteId)) {
+            return this.getOngoingDownload(module.id, siteId);
+        }
+
+        return this.addOngoingDownload(
+            module.id,
+            this.performDownloadOrPrefetch(siteId, module, courseId, !!prefetch, dirPath),
+            siteId,
+        );
+    }
+
+    override async getFiles(
+        module: CourseModuleRecord,
+        courseId: number,
+        _single?: boolean,
+    ): Promise<RemoteFileInfo[]> {
+        await this.loadContents(module, courseId);
+
+        return super.getFiles(module, courseId);
+    }
+
+    /** Also has files of unknown version downloaded again. */
+    override async invalidateContent(moduleId: number, _courseId: number): Promise<void> {
+        await Promise.all([
+            CoreCourse.invalidateModule(moduleId),
+            CoreFilepool.invalidateFilesByComponent(CoreSites.getCurrentSiteId(), this.component, moduleId),
+        ]);
+    }
+
+    async loadContents(module: CourseModuleRecord, courseId: number, ignoreCache?: boolean): Promise<void> {
+        await CoreCourse.loadModuleContents(module, courseId, undefined, false, ignoreCache);
+    }
+
+    protected async performDownloadOrPrefetch(
+        siteId: string,
+        module: CourseModuleRecord,
+        courseId: number,
+        prefetch: boolean,
+        dirPath?: string,
+    ): Promise<void> {
+        // The module's own record is stored for links to it.
+        await Promise.all([
+            CoreCourse.getModuleBasicInfo(module.id, { siteId }),
+            this.loadContents(module, courseId, true),
+        ]);
+
+        const introFiles = await this.getIntroFiles(module, courseId, true);
+        const contentFiles = this.getContentDownloadableFiles(module);
+        const downloadPackage = (files: RemoteFileInfo[]): Promise<void> =>
+            CoreFilepool.downloadOrPrefetchPackage(
+                siteId,
+                files,
+                prefetch,
+                this.component,
+                module.id,
+                undefined,
+                dirPath,
+            );
+
+        await CoreUtils.allPromises([
+            ...(dirPath
+                ? [
+                      CoreFilepool.downloadOrPrefetchFiles(
+                          siteId,
+                          introFiles,
+                          prefetch,
+                          false,
+                          this.component,
+                          module.id,
+                      ),
+                      downloadPackage(contentFiles),
+                  ]
+                : [downloadPackage([...introFiles, ...contentFiles])]),
+            CoreFilterHelper.getFilters('module', module.id, { courseId }, siteId),
+        ]);
+    }
+}
