@@ -81,6 +81,8 @@ export interface AppConfiguration {
     forceLoginLogo: boolean;
     ioswebviewscheme: string;
     appstores: Record<string, string>;
+    /** Where people get the usual edition of the app, when a site wants that one. */
+    orvelaappurl?: string;
     wsrequestqueuelimit: number;
     wsrequestqueuedelay: number;
     calendarreminderdefaultvalue: number;

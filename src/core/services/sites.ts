@@ -364,7 +364,7 @@ export class CoreSitesProvider {
             CoreApp.storeRedirect(siteId, redirectData);
         }
 
-        await this.logout();
+        await this.logout({ isRedirected: true });
 
         return this.restartsAfterLogout;
     }

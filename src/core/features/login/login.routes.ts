@@ -2,40 +2,35 @@ import type { Routes } from '@angular/router';
 import { CoreLoginHasSitesGuard } from './guards/has-sites';
 import { CoreLoginHelper } from './services/login-helper';
 
-export const loginRoutes: Routes = [
+export const routes: Routes = [
+    { path: '', pathMatch: 'full', redirectTo: 'sites' },
     {
-        path: 'login',
-        children: [
-            { path: '', pathMatch: 'full', redirectTo: 'sites' },
-            {
-                path: 'sites',
-                canActivate: [CoreLoginHasSitesGuard],
-                loadComponent: async () => (await import('./pages/sites/sites')).CoreLoginSitesPage,
-            },
-            {
-                path: 'site',
-                loadComponent: async () => (await import('./pages/site/site')).CoreLoginSitePage,
-            },
-            { path: 'credentials', loadChildren: () => CoreLoginHelper.getCredentialsRouteModule() },
-            { path: 'reconnect', loadChildren: () => CoreLoginHelper.getReconnectRouteModule() },
-            {
-                path: 'emailsignup',
-                loadComponent: async () => (await import('./pages/email-signup/email-signup')).CoreLoginEmailSignupPage,
-            },
-            {
-                path: 'forgottenpassword',
-                loadComponent: async () =>
-                    (await import('./pages/forgotten-password/forgotten-password')).CoreLoginForgottenPasswordPage,
-            },
-            {
-                path: 'changepassword',
-                loadComponent: async () =>
-                    (await import('./pages/change-password/change-password')).CoreLoginChangePasswordPage,
-            },
-            {
-                path: 'sitepolicy',
-                loadComponent: async () => (await import('./pages/site-policy/site-policy')).CoreLoginSitePolicyPage,
-            },
-        ],
+        path: 'sites',
+        canActivate: [CoreLoginHasSitesGuard],
+        loadComponent: async () => (await import('./pages/sites/sites')).CoreLoginSitesPage,
+    },
+    {
+        path: 'site',
+        loadComponent: async () => (await import('./pages/site/site')).CoreLoginSitePage,
+    },
+    { path: 'credentials', loadChildren: () => CoreLoginHelper.getCredentialsRouteModule() },
+    { path: 'reconnect', loadChildren: () => CoreLoginHelper.getReconnectRouteModule() },
+    {
+        path: 'emailsignup',
+        loadComponent: async () => (await import('./pages/email-signup/email-signup')).CoreLoginEmailSignupPage,
+    },
+    {
+        path: 'forgottenpassword',
+        loadComponent: async () =>
+            (await import('./pages/forgotten-password/forgotten-password')).CoreLoginForgottenPasswordPage,
+    },
+    {
+        path: 'changepassword',
+        loadComponent: async () =>
+            (await import('./pages/change-password/change-password')).CoreLoginChangePasswordPage,
+    },
+    {
+        path: 'sitepolicy',
+        loadComponent: async () => (await import('./pages/site-policy/site-policy')).CoreLoginSitePolicyPage,
     },
 ];

@@ -58,7 +58,7 @@ export class SiteSession {
         CoreEvents.trigger(CoreEvents.LOGIN, {}, siteId);
     }
 
-    async logout({ forceLogout, removeAccount }: LogoutOptions = {}): Promise<void> {
+    async logout({ forceLogout, removeAccount, isRedirected }: LogoutOptions = {}): Promise<void> {
         const site = this.currentSite;
 
         if (!site) {
@@ -75,7 +75,7 @@ export class SiteSession {
             await this.accounts.delete(siteId);
         }
 
-        CoreEvents.trigger(CoreEvents.LOGOUT, {}, siteId);
+        CoreEvents.trigger(CoreEvents.LOGOUT, isRedirected ? { isRedirected } : {}, siteId);
     }
 
     /** Leaves the account, if it is still the current one, and makes its user sign in again. */

@@ -51,6 +51,8 @@ export interface LogoutOptions {
     /** The user must sign in again to use the account. */
     forceLogout?: boolean;
     removeAccount?: boolean;
+    /** The caller takes the user on to another page. */
+    isRedirected?: boolean;
 }
 
 /** The account whose root address a URL is, when there is one, and all accounts that the URL belongs to. */

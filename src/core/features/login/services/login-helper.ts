@@ -1,9 +1,10 @@
-import { Injectable } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
 import type { Routes } from '@angular/router';
 import type { CoreSite } from '@core/classes/site/site';
 import type { SiteIdentityProvider, SitePublicConfig } from '@core/classes/site/types';
 import type { ConfiguredSite } from '@core/constants';
 import type { NavigationOptions } from '@core/services/navigator';
+import { getFixedSites } from '@core/services/sites/fixed-sites';
 import type { SiteRedirectData, SiteSummary } from '@core/services/sites/types';
 import type { CoreURLSchemesSignIn, SSOReturnData } from '@core/services/urlschemes/sign-in';
 import { CoreLogger } from '@core/singletons/logger';
@@ -18,19 +19,22 @@ import * as passwordReset from './login-helper/password-reset';
 import * as qrCode from './login-helper/qr-code';
 import * as session from './login-helper/session';
 import * as siteFeatures from './login-helper/site-features';
+import { RequiredPages } from './login-helper/required-pages';
 import * as sitePolicy from './login-helper/site-policy';
 import * as sites from './login-helper/sites';
 import * as tokenErrors from './login-helper/token-errors';
-import type {
-    FieldErrorMessages,
-    GroupedAccounts,
-    LoginMethod,
-    Message,
-    PageRoute,
-    PasswordResetAnswer,
-    PasswordResets,
-    SignupField,
-    SignupFieldCategory,
+import {
+    CoreSiteCounters,
+    type FieldErrorMessages,
+    type GroupedAccounts,
+    LOGIN_METHODS,
+    type LoginMethod,
+    type Message,
+    type PageRoute,
+    type PasswordResetAnswer,
+    type PasswordResets,
+    type SignupField,
+    type SignupFieldCategory,
 } from './login-helper/types';
 
 /** What all pages for signing in share: which sites there are, the ways in, and what to do when a site refuses. */
@@ -42,13 +46,16 @@ export class CoreLoginHelperProvider implements CoreURLSchemesSignIn {
     static readonly FAQ_QRCODE_IMAGE_HTML = qrCode.IMAGE_HTML;
 
     private readonly logger = CoreLogger.getInstance('CoreLoginHelper');
+    private readonly loginMethods = inject(LOGIN_METHODS, { optional: true }) ?? [];
+    private readonly counters = inject(CoreSiteCounters, { optional: true });
     private readonly browserVisits = new BrowserVisits();
+    private readonly requiredPages = new RequiredPages();
 
     // The sites that people may use.
 
     /** The sites that the app is made for; none when people may sign in anywhere. */
     getAvailableSites(): Promise<ConfiguredSite[]> {
-        return sites.getAvailableSites();
+        return getFixedSites();
     }
 
     async isSingleFixedSite(): Promise<boolean> {
@@ -118,14 +125,14 @@ export class CoreLoginHelperProvider implements CoreURLSchemesSignIn {
         return siteFeatures.getLogoUrl(config);
     }
 
-    /** Ways to sign in that belong to the app, not to a site. */
-    getLoginMethods(): Promise<LoginMethod[]> {
-        return browserSignIn.getLoginMethods();
+    /** Ways to sign in that features of the app add, whatever the site is. */
+    async getLoginMethods(): Promise<LoginMethod[]> {
+        return this.loginMethods;
     }
 
     /** The one to use without asking. */
     async getDefaultLoginMethod(): Promise<LoginMethod | null> {
-        return null;
+        return this.loginMethods.find(({ isDefault }) => isDefault) ?? null;
     }
 
     // The session.
@@ -148,7 +155,7 @@ export class CoreLoginHelperProvider implements CoreURLSchemesSignIn {
     // Stored accounts.
 
     getAccountsList(currentSiteId?: string): Promise<GroupedAccounts> {
-        return accounts.getAccountsList(currentSiteId);
+        return accounts.getAccountsList(this.counters, currentSiteId);
     }
 
     /** Deletes the account from the device, and from the list. */
@@ -180,7 +187,7 @@ export class CoreLoginHelperProvider implements CoreURLSchemesSignIn {
         redirectData?: SiteRedirectData,
         urlParams?: Record<string, unknown>,
     ): string {
-        return browserSignIn.prepareForSSOLogin(siteUrl, service, launchUrl, redirectData, urlParams).url;
+        return browserSignIn.prepareLaunch(siteUrl, service, launchUrl, redirectData, urlParams).url;
     }
 
     /** Resolves when the browser is open, or the user doesn't want it. */
@@ -251,7 +258,7 @@ export class CoreLoginHelperProvider implements CoreURLSchemesSignIn {
 
     /** Tells the user why the site gives no token, and offers what helps. */
     treatUserTokenError(siteUrl: string, error: unknown, username?: string, password?: string): void {
-        tokenErrors.treatUserTokenError(this, siteUrl, error, username, password);
+        tokenErrors.treatUserTokenError(siteUrl, error, username, password);
     }
 
     openChangePassword(siteUrl: string, message: string): Promise<void> {
@@ -291,11 +298,11 @@ export class CoreLoginHelperProvider implements CoreURLSchemesSignIn {
     // What a site wants of those who are signed in. Both only for the current site.
 
     passwordChangeForced(siteId?: string): Promise<void> {
-        return sitePolicy.openOnce('/login/changepassword', siteId);
+        return this.requiredPages.open('/login/changepassword', siteId);
     }
 
     sitePolicyNotAgreed(siteId?: string): void {
-        void sitePolicy.openOnce('/login/sitepolicy', siteId);
+        void this.requiredPages.open('/login/sitepolicy', siteId);
     }
 
     /** The address of the policy. Rejects when there is none. */

@@ -1,3 +1,4 @@
+import { InjectionToken } from '@angular/core';
 import type { SafeHtml } from '@angular/platform-browser';
 import type { SiteSummary } from '@core/services/sites/types';
 
@@ -20,14 +21,24 @@ export interface GroupedAccounts {
     count: number;
 }
 
+/** What the list of accounts asks of the notifications, which provide it. */
+export abstract class CoreSiteCounters {
+    /** How many notifications the account's user hasn't read. */
+    abstract getSiteCounter(siteId: string): Promise<number>;
+}
+
 /** A way to sign in beside name and password. */
 export interface LoginMethod {
     /** Language key. */
     label: string;
-    /** Name of an icon. */
     icon: string;
+    /** Runs by itself for those who must sign in again. */
+    isDefault?: boolean;
     action(): Promise<void>;
 }
+
+/** Features add ways to sign in under this token. */
+export const LOGIN_METHODS = new InjectionToken<LoginMethod[]>('LOGIN_METHODS');
 
 /** The times of the last requests for a new password, in milliseconds, by the site's address. */
 export type PasswordResets = Record<string, number>;

@@ -1,0 +1,22 @@
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+
+/** Leads the user to what the site wants done before it answers again. */
+export class RequiredPages {
+    private readonly opening = new Set<string>();
+
+    /** Does nothing for another account than the current one: many calls can be refused together. */
+    async open(path: string, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+        if (!CoreSites.isCurrentSite(siteId) || CoreNavigator.isCurrent(path) || this.opening.has(path)) {
+            return;
+        }
+
+        this.opening.add(path);
+
+        try {
+            await CoreNavigator.navigate(path, { params: { siteId }, reset: true });
+        } finally {
+            this.opening.delete(path);
+        }
+    }
+}

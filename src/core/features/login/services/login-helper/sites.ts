@@ -1,0 +1,57 @@
+import { CoreConstants } from '@core/constants';
+import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { getFixedSites, isAllowedByFixedSites } from '@core/services/sites/fixed-sites';
+import { CoreUrl } from '@core/singletons/url';
+import type { PageRoute } from './types';
+
+const ACCOUNTS_PATH = '/login/sites';
+
+export async function isSiteUrlAllowed(siteUrl: string, checkSiteFinder: boolean): Promise<boolean> {
+    const { multisitesdisplay, onlyallowlistedsites } = CoreConstants.CONFIG;
+    const isListed = multisitesdisplay === 'sitefinder' && onlyallowlistedsites;
+
+    if (!isListed || !checkSiteFinder || (await getFixedSites()).length) {
+        return isAllowedByFixedSites(siteUrl);
+    }
+
+    // "https://school.org/" is found by "school".
+    const search = siteUrl.replace(/^https?:\/\//i, '').replace(/\.\w{2,3}\/?$/, '');
+
+    return (await CoreSites.findSites(search)).some(({ url }) => CoreUrl.sameDomainAndPath(url, siteUrl));
+}
+
+export async function goToAddSite(setRoot: boolean, showKeyboard: boolean): Promise<void> {
+    let [path, params] = await getAddSiteRouteInfo(showKeyboard);
+
+    if (CoreSites.isLoggedIn()) {
+        path = ACCOUNTS_PATH;
+        params = { openAddSite: true, showKeyboard };
+
+        const redirect = { redirectPath: path, redirectOptions: { params } };
+
+        if (await CoreSites.logoutForRedirect(CoreConstants.NO_SITE_ID, redirect)) {
+            return;
+        }
+    }
+
+    await CoreNavigator.navigate(path, { params, reset: setRoot });
+}
+
+export async function getAddSiteRouteInfo(showKeyboard?: boolean): Promise<PageRoute> {
+    const sites = await getFixedSites();
+
+    return sites.length === 1 ? ['/login/credentials', { siteUrl: sites[0].url }] : ['/login/site', { showKeyboard }];
+}
+
+export function goToSiteInitialPage(
+    page?: string,
+    params?: Record<string, unknown>,
+    options?: NavigationOptions,
+    url?: string,
+): Promise<boolean> {
+    return CoreNavigator.navigateToSiteHome({
+        ...options,
+        params: { redirectPath: page, redirectOptions: { params }, urlToOpen: url },
+    });
+}

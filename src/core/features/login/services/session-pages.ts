@@ -1,0 +1,37 @@
+import { CoreNavigator } from '@core/services/navigator';
+import { CorePlatform } from '@core/services/platform';
+import { CoreSites } from '@core/services/sites';
+import type { SiteRedirectData } from '@core/services/sites/types';
+import { Router } from '@core/singletons/angular';
+import { CoreEvents } from '@core/singletons/events';
+import { CoreLoginHelper } from './login-helper';
+
+/** Takes the user to the page that belongs to what has happened to the session. */
+export function openPagesOfSession(): void {
+    CoreEvents.on(CoreEvents.LOGOUT, ({ isRedirected }) => {
+        if (!isRedirected && !CoreSites.restartsAfterLogout) {
+            void CoreNavigator.navigate('/login/sites', { reset: true });
+        }
+    });
+
+    CoreEvents.on(CoreEvents.SESSION_EXPIRED, ({ siteId, ...redirectData }) => {
+        const params = { siteId, ...getCurrentPage(), ...redirectData };
+
+        void CoreNavigator.navigate('/login/reconnect', { params, reset: true });
+    });
+
+    CoreEvents.on(CoreEvents.PASSWORD_CHANGE_FORCED, ({ siteId }) => void CoreLoginHelper.passwordChangeForced(siteId));
+    CoreEvents.on(CoreEvents.SITE_POLICY_NOT_AGREED, ({ siteId }) => CoreLoginHelper.sitePolicyNotAgreed(siteId));
+
+    CoreEvents.on(CoreEvents.IAB_EXIT, () => CoreLoginHelper.stopWaitingForBrowser());
+    CorePlatform.resume.subscribe(() => CoreLoginHelper.stopWaitingForBrowser());
+}
+
+/** Where to go on after signing in again, when the session ends in the middle of something. */
+function getCurrentPage(): SiteRedirectData {
+    const path = CoreNavigator.getCurrentPath();
+
+    return path.startsWith('/main/')
+        ? { redirectPath: path, redirectOptions: { params: Router.parseUrl(Router.url).queryParams } }
+        : {};
+}
