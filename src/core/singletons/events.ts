@@ -16,7 +16,10 @@ interface RefusedCall extends OfSite {
 /** What listeners receive, by event. Other files add their events by declaring members of this interface. */
 export interface CoreEventsData {
     login: OfSite;
-    logout: OfSite;
+    logout: OfSite & {
+        /** Whoever ended the session takes the user on to another page. */
+        isRedirected?: boolean;
+    };
     session_expired: OfSite & {
         redirectPath?: string;
         redirectOptions?: object;
@@ -39,7 +42,7 @@ export interface CoreEventsData {
     };
     completion_module_viewed: { courseId?: number; cmId?: number };
     course_module_viewed: OfSite & { courseId: number; cmId: number; timeaccess: number; sectionId?: number };
-    manual_completion_changed: { completion: { courseId?: number; valueused?: boolean } };
+    manual_completion_changed: { completion: { courseId?: number; state?: number; valueused?: boolean } };
     activity_data_sent: { module: string };
     select_course_tab: { name?: string; sectionId?: number; sectionNumber?: number };
     full_screen_changed: { enabled: boolean };

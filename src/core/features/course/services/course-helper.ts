@@ -1,19 +1,26 @@
 import { Injectable, type Type } from '@angular/core';
 import type { CoreSite } from '@core/classes/site/site';
+import type { DownloadStatus } from '@core/constants';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreLocalNotifications } from '@core/services/local-notifications';
 import type { NavigationOptions } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import type { OpenFileOptions } from '@core/services/utils/utils/files';
+import type { DownloadSizeInfo } from '@core/services/plugin-file-delegate';
 import { ApplicationInit } from '@core/singletons/angular';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { type ActivityCompletionStatus, CoreCourse } from './course';
+import * as courseDownloads from './course-helper/course-downloads';
 import * as mainFile from './course-helper/main-file';
+import * as moduleDownloads from './course-helper/module-downloads';
 import * as lists from './course-helper/module-lists';
 import * as opening from './course-helper/opening';
+import * as sectionDownloads from './course-helper/section-downloads';
 import * as visibility from './course-helper/visibility';
+import type { ActivityDownloadHandler } from './module-prefetch/handler';
+import type { ModulesStatusSummary } from './module-prefetch-delegate';
 import type {
     CourseAnyRecord,
     CourseModuleRecord,
@@ -136,6 +143,11 @@ export class CoreCourseHelperProvider {
         return lists.changeManualCompletion(completion, event);
     }
 
+    /** Stands for all sections in a list of them. */
+    createAllSectionsSection(): lists.SectionWithContent {
+        return lists.createAllSectionsSection();
+    }
+
     hasABlockNamed(courseId: number, name: string, siteId?: string): Promise<boolean> {
         return lists.hasABlockNamed(courseId, name, siteId);
     }
@@ -234,6 +246,168 @@ export class CoreCourseHelperProvider {
         options?: OpenFileOptions,
     ): Promise<void> {
         return mainFile.downloadModuleAndOpenFile(module, courseId, component, componentId, files, siteId, options);
+    }
+
+    // Downloads of sections.
+
+    /** Works out a section's status and shows it in the section. */
+    calculateSectionStatus(
+        section: sectionDownloads.SectionWithDownload,
+        courseId: number,
+        refresh?: boolean,
+        checkUpdates = true,
+    ): Promise<{ statusData: ModulesStatusSummary; section: sectionDownloads.SectionWithDownload }> {
+        return sectionDownloads.calculateSectionStatus(section, courseId, refresh, checkUpdates);
+    }
+
+    /** The list may hold the entry for all sections. */
+    calculateSectionsStatus(
+        sections: sectionDownloads.SectionWithDownload[],
+        courseId: number,
+        refresh?: boolean,
+        checkUpdates = true,
+    ): Promise<sectionDownloads.SectionWithDownload[]> {
+        return sectionDownloads.calculateSectionsStatus(sections, courseId, refresh, checkUpdates);
+    }
+
+    /** Asks before a large download of one section, or of a list of them. Rejects when the user declines. */
+    confirmDownloadSizeSection(
+        courseId: number,
+        section?: CourseSectionRecord,
+        sections?: CourseSectionRecord[],
+        alwaysConfirm?: boolean,
+    ): Promise<void> {
+        return sectionDownloads.confirmDownloadSizeSection(courseId, section, sections, alwaysConfirm);
+    }
+
+    /** @param sections Needed to download the entry for all sections. */
+    prefetchSection(
+        section: sectionDownloads.SectionWithDownload,
+        courseId: number,
+        sections?: sectionDownloads.SectionWithDownload[],
+    ): Promise<void> {
+        return sectionDownloads.prefetchSection(section, courseId, sections);
+    }
+
+    /** The id under which the modules of a section are downloaded. */
+    getSectionDownloadId(section: Pick<CourseSectionRecord, 'id'>): string {
+        return sectionDownloads.getSectionDownloadId(section);
+    }
+
+    // Downloads of modules.
+
+    /** @param component Of the module's download handler. */
+    getModulePrefetchInfo(
+        module: CourseModuleRecord,
+        courseId: number,
+        invalidateCache?: boolean,
+        component?: string,
+    ): Promise<moduleDownloads.ModulePrefetchInfo> {
+        return moduleDownloads.getModulePrefetchInfo(module, courseId, invalidateCache, component);
+    }
+
+    /** @param component Of the module's download handler. */
+    getModulePackageLastDownloaded(
+        module: Pick<CourseModuleRecord, 'id'>,
+        component?: string,
+    ): Promise<moduleDownloads.PackageLastDownload> {
+        return moduleDownloads.getModulePackageLastDownloaded(module, component);
+    }
+
+    /** Downloads a module by itself, after asking when that is a lot. Rejects when the user declines. */
+    prefetchModule(
+        handler: Pick<ActivityDownloadHandler, 'invalidateContent'>,
+        module: CourseModuleRecord,
+        size: DownloadSizeInfo,
+        courseId: number,
+        refresh?: boolean,
+    ): Promise<void> {
+        return moduleDownloads.prefetchModule(handler, module, size, courseId, refresh);
+    }
+
+    /** Removes the module's files and what the device keeps of the site's answers. */
+    removeModuleStoredData(module: CourseModuleRecord, courseId: number): Promise<void> {
+        return moduleDownloads.removeModuleStoredData(module, courseId);
+    }
+
+    /** Like `removeModuleStoredData`, after asking. Shows what goes wrong. */
+    confirmAndRemoveFiles(module: CourseModuleRecord, courseId: number): Promise<void> {
+        return moduleDownloads.confirmAndRemoveFiles(module, courseId);
+    }
+
+    // Downloads of courses.
+
+    /** Nothing for an empty list. */
+    determineCoursesStatus(courses: { id: number }[]): Promise<DownloadStatus | undefined> {
+        return courseDownloads.determineCoursesStatus(courses);
+    }
+
+    /** Always asks first. Rejects when the user declines. */
+    confirmAndPrefetchCourse(
+        data: courseDownloads.CoursePrefetchInfo,
+        course: CourseAnyRecord,
+        options?: courseDownloads.CoursePrefetchOptions,
+    ): Promise<void> {
+        return courseDownloads.confirmAndPrefetchCourse(data, course, options);
+    }
+
+    /** Rejects with the first failure in the list's order, once all courses have ended. */
+    confirmAndPrefetchCourses(
+        courses: CourseAnyRecord[],
+        options?: courseDownloads.CoursesPrefetchOptions,
+    ): Promise<void> {
+        return courseDownloads.confirmAndPrefetchCourses(courses, options);
+    }
+
+    /** Like `confirmAndPrefetchCourses`, showing on the list's button how far it is. */
+    prefetchCourses(courses: CourseAnyRecord[], data: courseDownloads.CoursePrefetchInfo): Promise<void> {
+        return courseDownloads.prefetchCourses(courses, data);
+    }
+
+    /** Downloads a whole course, or joins its download. A course that fails keeps the status it had. */
+    prefetchCourse(
+        course: CourseAnyRecord,
+        sections: CourseSectionRecord[],
+        courseHandlers: courseDownloads.CourseEntryToPrefetch[],
+        menuHandlers: courseDownloads.CourseEntryToPrefetch[],
+        siteId?: string,
+    ): Promise<void> {
+        return courseDownloads.prefetchCourse(course, sections, courseHandlers, menuHandlers, siteId);
+    }
+
+    /** The course's download under way on the current site. */
+    getCourseDownloadPromise(courseId: number): Promise<void> | undefined {
+        return courseDownloads.getCourseDownloadPromise(courseId);
+    }
+
+    /** What the download button of a list of courses shows at first. */
+    initPrefetchCoursesIcons(
+        courses: { id: number }[] | undefined,
+        data: courseDownloads.CoursePrefetchInfo,
+    ): Promise<courseDownloads.CoursePrefetchInfo> {
+        return courseDownloads.initPrefetchCoursesIcons(courses, data);
+    }
+
+    getCourseStatusIconAndTitle(courseId: number, siteId?: string): Promise<courseDownloads.CoursePrefetchInfo> {
+        return courseDownloads.getCourseStatusIconAndTitle(courseId, siteId);
+    }
+
+    getCoursePrefetchStatusInfo(status: string): courseDownloads.CoursePrefetchInfo {
+        return courseDownloads.getCoursePrefetchStatusInfo(status);
+    }
+
+    getCoursesPrefetchStatusInfo(status: string): courseDownloads.CoursePrefetchInfo {
+        return courseDownloads.getCoursesPrefetchStatusInfo(status);
+    }
+
+    /** @param trustDownload Whether what is downloaded counts as up to date. */
+    getPrefetchStatusIcon(status: string, trustDownload?: boolean): string {
+        return courseDownloads.getPrefetchStatusIcon(status, trustDownload);
+    }
+
+    /** Removes all that the device keeps of the course's modules. */
+    deleteCourseFiles(courseId: number): Promise<void> {
+        return courseDownloads.deleteCourseFiles(courseId);
     }
 }
 

@@ -1,5 +1,325 @@
-import { Component } from '@angular/core';
+import { ChangeDetectorRef, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreContentDirective } from '@core/directives/content';
+import { CoreCourses } from '@core/features/courses/services/courses';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
+import { CORE_REFRESH_CONTEXT, type RefreshContext } from '@core/utils/refresh-context';
+import { CoreCourseFormatComponent } from '../../components/course-format/course-format';
+import { type ActivityCompletionStatus, CoreCourse } from '../../services/course';
+import { CoreCourseHelper } from '../../services/course-helper';
+import { CoreCourseFormatDelegate } from '../../services/format-delegate';
+import { CoreCourseModulePrefetchDelegate } from '../../services/module-prefetch-delegate';
+import { CoreCourseSync, CoreCourseSyncProvider } from '../../services/sync';
+import type { CourseAnyRecord, CourseSectionRecord } from '../../services/types';
 
-/** A course's sections and activities. */
-@Component({ selector: 'core-course-contents-page', template: '' })
-export class CoreCourseContentsPage {}
+/** Time for the user to tick off more activities before the course is read again, in milliseconds. */
+const COMPLETION_UPDATE_DELAY = 30_000;
+
+/** A course's sections and activities: the first tab of the course. */
+@Component({
+    selector: 'core-course-contents-page',
+    imports: [
+        CoreContentDirective,
+        CoreCourseFormatComponent,
+        CoreLoadingComponent,
+        IonContent,
+        IonProgressBar,
+        IonRefresher,
+        IonRefresherContent,
+        TranslatePipe,
+    ],
+    templateUrl: './contents.html',
+    providers: [{ provide: CORE_REFRESH_CONTEXT, useExisting: CoreCourseContentsPage }],
+})
+export class CoreCourseContentsPage implements OnInit, OnDestroy, RefreshContext {
+    @ViewChild(CoreCourseFormatComponent) formatComponent?: CoreCourseFormatComponent;
+
+    course?: CourseAnyRecord;
+    sectionId?: number;
+    sectionNumber?: number;
+    moduleId?: number;
+    isGuest?: boolean;
+    sections: CourseSectionRecord[] = [];
+
+    /** By name; only for courses that follow what the user has completed. */
+    formatOptions?: Record<string, unknown>;
+    displayRefresher = false;
+    dataLoaded = false;
+    updatingData = false;
+
+    /** Whether the site gives the completion with the sections. */
+    protected modulesHaveCompletion = false;
+    protected readonly listeners: ListenerHandle[] = [];
+    private readonly changeDetector = inject(ChangeDetectorRef);
+
+    /** Has what was expired on the device again before the user loses the connection. */
+    private readonly updateCompletionLater = CoreUtils.debounce((courseId: number) => {
+        void CoreUtils.ignoreErrors<unknown>(
+            this.modulesHaveCompletion
+                ? CoreCourse.getSections(courseId, false, true)
+                : CoreCourse.getActivitiesCompletionStatus(courseId, undefined, undefined, false, false, false),
+        );
+    }, COMPLETION_UPDATE_DELAY);
+    private isDestroyed = false;
+
+    /** The newest load of the sections, and the one whose sections are shown. */
+    private lastLoad = 0;
+    private shownLoad = 0;
+
+    async ngOnInit(): Promise<void> {
+        try {
+            this.course = CoreNavigator.getRequiredRouteParam<CourseAnyRecord>('course');
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            void CoreNavigator.back();
+
+            return;
+        }
+
+        this.sectionId = CoreNavigator.getRouteNumberParam('sectionId');
+        this.sectionNumber = CoreNavigator.getRouteNumberParam('sectionNumber');
+        this.moduleId = CoreNavigator.getRouteNumberParam('moduleId');
+        this.isGuest = CoreNavigator.getRouteBooleanParam('isGuest');
+
+        void this.initListeners(this.course);
+        await this.loadData(false, true);
+        this.dataLoaded = true;
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        this.listeners.forEach(listener => listener.off());
+    }
+
+    ionViewDidEnter(): void {
+        this.formatComponent?.ionViewDidEnter();
+    }
+
+    ionViewDidLeave(): void {
+        this.formatComponent?.ionViewDidLeave();
+    }
+
+    async loadData(refresh = false, sync = false): Promise<void> {
+        await this.loadCourse();
+
+        const { course } = this;
+        if (!course) {
+            return;
+        }
+
+        if (sync) {
+            const result = await CoreUtils.ignoreErrors(
+                CoreCourseSync.syncCourse(course.id, course.displayname || course.fullname),
+            );
+            this.showWarning(result?.warnings);
+        }
+
+        try {
+            await Promise.all([this.loadSections(refresh), this.loadCourseFormatOptions()]);
+        } catch (error) {
+            if (!this.isDestroyed) {
+                void CoreDomUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+            }
+        }
+    }
+
+    /** Also called by the activity of a course that has no other. */
+    async doRefresh(refresher?: EventTarget | null): Promise<void> {
+        await CoreUtils.ignoreErrors(this.invalidateData());
+
+        try {
+            await this.loadData(true, true);
+        } finally {
+            // Without this page's own gesture, it was the format's that brought us here.
+            if (this.displayRefresher && this.formatComponent) {
+                await CoreUtils.ignoreErrors(this.formatComponent.doRefresh(refresher));
+            }
+
+            void (refresher as HTMLIonRefresherElement | null | undefined)?.complete();
+        }
+    }
+
+    refreshContext(): Promise<void> {
+        return this.showLoadingAndRefresh(true, true);
+    }
+
+    async showLoadingAndRefresh(sync = false, invalidateData = true): Promise<void> {
+        this.setUpdating(true);
+
+        try {
+            if (invalidateData) {
+                await CoreUtils.ignoreErrors(this.invalidateData());
+            }
+
+            await this.loadData(true, sync);
+            await this.formatComponent?.doRefresh(undefined, undefined, true);
+        } finally {
+            this.setUpdating(false);
+        }
+    }
+
+    protected async loadSections(refresh = false): Promise<void> {
+        const { course } = this;
+        if (!course) {
+            return;
+        }
+
+        const load = ++this.lastLoad;
+        const sections = await CoreCourse.getSections(course.id, false, true);
+        if (refresh) {
+            await CoreCourseModulePrefetchDelegate.invalidateModules(
+                CoreCourse.getSectionsModules(sections),
+                course.id,
+            );
+        }
+
+        const completionStatus = await this.loadCompletion(course, sections);
+        const { sections: prepared } = await CoreCourseHelper.addHandlerDataForModules(
+            sections,
+            course.id,
+            completionStatus,
+            course.fullname,
+            true,
+        );
+        if (load < this.shownLoad) {
+            return;
+        }
+
+        this.shownLoad = load;
+        this.sections = CoreCourseFormatDelegate.canViewAllSections(course)
+            ? [CoreCourseHelper.createAllSectionsSection(), ...prepared]
+            : prepared;
+        this.displayRefresher = CoreCourseFormatDelegate.displayRefresher(course, this.sections);
+    }
+
+    protected async loadCourseFormatOptions(): Promise<void> {
+        const { course } = this;
+        if (!course?.enablecompletion) {
+            return;
+        }
+
+        if (!course.courseformatoptions) {
+            // The site leaves the options out of the list of the user's courses.
+            Object.assign(course, await CoreUtils.ignoreErrors(CoreCourses.getCourseByField('id', course.id)));
+        }
+        if (course.courseformatoptions) {
+            this.formatOptions = Object.fromEntries(course.courseformatoptions.map(({ name, value }) => [name, value]));
+        }
+    }
+
+    protected async invalidateData(): Promise<void> {
+        const { course, sections } = this;
+        if (!course) {
+            return;
+        }
+
+        await Promise.all([
+            CoreCourse.invalidateSections(course.id),
+            CoreCourses.invalidateUserCourses(),
+            CoreCourseFormatDelegate.invalidateData(course, sections),
+            sections.length ? CoreCourseModulePrefetchDelegate.invalidateCourseUpdates(course.id) : undefined,
+        ]);
+    }
+
+    protected async onCompletionChange(
+        completion: CoreEventsData['manual_completion_changed']['completion'],
+    ): Promise<void> {
+        // Something else in the course may open or close with it.
+        if (completion.valueused !== false) {
+            await CoreUtils.ignoreErrors(this.invalidateData());
+            await this.showLoadingAndRefresh(true, false);
+
+            return;
+        }
+
+        if (this.course) {
+            await CoreUtils.ignoreErrors(CoreCourse.invalidateSections(this.course.id));
+            this.updateCompletionLater(this.course.id);
+        }
+    }
+
+    /** Formats that show no completion have no use for what happens to it. */
+    protected async initListeners(course: CourseAnyRecord): Promise<void> {
+        if (!(await CoreCourseFormatDelegate.shouldRefreshWhenCompletionChanges(course)) || this.isDestroyed) {
+            return;
+        }
+
+        this.listeners.push(
+            CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, ({ courseId }) => {
+                if (courseId === course.id) {
+                    void this.showLoadingAndRefresh(true, false);
+                }
+            }),
+            CoreEvents.on(CoreEvents.MANUAL_COMPLETION_CHANGED, ({ completion }) => {
+                void this.onCompletionChange(completion);
+            }),
+            CoreEvents.on(
+                CoreCourseSyncProvider.AUTO_SYNCED,
+                ({ courseId, warnings }) => {
+                    if (courseId === course.id) {
+                        void this.showLoadingAndRefresh(false, false);
+                        this.showWarning(warnings);
+                    }
+                },
+                CoreSites.getCurrentSiteId(),
+            ),
+        );
+    }
+
+    private async loadCourse(): Promise<void> {
+        const previous = this.course;
+        const found = previous && (await CoreUtils.ignoreErrors(CoreCourseHelper.getCourse(previous.id)));
+        if (!found) {
+            return;
+        }
+
+        this.course = found.course;
+        if (previous.id === this.course.id && previous.displayname) {
+            this.course.displayname ??= previous.displayname;
+        }
+    }
+
+    /** Older sites tell the completion apart from the sections. */
+    private async loadCompletion(
+        course: CourseAnyRecord,
+        sections: CourseSectionRecord[],
+    ): Promise<Record<number, ActivityCompletionStatus>> {
+        if (course.enablecompletion === false) {
+            return {};
+        }
+
+        const section = sections.find(({ modules }) => modules.length);
+        if (section && 'completion' in section.modules[0]) {
+            this.modulesHaveCompletion = true;
+            await CoreUtils.ignoreErrors(CoreCourseHelper.loadOfflineCompletion(course.id, sections));
+
+            return {};
+        }
+
+        return CoreUtils.ignoreErrors(CoreCourse.getActivitiesCompletionStatus(course.id), {});
+    }
+
+    private showWarning(warnings?: (string | { message?: string })[]): void {
+        const warning = warnings?.[0];
+        const message = typeof warning === 'object' ? warning.message : warning;
+        if (message && !this.isDestroyed) {
+            void CoreDomUtils.showAlert(undefined, message);
+        }
+    }
+
+    private setUpdating(updating: boolean): void {
+        this.updatingData = updating;
+        if (!this.isDestroyed) {
+            this.changeDetector.detectChanges();
+        }
+    }
+}

@@ -1,5 +1,251 @@
-import { Component } from '@angular/core';
+import { DecimalPipe } from '@angular/common';
+import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { ActivatedRoute, type Params } from '@angular/router';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreTabsOutletComponent, type RoutedTabItem } from '@core/components/tabs-outlet/tabs-outlet';
+import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
+import { CorePath } from '@core/singletons/path';
+import { CoreCourseCoverComponent } from '../../components/course-cover/course-cover';
+import { CONTENTS_PAGE_NAME } from '../../constants';
+import { CoreCourse } from '../../services/course';
+import { CoreCourseHelper } from '../../services/course-helper';
+import { getCourseProgress } from '../../services/course-helper/progress';
+import { CoreCourseOptionsDelegate } from '../../services/course-options-delegate';
+import { CoreCourseFormatDelegate } from '../../services/format-delegate';
+import {
+    CoreCourseModuleCompletionStatus,
+    CoreCourseModuleCompletionTracking,
+    type CourseAnyRecord,
+    type CourseModuleRecord,
+    type CourseSectionRecord,
+} from '../../services/types';
+
+interface CourseTab extends RoutedTabItem {
+    /** Of its handler; the contents have none. */
+    name?: string;
+    pageParams: Params;
+}
 
 /** The page that a course opens in: its contents, and what features have beside them. */
-@Component({ selector: 'core-course-index-page', template: '' })
-export class CoreCourseIndexPage {}
+@Component({
+    selector: 'core-course-index-page',
+    imports: [
+        CoreCollapsibleHeaderDirective,
+        CoreCourseCoverComponent,
+        CoreFaIconDirective,
+        CoreFormatTextDirective,
+        CoreTabsOutletComponent,
+        DecimalPipe,
+        IonBackButton,
+        IonButton,
+        IonButtons,
+        IonHeader,
+        IonIcon,
+        IonItem,
+        IonLabel,
+        IonProgressBar,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+})
+export class CoreCourseIndexPage implements OnInit, OnDestroy {
+    @ViewChild(CoreTabsOutletComponent) protected tabsComponent?: CoreTabsOutletComponent;
+
+    title = '';
+    course?: CourseAnyRecord;
+    tabs: CourseTab[] = [];
+    loaded = false;
+    progress?: number;
+    fullScreenEnabled = false;
+
+    protected currentPagePath = '';
+    protected firstTabName?: string;
+    protected module?: CourseModuleRecord;
+    protected modNavOptions?: NavigationOptions;
+    protected openModule = true;
+    protected isGuest = false;
+
+    /** Missing until they have been read. */
+    protected sections?: CourseSectionRecord[];
+    protected readonly contentsTab: CourseTab = { page: CONTENTS_PAGE_NAME, title: 'core.course', pageParams: {} };
+    private readonly route = inject(ActivatedRoute);
+    private readonly depthPath = CoreNavigator.getRouteFullPath(this.route.snapshot).replace(/(\/deep)+/, '');
+    private readonly listeners: ListenerHandle[] = [
+        CoreEvents.on(CoreEvents.SELECT_COURSE_TAB, data => this.selectTab(data)),
+        CoreEvents.on(CoreEvents.MANUAL_COMPLETION_CHANGED, data => this.completionChanged(data)),
+        CoreEvents.on(CoreEvents.FULL_SCREEN_CHANGED, ({ enabled }) => (this.fullScreenEnabled = enabled)),
+    ];
+
+    async ngOnInit(): Promise<void> {
+        CoreNavigator.increaseRouteDepth(this.depthPath);
+
+        // Each can be read only once.
+        const selectedTab = CoreNavigator.getRouteParam('selectedTab');
+        const module = CoreNavigator.getRouteParam<CourseModuleRecord>('module');
+        const isGuest = CoreNavigator.getRouteBooleanParam('isGuest');
+        const modNavOptions = CoreNavigator.getRouteParam<NavigationOptions>('modNavOptions');
+        const modParams = CoreNavigator.getRouteParam<Params>('modParams');
+        const sectionId = CoreNavigator.getRouteNumberParam('sectionId');
+        const sectionNumber = CoreNavigator.getRouteNumberParam('sectionNumber');
+        this.openModule = CoreNavigator.getRouteBooleanParam('openModule') ?? true;
+
+        try {
+            this.course = await this.getCourse();
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            void CoreNavigator.back();
+            this.loaded = true;
+
+            return;
+        }
+
+        this.firstTabName = selectedTab;
+        this.module = module;
+        this.modNavOptions = modNavOptions ?? (modParams && { params: modParams });
+        this.isGuest = isGuest ?? (await CoreCourseHelper.courseUsesGuestAccessInfo(this.course.id)).guestAccess;
+
+        this.currentPagePath = CoreNavigator.getRouteFullPath(this.route.snapshot);
+        this.contentsTab.page = CorePath.concatenatePaths(this.currentPagePath, CONTENTS_PAGE_NAME);
+        this.contentsTab.pageParams = {
+            course: this.course,
+            sectionId: sectionId ?? (module && !sectionNumber ? module.section : undefined),
+            sectionNumber,
+            isGuest: this.isGuest,
+            moduleId: module?.id,
+        };
+        this.tabs = [this.contentsTab];
+        this.loaded = true;
+
+        await Promise.all([
+            CoreUtils.ignoreErrors(this.loadCourseHandlers(this.course)),
+            this.loadBasicInfo(this.course),
+        ]);
+    }
+
+    ngOnDestroy(): void {
+        CoreNavigator.decreaseRouteDepth(this.depthPath);
+        this.listeners.forEach(listener => listener.off());
+    }
+
+    /** Opens the activity that the course was opened for, once there is something behind it. */
+    tabSelected(): void {
+        if (!this.module || !this.course || !this.openModule) {
+            return;
+        }
+
+        void CoreCourseHelper.openModule(this.module, this.course.id, {
+            sectionId: this.contentsTab.pageParams['sectionId'],
+            modNavOptions: this.modNavOptions,
+        });
+        this.module = undefined;
+    }
+
+    openCourseSummary(): void {
+        if (this.course) {
+            CoreCourseHelper.openCourseSummary(this.course);
+        }
+    }
+
+    /** A page that the browser has loaded anew may know no more than the course's id. */
+    private async getCourse(): Promise<CourseAnyRecord> {
+        const course = CoreNavigator.getRouteParam<CourseAnyRecord>('course');
+        if (course?.id) {
+            return course;
+        }
+
+        const courseId = CoreNavigator.getRouteNumberParam('courseId', { route: this.route });
+        const found = courseId && (await CoreUtils.ignoreErrors(CoreCourseHelper.getCourse(courseId)));
+
+        return found ? found.course : CoreNavigator.getRequiredRouteParam('course');
+    }
+
+    private async loadCourseHandlers(course: CourseAnyRecord): Promise<void> {
+        // Where the app opens with a course, it doesn't know yet what the site has.
+        await CoreCourseOptionsDelegate.handlersInitPromise;
+        const handlers = await CoreCourseOptionsDelegate.getHandlersToDisplay(course, false, this.isGuest);
+        const tabs = handlers.map(({ name, data }) => ({
+            ...data,
+            name,
+            page: CorePath.concatenatePaths(this.currentPagePath, data.page),
+            pageParams: data.pageParams ?? {},
+        }));
+
+        this.tabs = [...this.tabs, ...tabs];
+
+        const name = this.firstTabName;
+        this.firstTabName = undefined;
+        if (name && tabs.some(tab => tab.name === name)) {
+            // The bar has to know the new tabs.
+            await CoreUtils.nextTick();
+            this.selectTab({ name });
+        }
+    }
+
+    private async loadBasicInfo(course: CourseAnyRecord): Promise<void> {
+        this.title = CoreCourseFormatDelegate.getCourseTitle(course);
+        this.progress = getCourseProgress(course);
+
+        this.sections = await CoreUtils.ignoreErrors(CoreCourse.getSections(course.id, false, true));
+        this.title = CoreCourseFormatDelegate.getCourseTitle(course, this.sections ?? []);
+    }
+
+    private selectTab({ name, sectionId, sectionNumber }: CoreEventsData['select_course_tab']): void {
+        if (name) {
+            const index = this.tabs.findIndex(tab => tab.name === name);
+            if (index >= 0) {
+                void this.tabsComponent?.selectByIndex(index);
+            }
+
+            return;
+        }
+
+        const { pageParams } = this.contentsTab;
+        pageParams['sectionId'] = sectionId || pageParams['sectionId'];
+        pageParams['sectionNumber'] = sectionNumber || pageParams['sectionNumber'];
+        void this.tabsComponent?.selectByIndex(0);
+    }
+
+    /** The site counts anew only when the course is read again. */
+    private completionChanged({ completion }: CoreEventsData['manual_completion_changed']): void {
+        const progress = this.course?.['progress'];
+        if (
+            !this.course ||
+            !this.sections ||
+            completion.courseId !== this.course.id ||
+            completion.valueused !== false ||
+            typeof progress !== 'number'
+        ) {
+            return;
+        }
+
+        const tracked = CoreCourse.getSectionsModules(this.sections).filter(
+            ({ completion: tracking = 0 }) => tracking > CoreCourseModuleCompletionTracking.COMPLETION_TRACKING_NONE,
+        );
+        const step = 100 / (tracked.length || 1);
+
+        this.course['progress'] =
+            completion.state === CoreCourseModuleCompletionStatus.COMPLETION_COMPLETE
+                ? Math.min(100, progress + step)
+                : Math.max(0, progress - step);
+        this.progress = getCourseProgress(this.course);
+    }
+}

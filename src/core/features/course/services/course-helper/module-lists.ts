@@ -1,6 +1,7 @@
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
-import { CoreCourse, type ActivityCompletionStatus } from '../course';
+import { Translate } from '@core/singletons/translate';
+import { type ActivityCompletionStatus, CoreCourse, CoreCourseProvider } from '../course';
 import { CoreCourseOffline } from '../course-offline';
 import type { OfflineManualCompletion } from '../database/course-offline';
 import { CoreCourseModuleDelegate } from '../module-delegate';
@@ -97,6 +98,17 @@ export async function hasABlockNamed(courseId: number, name: string, siteId?: st
     const blocks = await CoreUtils.ignoreErrors(CoreCourse.getCourseBlocks(courseId, siteId), []);
 
     return blocks.some(block => block.name === name);
+}
+
+export function createAllSectionsSection(): SectionWithContent {
+    return {
+        id: CoreCourseProvider.ALL_SECTIONS_ID,
+        name: Translate.instant('core.course.allsections'),
+        hasContent: true,
+        summary: '',
+        summaryformat: 1,
+        modules: [],
+    };
 }
 
 async function completeModule(

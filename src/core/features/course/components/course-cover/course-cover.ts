@@ -1,0 +1,56 @@
+import { Component, Input, type OnChanges } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { CoreExternalContentDirective } from '@core/directives/external-content';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreCoursesHelper } from '@core/features/courses/services/courses-helper';
+import type { EnrolledCourseRecord } from '@core/features/courses/services/types';
+import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreColors } from '@core/singletons/colors';
+import type { CourseAnyRecord } from '../../services/types';
+
+/** A course's picture, or a pattern in its colour. */
+@Component({
+    selector: 'core-course-cover',
+    imports: [CoreExternalContentDirective, CoreFaIconDirective, IonIcon],
+    template: `
+        @if (image && image !== brokenImage) {
+            <img core-external-content [src]="image" [siteId]="siteId" alt="" (error)="brokenImage = image" />
+        } @else {
+            <ion-icon name="fas-graduation-cap" aria-hidden="true" />
+        }
+    `,
+    styleUrl: './course-cover.scss',
+    host: {
+        '[class]': "colorNumber === undefined ? '' : 'course-color-' + colorNumber",
+        '[style.--course-color]': 'color',
+        '[style.--course-color-tint]': 'tint',
+    },
+})
+export class CoreCourseCoverComponent implements OnChanges {
+    @Input() course?: CourseAnyRecord;
+
+    protected readonly siteId = CoreSites.getCurrentSiteId();
+    protected image?: string;
+    protected brokenImage?: string;
+    protected color?: string;
+    protected tint?: string;
+    protected colorNumber?: number;
+
+    async ngOnChanges(): Promise<void> {
+        const course = this.course as EnrolledCourseRecord | undefined;
+        if (!course) {
+            return;
+        }
+
+        await CoreUtils.ignoreErrors(CoreCoursesHelper.loadCourseColorAndImage(course));
+        if (course !== (this.course as EnrolledCourseRecord | undefined)) {
+            return;
+        }
+
+        this.image = course.courseimage;
+        this.color = course.color ?? undefined;
+        this.tint = this.color && CoreColors.lighter(this.color, 50);
+        this.colorNumber = course.colorNumber ?? course.id % 10;
+    }
+}

@@ -1,0 +1,474 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+    ChangeDetectorRef,
+    Component,
+    ElementRef,
+    inject,
+    Input,
+    type OnChanges,
+    type OnDestroy,
+    type OnInit,
+    QueryList,
+    type SimpleChanges,
+    type Type,
+    ViewChildren,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreFabDirective } from '@core/directives/fab';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreBlockHelper } from '@core/features/block/services/block-helper';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreDom } from '@core/singletons/dom';
+import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
+import { CoreCourse, CoreCourseProvider } from '../../services/course';
+import { CoreCourseHelper } from '../../services/course-helper';
+import type { SectionWithContent } from '../../services/course-helper/module-lists';
+import type { ViewedModuleRow } from '../../services/database/course';
+import { CoreCourseFormatDelegate, type CurrentSectionChoice } from '../../services/format-delegate';
+import { CoreCourseModuleDelegate } from '../../services/module-delegate';
+import type { CourseAnyRecord, CourseSectionRecord } from '../../services/types';
+import { CoreCourseCourseIndexComponent, type CourseIndexChoice } from '../course-index/course-index';
+import { CoreCourseSectionComponent } from '../course-section/course-section';
+
+type Section = CourseSectionRecord & Partial<SectionWithContent>;
+type ViewedModule = Pick<ViewedModuleRow, 'cmId' | 'timeaccess' | 'sectionId'>;
+
+/** Lays a course out the way its format asks: one section, all of them, or whatever the format draws itself. */
+@Component({
+    selector: 'core-course-format',
+    imports: [
+        CoreCourseSectionComponent,
+        CoreDynamicComponent,
+        CoreEmptyBoxComponent,
+        CoreFabDirective,
+        CoreFaIconDirective,
+        CoreFormatTextDirective,
+        CoreInfiniteLoadingComponent,
+        IonButton,
+        IonFab,
+        IonFabButton,
+        IonIcon,
+        NgTemplateOutlet,
+        TranslatePipe,
+    ],
+    templateUrl: './course-format.html',
+    styleUrl: './course-format.scss',
+})
+export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
+    /** Enough activities to fill a tablet's screen: all of a long course would take seconds to draw. */
+    static readonly LOAD_MORE_ACTIVITIES = 15;
+
+    @Input() course?: CourseAnyRecord;
+    @Input() sections: Section[] = [];
+    @Input() requestedSectionId?: number;
+    @Input() requestedSectionNumber?: number;
+
+    /** Scrolled to when the course opens. */
+    @Input() moduleId?: number;
+    @Input() isGuest?: boolean;
+
+    /** Whether sections tell how much of them is done. */
+    @Input() showProgress = false;
+
+    @ViewChildren(CoreDynamicComponent) protected dynamicComponents?: QueryList<CoreDynamicComponent>;
+
+    selectedSection?: Section;
+    previousSection?: Section;
+    nextSection?: Section;
+
+    /** Position of the last section shown when all are. */
+    showSectionId = 0;
+    canLoadMore = false;
+
+    /** What the format's own components get. */
+    data: Record<string, unknown> = {};
+    courseFormatComponent?: Type<object>;
+    singleSectionComponent?: Type<object>;
+    allSectionsComponent?: Type<object>;
+
+    /** What the highlighted section is marked with. */
+    highlighted?: string;
+    highlightedSectionId?: number;
+    displayCourseIndex = false;
+    displayBlocks = false;
+    hasBlocks = false;
+    viewedModules: Record<number, boolean> = {};
+    lastModuleViewed?: ViewedModule;
+    viewedModulesInitialized = false;
+    loaded = false;
+
+    readonly allSectionsId = CoreCourseProvider.ALL_SECTIONS_ID;
+    readonly stealthModulesSectionId = CoreCourseProvider.STEALTH_MODULES_SECTION_ID;
+
+    protected lastCourseFormat?: string;
+    private formatLoaded = Promise.resolve();
+    private currentSection?: CurrentSectionChoice;
+    private listeners: ListenerHandle[] = [];
+    private isDestroyed = false;
+    private readonly changeDetector = inject(ChangeDetectorRef);
+    private readonly content = inject(IonContent, { optional: true });
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+
+    ngOnInit(): void {
+        if (!this.course) {
+            void CoreDomUtils.showErrorModal('Course not set');
+            void CoreNavigator.back();
+
+            return;
+        }
+
+        this.listeners = [
+            CoreEvents.on(CoreEvents.SELECT_COURSE_TAB, data => this.sectionRequested(data)),
+            CoreEvents.on(CoreEvents.COURSE_MODULE_VIEWED, data => this.moduleViewed(data)),
+        ];
+    }
+
+    async ngOnChanges(changes: SimpleChanges): Promise<void> {
+        const { course, sections } = this;
+        Object.assign(this.data, {
+            course,
+            sections,
+            requestedSectionId: this.requestedSectionId,
+            requestedSectionNumber: this.requestedSectionNumber,
+            moduleId: this.moduleId,
+            isGuest: this.isGuest,
+            coreCourseFormatComponent: this,
+        });
+
+        if (changes['course'] && course) {
+            this.formatLoaded = this.loadFormat(course);
+            this.displayCourseIndex = CoreCourseFormatDelegate.displayCourseIndex(course);
+            this.displayBlocks = CoreCourseFormatDelegate.displayBlocks(course);
+            void this.loadHasBlocks(course);
+        }
+
+        if (changes['sections'] && course) {
+            await this.treatSections(course, sections);
+            this.redraw();
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        this.listeners.forEach(listener => listener.off());
+    }
+
+    ionViewDidEnter(): void {
+        void Promise.all(this.callComponents('ionViewDidEnter'));
+    }
+
+    ionViewDidLeave(): void {
+        void Promise.all(this.callComponents('ionViewDidLeave'));
+    }
+
+    /** @param moduleId The module to scroll to. */
+    sectionChanged(section: Section, moduleId?: number): void {
+        const previous = this.selectedSection;
+        const targetId = previous ? moduleId : (this.moduleId ?? moduleId);
+        this.selectedSection = section;
+        this.data['section'] = section;
+
+        if (section.id === this.allSectionsId) {
+            this.previousSection = undefined;
+            this.nextSection = undefined;
+            this.canLoadMore = false;
+            this.showSectionId = 0;
+            this.showMoreActivities();
+        } else {
+            this.findNeighbours(section);
+        }
+
+        this.redraw();
+        if (targetId) {
+            this.scrollToModule(targetId);
+        }
+        if (previous?.id !== section.id) {
+            if (!targetId) {
+                void this.content?.scrollToTop(0);
+            }
+            void this.logView(section.section, !previous);
+        }
+    }
+
+    /** Draws the next sections of the view of all. */
+    showMoreActivities(infiniteComplete?: () => void): void {
+        this.canLoadMore = false;
+
+        let count = 0;
+        let position = this.showSectionId + 1;
+        for (; position < this.sections.length; position++) {
+            const { hasContent, modules } = this.sections[position];
+            count += hasContent && modules ? modules.filter(({ isStealth }) => !isStealth).length : 0;
+            if (count >= CoreCourseFormatComponent.LOAD_MORE_ACTIVITIES) {
+                break;
+            }
+        }
+
+        this.showSectionId = Math.min(position, this.sections.length);
+        this.findWhetherMore();
+        infiniteComplete?.();
+    }
+
+    async openCourseIndex(): Promise<void> {
+        const choice = await CoreDomUtils.openModal<CourseIndexChoice>({
+            component: CoreCourseCourseIndexComponent as Type<unknown>,
+            componentProps: {
+                course: this.course,
+                sections: this.sections,
+                selectedId: await this.getSelectedSectionId(),
+            },
+        });
+
+        const section = choice && this.sections.find(({ id }) => id === choice.sectionId);
+        if (!section) {
+            return;
+        }
+
+        this.sectionChanged(section);
+
+        const module = choice.moduleId ? section.modules.find(({ id }) => id === choice.moduleId) : undefined;
+        if (!module) {
+            return;
+        }
+
+        module.handlerData ??= await CoreCourseModuleDelegate.getModuleDataFor(module.modname, module, module.course);
+        if (CoreCourseHelper.canUserViewModule(module, section)) {
+            this.scrollToModule(module.id);
+            void module.handlerData?.action?.(choice.event ?? new Event('click'), module, module.course);
+        }
+
+        this.moduleId = choice.moduleId;
+    }
+
+    async gotoCourseDownloads(): Promise<void> {
+        const sectionId = await this.getSelectedSectionId();
+        await CoreNavigator.navigateToSitePath(`storage/${this.course?.id}`, {
+            params: { title: this.course?.fullname, sectionId, isGuest: this.isGuest },
+        });
+    }
+
+    async doRefresh(refresher?: EventTarget | null, done?: () => void, afterCompletionChange?: boolean): Promise<void> {
+        const { course } = this;
+
+        await Promise.all([
+            ...this.callComponents('doRefresh', refresher, done, afterCompletionChange),
+            course && CoreCourse.invalidateCourseBlocks(course.id).then(() => this.loadHasBlocks(course)),
+        ]);
+
+        void (refresher as HTMLIonRefresherElement | null | undefined)?.complete();
+        done?.();
+    }
+
+    /** The section that the user is looking at. */
+    async getSelectedSectionId(): Promise<number | undefined> {
+        if (this.selectedSection?.id !== this.allSectionsId) {
+            return this.selectedSection?.id;
+        }
+
+        const top = (await this.content?.getScrollElement())?.getBoundingClientRect().top ?? 0;
+        const element = [...this.element.querySelectorAll('.core-course-module-list-wrapper')].find(
+            section => section.getBoundingClientRect().bottom >= top,
+        );
+
+        return Number(element?.id) || undefined;
+    }
+
+    getViewedModuleSection(
+        sections: Section[],
+        viewedModule: Pick<ViewedModule, 'cmId' | 'sectionId'>,
+    ): Section | undefined {
+        const section = viewedModule.sectionId && sections.find(({ id }) => id === viewedModule.sectionId);
+
+        return section || sections.find(({ modules }) => modules.some(({ id }) => id === viewedModule.cmId));
+    }
+
+    async initializeViewedModules(): Promise<void> {
+        if (this.viewedModulesInitialized || !this.course) {
+            return;
+        }
+
+        const rows = await CoreCourse.getViewedModules(this.course.id);
+        this.viewedModulesInitialized = true;
+        this.lastModuleViewed = rows[0];
+        rows.forEach(({ cmId }) => (this.viewedModules[cmId] = true));
+    }
+
+    async logView(sectionNumber?: number, firstLoad = false): Promise<void> {
+        const { course } = this;
+        if (!course) {
+            return;
+        }
+
+        await CoreUtils.ignoreErrors(CoreCourse.logView(course.id, sectionNumber));
+
+        // The site opens most courses with all sections on one page.
+        const display = course.courseformatoptions?.find(({ name }) => name === 'coursedisplay');
+        const hasOwnPage = !!sectionNumber && (!firstLoad || (display && Number(display.value) === 0));
+
+        await CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            ws: 'core_course_view_course',
+            name: course.fullname ?? '',
+            data: { id: course.id, sectionnumber: sectionNumber, category: 'course' },
+            url: `/course/view.php?id=${course.id}${hasOwnPage ? `&section=${sectionNumber}` : ''}`,
+        });
+    }
+
+    private async loadFormat(course: CourseAnyRecord): Promise<void> {
+        if (course.format === this.lastCourseFormat) {
+            return;
+        }
+
+        this.lastCourseFormat = course.format;
+        this.currentSection = undefined;
+        this.highlighted = CoreCourseFormatDelegate.getSectionHightlightedName(course);
+
+        [this.courseFormatComponent, this.singleSectionComponent, this.allSectionsComponent] = await Promise.all([
+            CoreCourseFormatDelegate.getCourseFormatComponent(course),
+            CoreCourseFormatDelegate.getSingleSectionComponent(course),
+            CoreCourseFormatDelegate.getAllSectionsComponent(course),
+        ]);
+    }
+
+    private async loadHasBlocks(course: CourseAnyRecord): Promise<void> {
+        this.hasBlocks = await CoreBlockHelper.hasCourseBlocks(course.id);
+        this.redraw();
+    }
+
+    private async treatSections(course: CourseAnyRecord, sections: Section[]): Promise<void> {
+        await this.formatLoaded;
+        if (!sections.length) {
+            this.loaded = true;
+
+            return;
+        }
+
+        this.currentSection ??= await CoreCourseFormatDelegate.getCurrentSection(course, sections);
+        this.highlightedSectionId = this.currentSection.section.id;
+
+        // Newer sections may have come meanwhile.
+        if (sections !== this.sections) {
+            return;
+        }
+
+        const shown = this.selectedSection && sections.find(({ id }) => id === this.selectedSection?.id);
+        if (shown) {
+            this.keepSection(shown);
+        } else {
+            const section = await this.chooseSection(sections, this.currentSection);
+            if (section && sections === this.sections) {
+                this.sectionChanged(section);
+            }
+        }
+        this.loaded = true;
+    }
+
+    /** The section to open first: what was asked for, then where the user left off, then what the format says. */
+    private async chooseSection(sections: Section[], current: CurrentSectionChoice): Promise<Section | undefined> {
+        const requested =
+            this.findSection(sections, this.requestedSectionId, this.requestedSectionNumber) ??
+            (this.moduleId ? this.getViewedModuleSection(sections, { cmId: this.moduleId }) : undefined);
+        if (requested) {
+            return requested;
+        }
+
+        await CoreUtils.ignoreErrors(this.initializeViewedModules());
+        const last = this.lastModuleViewed && this.getViewedModuleSection(sections, this.lastModuleViewed);
+        if (last && !current.forceSelected && CoreCourseHelper.canUserViewSection(last)) {
+            return last;
+        }
+
+        return sections.find(({ id }) => id === current.section.id) ?? sections[0];
+    }
+
+    private findSection(sections: Section[], sectionId?: number, sectionNumber?: number): Section | undefined {
+        return sectionId
+            ? sections.find(({ id }) => id === sectionId)
+            : sectionNumber !== undefined
+              ? sections.find(({ section }) => section === sectionNumber)
+              : undefined;
+    }
+
+    /** Shows the same section with its newest data, as far as it was shown. */
+    private keepSection(section: Section): void {
+        this.selectedSection = section;
+        this.data['section'] = section;
+
+        if (section.id === this.allSectionsId) {
+            this.showSectionId = Math.min(this.showSectionId, this.sections.length);
+            this.findWhetherMore();
+        } else {
+            this.findNeighbours(section);
+        }
+    }
+
+    private findNeighbours(section: Section): void {
+        const position = this.sections.findIndex(({ id }) => id === section.id);
+        const canView = (candidate: Section): boolean =>
+            candidate.id !== this.stealthModulesSectionId && CoreCourseHelper.canUserViewSection(candidate);
+
+        this.previousSection = this.sections.slice(1, Math.max(position, 1)).reverse().find(canView);
+        this.nextSection = this.sections.slice(position + 1).find(canView);
+    }
+
+    private findWhetherMore(): void {
+        this.canLoadMore = this.sections
+            .slice(this.showSectionId + 1)
+            .some(({ hasContent, modules }) => hasContent && modules?.length);
+    }
+
+    private sectionRequested({ name, sectionId, sectionNumber }: CoreEventsData['select_course_tab']): void {
+        const section = name ? undefined : this.findSection(this.sections, sectionId, sectionNumber);
+        if (section) {
+            this.sectionChanged(section);
+        }
+    }
+
+    private moduleViewed(data: CoreEventsData['course_module_viewed']): void {
+        if (data.courseId !== this.course?.id) {
+            return;
+        }
+
+        this.viewedModules[data.cmId] = true;
+        if (!this.lastModuleViewed || data.timeaccess > this.lastModuleViewed.timeaccess) {
+            this.lastModuleViewed = data;
+
+            const selectedId = this.selectedSection?.id;
+            if (selectedId !== undefined && selectedId !== this.allSectionsId) {
+                const section = this.getViewedModuleSection(this.sections, data);
+                if (section && section.id !== selectedId) {
+                    this.sectionChanged(section, data.cmId);
+                }
+            }
+        }
+        this.redraw();
+    }
+
+    private scrollToModule(moduleId: number): void {
+        void CoreDom.scrollToElement(this.element, `#core-course-module-${moduleId}`, { addYAxis: -10 });
+    }
+
+    private callComponents(method: string, ...args: unknown[]): Promise<unknown>[] {
+        return (this.dynamicComponents?.toArray() ?? []).map(component =>
+            component.callComponentMethod(method, ...args),
+        );
+    }
+
+    private redraw(): void {
+        if (!this.isDestroyed) {
+            this.changeDetector.detectChanges();
+        }
+    }
+}

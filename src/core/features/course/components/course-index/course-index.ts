@@ -1,0 +1,123 @@
+import { Component, ElementRef, inject, Input, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreDom } from '@core/singletons/dom';
+import { ModalController } from '@core/singletons/ionic';
+import { CoreCourse, CoreCourseProvider } from '../../services/course';
+import { CoreCourseHelper } from '../../services/course-helper';
+import type { SectionWithContent } from '../../services/course-helper/module-lists';
+import {
+    CoreCourseModuleCompletionStatus,
+    type CourseAnyRecord,
+    type CourseModuleRecord,
+    type CourseSectionRecord,
+} from '../../services/types';
+
+export interface CourseIndexChoice {
+    sectionId: number;
+    moduleId?: number;
+
+    /** The user's own tap or key. */
+    event?: Event;
+}
+
+interface IndexSection {
+    section: CourseSectionRecord;
+    modules: IndexModule[];
+    isLocked: boolean;
+    expanded: boolean;
+}
+
+interface IndexModule {
+    module: CourseModuleRecord;
+    isLocked: boolean;
+
+    /** Missing when the site doesn't follow it. */
+    isDone?: boolean;
+}
+
+/** Lists the sections of a course with their activities, to jump to one. */
+@Component({
+    selector: 'core-course-course-index',
+    imports: [
+        CoreFaIconDirective,
+        CoreFormatTextDirective,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonIcon,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+    templateUrl: './course-index.html',
+    styleUrl: './course-index.scss',
+})
+export class CoreCourseCourseIndexComponent implements OnInit {
+    @Input() course?: CourseAnyRecord;
+    @Input() sections: (CourseSectionRecord & Partial<SectionWithContent>)[] = [];
+
+    /** The section that the user is looking at. */
+    @Input() selectedId?: number;
+
+    protected list: IndexSection[] = [];
+    protected readonly allSectionsId = CoreCourseProvider.ALL_SECTIONS_ID;
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+
+    ngOnInit(): void {
+        this.list = this.sections
+            .filter(
+                ({ id, hasContent }) => id !== CoreCourseProvider.STEALTH_MODULES_SECTION_ID && hasContent !== false,
+            )
+            .map(section => ({
+                section,
+                modules: getModules(section),
+                isLocked: !CoreCourseHelper.canUserViewSection(section),
+                expanded: section.id === this.selectedId,
+            }));
+
+        void CoreDom.scrollToElement(this.element, '[aria-current]', { duration: 0 });
+    }
+
+    selectSectionOrModule(event: Event, sectionId: number, moduleId?: number): void {
+        const choice: CourseIndexChoice = { event, sectionId, moduleId };
+        void ModalController.dismiss(choice);
+    }
+
+    closeModal(): void {
+        void ModalController.dismiss();
+    }
+}
+
+/** Those that have a page to open. */
+function getModules(section: CourseSectionRecord): IndexModule[] {
+    return section.modules
+        .filter(module => !module.isStealth && CoreCourse.moduleHasView(module))
+        .map(module => ({
+            module,
+            isLocked: !CoreCourseHelper.canUserViewModule(module, section),
+            isDone: isDone(module),
+        }));
+}
+
+function isDone({ completiondata }: CourseModuleRecord): boolean | undefined {
+    return completiondata?.tracking && completiondata.istrackeduser !== false
+        ? completiondata.state === CoreCourseModuleCompletionStatus.COMPLETION_COMPLETE ||
+              completiondata.state === CoreCourseModuleCompletionStatus.COMPLETION_COMPLETE_PASS
+        : undefined;
+}

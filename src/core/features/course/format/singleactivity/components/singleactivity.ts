@@ -1,0 +1,57 @@
+import { Component, Input, type OnChanges, type SimpleChanges, type Type, ViewChild } from '@angular/core';
+import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
+import { CoreCourseUnsupportedModuleComponent } from '../../../components/unsupported-module/unsupported-module';
+import { CoreCourse } from '../../../services/course';
+import { CoreCourseModuleDelegate } from '../../../services/module-delegate';
+import type { CourseAnyRecord, CourseSectionRecord } from '../../../services/types';
+
+/** Shows the only activity of a course in place of its sections. */
+@Component({
+    selector: 'core-course-format-single-activity',
+    imports: [CoreDynamicComponent],
+    template: '<core-dynamic-component [component]="componentClass" [data]="data" />',
+    host: { class: 'core-narrow' },
+})
+export class CoreCourseFormatSingleActivityComponent implements OnChanges {
+    @Input() course?: CourseAnyRecord;
+    @Input() sections?: CourseSectionRecord[];
+
+    @ViewChild(CoreDynamicComponent) protected dynamicComponent?: CoreDynamicComponent;
+
+    protected componentClass?: Type<object>;
+    protected data: Record<string, unknown> = {};
+
+    async ngOnChanges(changes: SimpleChanges): Promise<void> {
+        if ((!changes['course'] && !changes['sections']) || !this.course || !this.sections?.length) {
+            return;
+        }
+
+        const module = this.sections[0].modules?.[0];
+        this.data['courseId'] = this.course.id;
+        this.data['module'] = module;
+
+        if (module && !this.componentClass) {
+            const mainComponent = await CoreCourseModuleDelegate.getMainComponent(this.course, module);
+            this.componentClass = (mainComponent as Type<object>) ?? CoreCourseUnsupportedModuleComponent;
+        }
+    }
+
+    async doRefresh(refresher?: unknown, _done?: () => void, afterCompletionChange?: boolean): Promise<void> {
+        if (afterCompletionChange) {
+            return;
+        }
+
+        await this.dynamicComponent?.callComponentMethod('doRefresh', refresher);
+        if (this.course) {
+            await CoreCourse.invalidateCourseBlocks(this.course.id);
+        }
+    }
+
+    ionViewDidEnter(): void {
+        void this.dynamicComponent?.callComponentMethod('ionViewDidEnter');
+    }
+
+    ionViewDidLeave(): void {
+        void this.dynamicComponent?.callComponentMethod('ionViewDidLeave');
+    }
+}
