@@ -26,4 +26,9 @@ export class CoreMainMenuRoleTab extends CoreAriaRoleTab<CoreMainMenuPage> {
             super.keyDown(findIndex, event);
         }
     }
+
+    /** Only the link inside the screen kit's button can have the focus. */
+    protected override getButton(tab: SelectableTab): HTMLElement | null {
+        return super.getButton(tab)?.shadowRoot?.querySelector('a') ?? null;
+    }
 }
