@@ -51,7 +51,7 @@ export class CoreCourseModulePrefetchHandlerBase {
     }
 
     isDownloading(id: number, siteId = CoreSites.getCurrentSiteId()): boolean {
-        return !!this.downloadPromises[siteId]?.[this.getUniqueId(id)];
+        return this.getUniqueId(id) in (this.downloadPromises[siteId] ?? {});
     }
 
     /** @param id Unique within the component. */
