@@ -3,17 +3,13 @@ import type { InAppBrowserObject } from '@core/native/in-app-browser';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreUtils } from '@core/services/utils/utils';
-import type { OpenInAppOptions } from '@core/services/utils/utils/browser';
-import { Translate } from '@core/singletons/translate';
+import { announceBrowser, type OpenInAppOptions } from '@core/services/utils/utils/browser';
 import type { CoreSite } from './site';
 
 interface AutoLoginKey {
     key?: string;
     autologinurl?: string;
 }
-
-/** Milliseconds that a message stays before the browser opens. */
-const ALERT_DURATION = 3000;
 
 /** Opens pages of the site in a browser, with the user signed in. */
 export class AutoLogin {
@@ -54,18 +50,13 @@ export class AutoLogin {
         options: OpenInAppOptions,
         alertMessage?: string,
     ): Promise<InAppBrowserObject | void> {
-        const autoLoginUrl = await this.getAutoLoginUrl(url, true);
-
         if (alertMessage) {
-            const alert = await CoreDomUtils.showAlert(
-                Translate.instant('core.notice'),
-                alertMessage,
-                undefined,
-                ALERT_DURATION,
-            );
-            await alert.onDidDismiss();
+            // Before there is a key: it would end while somebody reads.
+            await announceBrowser(alertMessage);
             options.showBrowserWarning = false;
         }
+
+        const autoLoginUrl = await this.getAutoLoginUrl(url, true);
 
         // The address that is opened holds a key.
         options.originalUrl = url;

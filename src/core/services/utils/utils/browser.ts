@@ -2,10 +2,13 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreConstants } from '@core/constants';
 import { InAppBrowser, type InAppBrowserObject, type InAppBrowserSettings } from '@core/native/in-app-browser';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CorePlatform } from '@core/services/platform';
 import { NgZone } from '@core/singletons/angular';
 import { CoreColors } from '@core/singletons/colors';
 import { CoreEvents } from '@core/singletons/events';
+import { Translate } from '@core/singletons/translate';
 import { CoreWindow } from '@core/singletons/window';
+import { CoreDomUtils } from '../dom';
 import { CoreUrlUtils } from '../url';
 
 export interface OpenBrowserOptions {
@@ -20,6 +23,22 @@ export interface OpenBrowserOptions {
 }
 
 export type OpenInAppOptions = OpenBrowserOptions & InAppBrowserSettings;
+
+/** Milliseconds that a phone shows why a browser opens. */
+const NOTICE_DURATION = 3000;
+
+/**
+ * Tells why a browser is about to open, and resolves when it can. A phone goes on by itself. Desktop browsers block windows
+ * that no click has opened.
+ */
+export async function announceBrowser(message: string): Promise<void> {
+    const header = Translate.instant('core.notice');
+    const alert = await (CorePlatform.isMobile()
+        ? CoreDomUtils.showAlert(header, message, undefined, NOTICE_DURATION)
+        : CoreDomUtils.showAlert(header, message, Translate.instant('core.openinbrowser')));
+
+    await alert.onDidDismiss();
+}
 
 export async function openInBrowser(url: string, options: OpenBrowserOptions): Promise<void> {
     checkRunsNoScript(url);

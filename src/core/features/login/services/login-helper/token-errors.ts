@@ -17,7 +17,7 @@ export function treatUserTokenError(siteUrl: string, error: unknown, username?: 
 
     switch ((error as { errorcode?: string } | null)?.errorcode) {
         case 'forcepasswordchangenotice':
-            void CoreUtils.ignoreErrors(openChangePassword(siteUrl, message));
+            void openChangePassword(siteUrl, message);
             break;
         case 'usernotconfirmed':
             void showNotConfirmedModal(siteUrl, undefined, username, password);
@@ -36,7 +36,6 @@ export function treatUserTokenError(siteUrl: string, error: unknown, username?: 
     }
 }
 
-/** Rejects when the user doesn't want to. */
 export async function openChangePassword(siteUrl: string, message: string): Promise<void> {
     await announceBrowser(message);
 
