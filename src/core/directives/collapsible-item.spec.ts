@@ -2,6 +2,7 @@ import { Component, type ComponentRef } from '@angular/core';
 import { useApp } from '../../testing/unit/app';
 import { render } from '../../testing/unit/render';
 import { CoreCollapsibleItemDirective } from './collapsible-item';
+import { CoreFormatTextDirective } from './format-text';
 
 @Component({
     imports: [CoreCollapsibleItemDirective],
@@ -80,5 +81,34 @@ describe('CoreCollapsibleItemDirective', () => {
         find('span')?.click();
         expect(getBlock().classList).not.toContain('collapsible-enabled');
         expect(getBlock().offsetHeight).toBe(50);
+    });
+});
+
+@Component({
+    imports: [CoreFormatTextDirective],
+    template: '<core-format-text [text]="text" [maxHeight]="100" />',
+})
+class TextComponent {
+    text = '<p>A long text</p>'.repeat(20);
+}
+
+describe('A text of the site with a limit', () => {
+    const app = useApp();
+
+    it('keeps its button when the text changes, and a tap unfolds it once', async () => {
+        const component = render(app, TextComponent);
+        const text: HTMLElement = component.location.nativeElement.querySelector('core-format-text');
+        const getToggles = (): unknown[] => [...text.querySelectorAll('ion-button')].map(toggle => toggle.textContent);
+        await vi.waitFor(() => expect(getToggles()).toEqual(['Show more']));
+
+        component.instance.text = '<p>Another text</p>'.repeat(20);
+        component.changeDetectorRef.detectChanges();
+        await vi.waitFor(() => expect(text.textContent).toContain('Another'));
+        await vi.waitFor(() => expect(getToggles()).toEqual(['Show more']));
+        expect(text.offsetHeight).toBe(100);
+
+        text.querySelector('p')?.click();
+        expect(getToggles()).toEqual(['Show less']);
+        component.destroy();
     });
 });

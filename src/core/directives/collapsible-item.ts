@@ -28,7 +28,6 @@ export class CoreCollapsibleItemDirective implements OnInit, OnDestroy {
     @Input('collapsible-item') height: number | string | null = DEFAULT_MAX_HEIGHT;
 
     protected readonly element: HTMLElement;
-    protected readonly uniqueId = `collapsible-item-${CoreUtils.getUniqueId('CoreCollapsibleItemDirective')}`;
     protected maxHeight = DEFAULT_MAX_HEIGHT;
     protected expandedHeight = 0;
     protected expanded = false;
@@ -45,7 +44,7 @@ export class CoreCollapsibleItemDirective implements OnInit, OnDestroy {
     // eslint-disable-next-line @angular-eslint/prefer-inject
     constructor(element: ElementRef<HTMLElement>) {
         this.element = element.nativeElement;
-        this.element.id = this.uniqueId;
+        this.element.id = `collapsible-item-${CoreUtils.getUniqueId('CoreCollapsibleItemDirective')}`;
         this.listen(this.element, 'click', event => this.elementClicked(event));
     }
 
@@ -186,7 +185,6 @@ export class CoreCollapsibleItemDirective implements OnInit, OnDestroy {
         const toggle = document.createElement('ion-button');
         toggle.className = 'collapsible-toggle';
         toggle.setAttribute('fill', 'clear');
-        toggle.setAttribute('aria-controls', this.uniqueId);
 
         const text = document.createElement('span');
         text.className = 'collapsible-toggle-text sr-only';
