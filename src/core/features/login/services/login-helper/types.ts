@@ -1,6 +1,7 @@
 import { InjectionToken } from '@angular/core';
 import type { SafeHtml } from '@angular/platform-browser';
 import type { SiteSummary } from '@core/services/sites/types';
+import type { WSWarning } from '@core/services/ws/types';
 
 /** A page of the app, and what it is opened with. */
 export type PageRoute = [path: string, params: Record<string, unknown>];
@@ -48,6 +49,8 @@ export interface PasswordResetAnswer {
     status: string;
     /** What to tell the user. It can hold markup. */
     notice: string;
+    /** What was wrong with the request. */
+    warnings?: WSWarning[];
 }
 
 /** Texts for a form's errors, by the name of the validator that finds them. */

@@ -1,0 +1,75 @@
+import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreNoTagsPipe } from '@core/pipes/no-tags';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreLang } from '@core/services/lang';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { Translate } from '@core/singletons/translate';
+import { CoreLoginHelper } from '../../services/login-helper';
+import type { GroupedAccounts, ListedAccount } from '../../services/login-helper/types';
+
+/** The accounts on the device, by site, without the current one. */
+@Component({
+    selector: 'core-login-accounts-list',
+    imports: [
+        CoreFaIconDirective,
+        CoreNoTagsPipe,
+        CoreUserAvatarComponent,
+        IonBadge,
+        IonButton,
+        IonIcon,
+        IonItem,
+        IonLabel,
+        IonList,
+        TranslatePipe,
+    ],
+    templateUrl: './accounts-list.html',
+    styleUrl: './accounts-list.scss',
+})
+export class CoreLoginAccountsListComponent {
+    /** Changed in place when an account is deleted. */
+    @Input() accounts?: GroupedAccounts;
+
+    /** Whether accounts can be deleted, and not chosen. */
+    @Input() isEditing = false;
+
+    @Output() readonly chosen = new EventEmitter<ListedAccount>();
+    @Output() readonly deleted = new EventEmitter<ListedAccount>();
+
+    protected get sites(): ListedAccount[][] {
+        const { sameSite = [], otherSites = [] } = this.accounts ?? {};
+
+        return sameSite.length ? [sameSite, ...otherSites] : otherSites;
+    }
+
+    async deleteAccount(account: ListedAccount): Promise<void> {
+        if (!this.accounts) {
+            return;
+        }
+
+        const siteName = CoreTextUtils.cleanTags(await CoreLang.filterMultilang(account.siteName ?? ''), {
+            singleLine: true,
+        });
+
+        try {
+            await CoreDomUtils.showDeleteConfirm('core.login.confirmdeletesite', { sitename: siteName });
+        } catch {
+            return;
+        }
+
+        try {
+            await CoreLoginHelper.deleteAccountFromList(this.accounts, account);
+            this.deleted.emit(account);
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, Translate.instant('core.login.errordeletesite'));
+        }
+    }
+}

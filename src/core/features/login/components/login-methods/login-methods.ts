@@ -1,0 +1,40 @@
+import { Component, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreSites } from '@core/services/sites';
+import { CoreLoginHelper } from '../../services/login-helper';
+import type { LoginMethod } from '../../services/login-helper/types';
+
+/** Offers the app's own ways to sign in. Somebody whose session has ended goes the usual one without asking. */
+@Component({
+    selector: 'core-login-methods',
+    imports: [CoreFaIconDirective, IonButton, IonIcon, TranslatePipe],
+    template: `
+        @if (loginMethods.length) {
+            <div class="core-login-options">
+                @for (method of loginMethods; track method.label) {
+                    <ion-button expand="block" fill="outline" (click)="method.action()">
+                        <ion-icon [name]="method.icon" aria-hidden="true" />
+                        {{ method.label | translate }}
+                    </ion-button>
+                }
+            </div>
+        }
+    `,
+    styleUrl: '../../login.scss',
+})
+export class CoreLoginMethodsComponent implements OnInit {
+    loginMethods: LoginMethod[] = [];
+
+    async ngOnInit(): Promise<void> {
+        this.loginMethods = await CoreLoginHelper.getLoginMethods();
+
+        const defaultMethod = await CoreLoginHelper.getDefaultLoginMethod();
+
+        if (CoreSites.getCurrentSite()?.isLoggedOut()) {
+            await defaultMethod?.action();
+        }
+    }
+}

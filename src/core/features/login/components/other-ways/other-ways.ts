@@ -1,0 +1,46 @@
+import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { SiteIdentityProvider } from '@core/classes/site/types';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreLoginMethodsComponent } from '../login-methods/login-methods';
+
+/** The ways to sign in beside name and password. */
+@Component({
+    selector: 'core-login-other-ways',
+    imports: [CoreFaIconDirective, CoreLoginMethodsComponent, IonButton, IonIcon, TranslatePipe],
+    template: `
+        @if (showScanQR) {
+            <div class="core-login-options">
+                <ion-button expand="block" fill="outline" (click)="scanQR.emit()">
+                    <ion-icon name="fas-qrcode" aria-hidden="true" />
+                    {{ 'core.scanqr' | translate }}
+                </ion-button>
+            </div>
+        }
+        <core-login-methods />
+        @if (identityProviders.length) {
+            <section class="core-login-options">
+                <h2>{{ 'core.login.orsigninwith' | translate }}</h2>
+                @for (provider of identityProviders; track provider.url) {
+                    <ion-button expand="block" fill="outline" (click)="chooseProvider.emit(provider)">
+                        @if (provider.iconurl) {
+                            <img [src]="provider.iconurl" alt="" />
+                        }
+                        {{ provider.name }}
+                    </ion-button>
+                }
+            </section>
+        }
+    `,
+    styleUrl: '../../login.scss',
+    styles: ':host { display: contents; }',
+})
+export class CoreLoginOtherWaysComponent {
+    @Input() identityProviders: SiteIdentityProvider[] = [];
+    @Input() showScanQR = false;
+
+    @Output() readonly chooseProvider = new EventEmitter<SiteIdentityProvider>();
+    @Output() readonly scanQR = new EventEmitter<void>();
+}

@@ -1,0 +1,51 @@
+import { Component, Input, type OnChanges } from '@angular/core';
+import { CoreConstants } from '@core/constants';
+import { CoreLang } from '@core/services/lang';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreUrl } from '@core/singletons/url';
+
+const APP_LOGO = 'assets/img/login_logo.png';
+
+/** Says which site the user signs in to: its picture, or else its first letter, and its name. */
+@Component({
+    selector: 'core-login-site-header',
+    template: `
+        @if (logo) {
+            <img [src]="logo" alt="" (error)="logo = undefined" />
+        } @else {
+            <span class="core-login-letter" aria-hidden="true">{{ (name || address).charAt(0) }}</span>
+        }
+        <h1>{{ name || address }}</h1>
+        <ng-content>
+            @if (name) {
+                <p>{{ address }}</p>
+            }
+        </ng-content>
+    `,
+    styleUrl: './site-header.scss',
+})
+export class CoreLoginSiteHeaderComponent implements OnChanges {
+    @Input() siteUrl = '';
+
+    /** Can hold markup. Without it the address stands in. */
+    @Input() siteName?: string;
+    @Input() logoUrl?: string;
+
+    protected logo?: string;
+    protected name = '';
+    protected address = '';
+
+    async ngOnChanges(): Promise<void> {
+        const { siteName = '' } = this;
+
+        this.logo = CoreConstants.CONFIG.forceLoginLogo ? APP_LOGO : this.logoUrl;
+        this.address = CoreUrl.removeProtocol(this.siteUrl).replace(/\/$/, '');
+        this.name = CoreTextUtils.cleanTags(siteName, { singleLine: true });
+
+        const filtered = await CoreLang.filterMultilang(siteName);
+
+        if (siteName === this.siteName) {
+            this.name = CoreTextUtils.cleanTags(filtered, { singleLine: true });
+        }
+    }
+}

@@ -1,0 +1,21 @@
+import { makeEnvironmentProviders } from '@angular/core';
+import { ROUTES } from '@angular/router';
+import { CoreCronDelegate } from '@core/services/cron';
+import { CoreURLSchemesSignIn } from '@core/services/urlschemes/sign-in';
+import { onAppStart } from '@core/utils/feature';
+import { CoreLoginCronHandler } from './services/login-cron-handler';
+import { CoreLoginHelperProvider } from './services/login-helper';
+import { openPagesOfSession } from './services/session-pages';
+
+export const CoreLoginModule = makeEnvironmentProviders([
+    {
+        provide: ROUTES,
+        multi: true,
+        useValue: [{ path: 'login', loadChildren: () => import('./login.routes').then(({ routes }) => routes) }],
+    },
+    { provide: CoreURLSchemesSignIn, useExisting: CoreLoginHelperProvider },
+    onAppStart(() => {
+        CoreCronDelegate.register(CoreLoginCronHandler.instance);
+        openPagesOfSession();
+    }),
+]);

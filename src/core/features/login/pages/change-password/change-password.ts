@@ -1,0 +1,79 @@
+import { Component } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreUserAuthenticatedSupportConfig } from '@core/classes/support/authenticated-support-config';
+import { CoreButtonWithSpinnerComponent } from '@core/components/button-with-spinner/button-with-spinner';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreUserSupport } from '@core/features/user/services/support';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { Translate } from '@core/singletons/translate';
+import { UNFINISHED_ACCOUNT_ERROR_CODES } from '@core/site-protocol/errors';
+import { CoreLoginHelper } from '../../services/login-helper';
+
+/** Where people go whose site wants a new password before it answers again. */
+@Component({
+    selector: 'page-core-login-change-password',
+    imports: [
+        CoreButtonWithSpinnerComponent,
+        CoreFaIconDirective,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonIcon,
+        IonToolbar,
+        TranslatePipe,
+    ],
+    templateUrl: './change-password.html',
+    styleUrl: '../../login.scss',
+})
+export class CoreLoginChangePasswordPage {
+    protected readonly logoutLabel = CoreLoginHelper.getLogoutLabel();
+    protected isChecking = false;
+    private readonly siteId = CoreNavigator.getRouteParam('siteId') ?? CoreSites.getCurrentSiteId();
+
+    async changePassword(): Promise<void> {
+        await CoreLoginHelper.openInAppForEdit(this.siteId, '/login/change_password.php', undefined, true);
+        await this.goOn(false);
+    }
+
+    /** Returns to the site, unless it still waits for the new password. It only says so to those who asked. */
+    async goOn(isAsked = true): Promise<void> {
+        this.isChecking = true;
+
+        try {
+            await CoreSites.getSiteConfig(await CoreSites.getSite(this.siteId));
+            await CoreNavigator.navigateToSiteHome({ siteId: this.siteId });
+        } catch (error) {
+            const isWaiting =
+                (error as { errorcode?: string }).errorcode === UNFINISHED_ACCOUNT_ERROR_CODES.PASSWORD_CHANGE;
+
+            if (isAsked) {
+                void CoreDomUtils.showErrorModal(
+                    isWaiting ? Translate.instant('core.login.passwordnotchanged') : error,
+                );
+            }
+        } finally {
+            this.isChecking = false;
+        }
+    }
+
+    showHelp(): void {
+        void CoreUserSupport.showHelp(
+            Translate.instant('core.login.changepasswordhelp'),
+            Translate.instant('core.login.changepasswordsupportsubject'),
+            CoreUserAuthenticatedSupportConfig.forCurrentSite(),
+        );
+    }
+
+    logout(): void {
+        void CoreSites.logout();
+    }
+}

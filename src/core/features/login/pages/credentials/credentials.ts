@@ -1,0 +1,306 @@
+import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { CoreLoginError } from '@core/classes/errors/loginerror';
+import type { SiteIdentityProvider, SitePublicConfig } from '@core/classes/site/types';
+import { CoreUserGuestSupportConfig } from '@core/classes/support/guest-support-config';
+import type { CoreUserSupportConfig } from '@core/classes/support/support-config';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreShowPasswordComponent } from '@core/components/show-password/show-password';
+import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreUserSupport } from '@core/features/user/services/support';
+import { CoreApp } from '@core/services/app';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
+import { CorePlatform } from '@core/services/platform';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreEvents } from '@core/singletons/events';
+import { CoreForms } from '@core/singletons/forms';
+import { Translate } from '@core/singletons/translate';
+import { CoreLoginExceededAttemptsComponent } from '../../components/exceeded-attempts/exceeded-attempts';
+import { CoreLoginOtherWaysComponent } from '../../components/other-ways/other-ways';
+import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
+import { CoreLoginHelper } from '../../services/login-helper';
+import type { Message } from '../../services/login-helper/types';
+
+/** Where people sign in to a site with name and password, or find its other ways in. */
+@Component({
+    selector: 'page-core-login-credentials',
+    imports: [
+        CoreAutoFocusDirective,
+        CoreFaIconDirective,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        CoreLoginExceededAttemptsComponent,
+        CoreLoginOtherWaysComponent,
+        CoreLoginSiteHeaderComponent,
+        CoreShowPasswordComponent,
+        IonBackButton,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonIcon,
+        IonInput,
+        IonToolbar,
+        ReactiveFormsModule,
+        TranslatePipe,
+    ],
+    templateUrl: './credentials.html',
+    styleUrl: '../../login.scss',
+})
+export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
+    @ViewChild('credentialsForm') formElement?: ElementRef<HTMLFormElement>;
+
+    readonly credForm = new FormGroup({
+        username: new FormControl('', { nonNullable: true }),
+        password: new FormControl('', { nonNullable: true }),
+    });
+
+    siteUrl = '';
+    siteConfig?: SitePublicConfig;
+    siteName?: string;
+    logoUrl?: string;
+    authInstructions?: string;
+    identityProviders: SiteIdentityProvider[] = [];
+    canSignup = false;
+    showForgottenPassword = true;
+    showScanQR = false;
+    exceededAttemptsHTML: Message | null = null;
+    /** How often the site refused name and password. */
+    loginAttempts = 0;
+    siteChecked = false;
+    /** People sign in to this site in a browser. */
+    isBrowserSSO = false;
+    pageLoaded = false;
+    supportConfig?: CoreUserSupportConfig;
+
+    /** Name and password were wrong, and are still the same. */
+    protected refused = false;
+    protected readonly hasKeyboard = !CorePlatform.isMobile();
+    private eventThrown = false;
+    private viewLeft = false;
+    private siteId?: string;
+    private urlToOpen?: string;
+    private readonly formChanges = this.credForm.valueChanges.subscribe(() => (this.refused = false));
+
+    async ngOnInit(): Promise<void> {
+        try {
+            this.siteUrl = CoreNavigator.getRequiredRouteParam('siteUrl');
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+
+            return CoreNavigator.back();
+        }
+
+        this.siteName = CoreNavigator.getRouteParam('siteName');
+        this.logoUrl = CoreNavigator.getRouteParam('logoUrl');
+        this.siteConfig = CoreNavigator.getRouteParam<SitePublicConfig>('siteConfig');
+        this.urlToOpen = CoreNavigator.getRouteParam('urlToOpen');
+        this.credForm.patchValue({ username: CoreNavigator.getRouteParam('username') ?? '' });
+
+        if (this.siteConfig) {
+            this.siteChecked = true;
+            this.isBrowserSSO = CoreLoginHelper.isSSOLoginNeeded(this.siteConfig.typeoflogin);
+            await this.treatSiteConfig();
+            this.pageLoaded = true;
+        } else {
+            await this.checkSite(this.siteUrl, true);
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.viewLeft = true;
+        this.formChanges.unsubscribe();
+        CoreEvents.trigger(
+            CoreEvents.LOGIN_SITE_UNCHECKED,
+            { config: this.siteConfig, loginSuccessful: !!this.siteId },
+            this.siteId,
+        );
+    }
+
+    /** Learns how people sign in to the site. When that is in a browser, it opens one. */
+    protected async checkSite(siteUrl: string, onInit = false): Promise<void> {
+        this.pageLoaded = false;
+
+        try {
+            const protocol = siteUrl.startsWith('http://') ? 'http://' : undefined;
+            const result = await CoreSites.checkSite(siteUrl, protocol);
+
+            this.siteChecked = true;
+            this.siteUrl = result.siteUrl;
+            this.siteConfig = result.config;
+            await this.treatSiteConfig();
+            this.isBrowserSSO = CoreLoginHelper.isSSOLoginNeeded(result.code);
+
+            const showsQRFirst = onInit && this.showScanQR;
+
+            if (this.isBrowserSSO && !showsQRFirst && !CoreApp.isSSOAuthenticationOngoing() && !this.viewLeft) {
+                void CoreLoginHelper.confirmAndOpenBrowserForSSOLogin(
+                    result.siteUrl,
+                    result.code,
+                    result.service,
+                    result.config.launchurl,
+                );
+            }
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+        } finally {
+            this.pageLoaded = true;
+        }
+    }
+
+    protected async treatSiteConfig(): Promise<void> {
+        const { siteConfig } = this;
+
+        if (!siteConfig) {
+            this.authInstructions = undefined;
+            this.canSignup = false;
+            this.identityProviders = [];
+
+            return;
+        }
+
+        const disabledFeatures = CoreLoginHelper.getDisabledFeatures(siteConfig);
+
+        this.supportConfig = new CoreUserGuestSupportConfig(this.siteUrl, siteConfig);
+        this.siteName = siteConfig.sitename;
+        this.logoUrl = CoreLoginHelper.getLogoUrl(siteConfig);
+        this.authInstructions = siteConfig.authinstructions || Translate.instant('core.login.loginsteps');
+        this.identityProviders = CoreLoginHelper.getValidIdentityProviders(siteConfig, disabledFeatures);
+        this.canSignup =
+            siteConfig.registerauth === 'email' && !CoreLoginHelper.isEmailSignupDisabled(siteConfig, disabledFeatures);
+        this.showForgottenPassword = !CoreLoginHelper.isForgottenPasswordDisabled(siteConfig, disabledFeatures);
+        this.exceededAttemptsHTML = CoreLoginHelper.buildExceededAttemptsHTML(
+            this.supportConfig.canContactSupport(),
+            this.showForgottenPassword,
+        );
+        this.showScanQR = await CoreLoginHelper.displayQRInCredentialsScreen(siteConfig.tool_mobile_qrcodetype);
+
+        if (!this.eventThrown && !this.viewLeft) {
+            this.eventThrown = true;
+            CoreEvents.trigger(CoreEvents.LOGIN_SITE_CHECKED, { config: siteConfig });
+        }
+    }
+
+    async login(event?: Event): Promise<void> {
+        event?.preventDefault();
+        event?.stopPropagation();
+        CoreApp.closeKeyboard();
+
+        if (!this.siteChecked || this.isBrowserSSO) {
+            await this.checkSite(this.siteUrl);
+
+            return this.siteChecked && !this.isBrowserSSO ? this.login() : undefined;
+        }
+
+        const { siteUrl } = this;
+        const { username, password } = this.credForm.getRawValue();
+        const problem =
+            (!username && 'core.login.usernamerequired') ||
+            (!password && 'core.login.passwordrequired') ||
+            (!CoreNetwork.isOnline() && 'core.networkerrormsg');
+
+        if (problem) {
+            void CoreDomUtils.showErrorModal(problem, true);
+
+            return;
+        }
+
+        const modal = await CoreDomUtils.showModalLoading();
+
+        try {
+            const data = await CoreSites.getUserToken(siteUrl, username, password);
+            const siteId = await CoreSites.newSite(data.siteUrl, data.token, data.privateToken);
+
+            this.credForm.reset();
+            this.siteId = siteId;
+            await CoreNavigator.navigateToSiteHome({ params: { urlToOpen: this.urlToOpen } });
+        } catch (error) {
+            CoreLoginHelper.treatUserTokenError(siteUrl, error, username, password);
+            await this.treatRefusal(error as CoreLoginError);
+        } finally {
+            void modal.dismiss();
+            CoreForms.triggerFormSubmittedEvent(this.formElement, true);
+        }
+    }
+
+    private async treatRefusal({ loggedOut, errorcode }: CoreLoginError): Promise<void> {
+        if (loggedOut) {
+            await CoreNavigator.navigate('/login/sites', { reset: true });
+        } else if (errorcode === 'forcepasswordchangenotice') {
+            this.credForm.controls.password.reset();
+        } else if (errorcode === 'invalidlogin') {
+            this.loginAttempts++;
+            this.refused = true;
+        }
+    }
+
+    /** The Enter key goes on to the password, as long as there is none. */
+    protected goToPassword(event: Event, passwordField: IonInput): void {
+        if (!this.credForm.value.password) {
+            event.preventDefault();
+            void passwordField.setFocus();
+        }
+    }
+
+    /** Opens the identity provider's page in a browser. */
+    oauthClicked(provider: SiteIdentityProvider): void {
+        if (!CoreLoginHelper.openBrowserForOAuthLogin(this.siteUrl, provider, this.siteConfig?.launchurl)) {
+            void CoreDomUtils.showErrorModal('Invalid data.');
+        }
+    }
+
+    async showInstructionsAndScanQR(): Promise<void> {
+        try {
+            await CoreLoginHelper.showScanQRInstructions();
+            await CoreLoginHelper.scanQR();
+        } catch {
+            // The user doesn't want to.
+        }
+    }
+
+    forgottenPassword(): void {
+        void CoreLoginHelper.forgottenPasswordClicked(
+            this.siteUrl,
+            this.credForm.controls.username.value,
+            this.siteConfig,
+        );
+    }
+
+    /** The message holds a link for forgotten passwords. */
+    exceededAttemptsClicked(event: Event): void {
+        event.preventDefault();
+
+        if (event.target instanceof HTMLAnchorElement) {
+            this.forgottenPassword();
+        }
+    }
+
+    openEmailSignup(): void {
+        void CoreNavigator.navigate('/login/emailsignup', { params: { siteUrl: this.siteUrl } });
+    }
+
+    openSettings(): void {
+        void CoreNavigator.navigate('/settings');
+    }
+
+    showHelp(): void {
+        void CoreUserSupport.showHelp(
+            Translate.instant('core.login.credentialshelp'),
+            Translate.instant('core.login.credentialssupportsubject'),
+            this.supportConfig,
+        );
+    }
+}

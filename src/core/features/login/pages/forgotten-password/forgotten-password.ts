@@ -1,0 +1,100 @@
+import { Component, type OnInit } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonRadio } from '@ionic/angular/ion-radio';
+import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreWSError } from '@core/classes/errors/wserror';
+import type { SitePublicConfig } from '@core/classes/site/types';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
+import { CoreLoginHelper } from '../../services/login-helper';
+
+/** Where people ask their site for a new password. The site writes to them. */
+@Component({
+    selector: 'page-core-login-forgotten-password',
+    imports: [
+        CoreFaIconDirective,
+        CoreLoginSiteHeaderComponent,
+        IonBackButton,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonIcon,
+        IonInput,
+        IonRadio,
+        IonRadioGroup,
+        IonToolbar,
+        ReactiveFormsModule,
+        TranslatePipe,
+    ],
+    templateUrl: './forgotten-password.html',
+    styleUrl: '../../login.scss',
+})
+export class CoreLoginForgottenPasswordPage implements OnInit {
+    protected readonly siteUrl = CoreNavigator.getRouteParam('siteUrl') ?? '';
+    protected readonly siteConfig = CoreNavigator.getRouteParam<SitePublicConfig>('siteConfig');
+    protected readonly logoUrl = this.siteConfig && CoreLoginHelper.getLogoUrl(this.siteConfig);
+
+    readonly form = new FormGroup({
+        field: new FormControl<'username' | 'email'>('username', { nonNullable: true }),
+        value: new FormControl(CoreNavigator.getRouteParam('username') ?? '', {
+            nonNullable: true,
+            validators: [Validators.required, Validators.pattern(/\S/)],
+        }),
+    });
+
+    /** What the site has answered. */
+    notice?: string;
+    wasRequestedRecently = false;
+
+    async ngOnInit(): Promise<void> {
+        this.wasRequestedRecently = await CoreLoginHelper.wasPasswordResetRequestedRecently(this.siteUrl);
+        await CoreLoginHelper.cleanUpPasswordResets();
+    }
+
+    async send(): Promise<void> {
+        this.form.markAllAsTouched();
+
+        if (this.form.invalid) {
+            return;
+        }
+
+        const { field, value } = this.form.getRawValue();
+        const name = value.trim();
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+
+        try {
+            const { notice, warnings } = await CoreLoginHelper.requestPasswordReset(
+                this.siteUrl,
+                field === 'username' ? name : undefined,
+                field === 'email' ? name : undefined,
+            );
+
+            if (warnings?.length) {
+                throw new CoreWSError(warnings[0]);
+            }
+
+            this.notice = notice;
+            await CoreLoginHelper.passwordResetRequested(this.siteUrl);
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+        } finally {
+            void modal.dismiss();
+        }
+    }
+
+    goBack(): void {
+        void CoreNavigator.back();
+    }
+}

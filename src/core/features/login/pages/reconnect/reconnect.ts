@@ -1,0 +1,331 @@
+import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreError } from '@core/classes/errors/error';
+import type { CoreLoginError } from '@core/classes/errors/loginerror';
+import type { CoreSite } from '@core/classes/site/site';
+import { ReadingStrategy, type SiteIdentityProvider, type SitePublicConfig } from '@core/classes/site/types';
+import { CoreUserAuthenticatedSupportConfig } from '@core/classes/support/authenticated-support-config';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreShowPasswordComponent } from '@core/components/show-password/show-password';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreUserSupport } from '@core/features/user/services/support';
+import { CoreNoTagsPipe } from '@core/pipes/no-tags';
+import { CoreApp } from '@core/services/app';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
+import { CorePlatform } from '@core/services/platform';
+import { CoreSites } from '@core/services/sites';
+import type { SiteRedirectData, SiteSummary } from '@core/services/sites/types';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents } from '@core/singletons/events';
+import { CoreForms } from '@core/singletons/forms';
+import { CoreObject } from '@core/singletons/object';
+import { Translate } from '@core/singletons/translate';
+import { CoreLoginExceededAttemptsComponent } from '../../components/exceeded-attempts/exceeded-attempts';
+import { CoreLoginOtherWaysComponent } from '../../components/other-ways/other-ways';
+import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
+import { CoreLoginHelper } from '../../services/login-helper';
+import type { Message } from '../../services/login-helper/types';
+
+/** Where the user of an account on the device signs in again, and goes on to where they were going. */
+@Component({
+    selector: 'page-core-login-reconnect',
+    imports: [
+        CoreAutoFocusDirective,
+        CoreFaIconDirective,
+        CoreLoadingComponent,
+        CoreLoginExceededAttemptsComponent,
+        CoreLoginOtherWaysComponent,
+        CoreLoginSiteHeaderComponent,
+        CoreNoTagsPipe,
+        CoreShowPasswordComponent,
+        CoreUserAvatarComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonIcon,
+        IonInput,
+        IonToolbar,
+        ReactiveFormsModule,
+        TranslatePipe,
+    ],
+    templateUrl: './reconnect.html',
+    styleUrls: ['../../login.scss', './reconnect.scss'],
+    host: { '(keydown)': 'keyDown($event)', '(keyup)': 'keyUp($event)' },
+})
+export class CoreLoginReconnectPage implements OnInit, OnDestroy {
+    @ViewChild('reconnectForm') formElement?: ElementRef<HTMLFormElement>;
+
+    readonly credForm = new FormGroup({
+        password: new FormControl('', { nonNullable: true, validators: Validators.required }),
+    });
+
+    siteId = '';
+    siteUrl = '';
+    siteInfo?: SiteSummary;
+    username = '';
+    redirectData?: SiteRedirectData;
+    supportConfig?: CoreUserAuthenticatedSupportConfig;
+    siteConfig?: SitePublicConfig;
+    identityProviders: SiteIdentityProvider[] = [];
+    showForgottenPassword = true;
+    exceededAttemptsHTML: Message | null = null;
+    isOAuth = false;
+    /** People sign in to this site in a browser. */
+    isBrowserSSO = false;
+    showScanQR = false;
+    /** Where the app knows its sites, the site's logo tells more. */
+    showUserAvatar = false;
+    logoUrl?: string;
+    showLoading = true;
+    /** How often the site refused the password. */
+    reconnectAttempts = 0;
+
+    /** The password was wrong, and is still the same. */
+    protected refused = false;
+    protected readonly hasKeyboard = !CorePlatform.isMobile();
+    private readonly isLoggedOut = CoreSites.getCurrentSite()?.isLoggedOut() ?? true;
+    private loginSuccessful = false;
+    private eventThrown = false;
+    private viewLeft = false;
+    private readonly formChanges = this.credForm.valueChanges.subscribe(() => (this.refused = false));
+
+    async ngOnInit(): Promise<void> {
+        try {
+            this.siteId = CoreNavigator.getRequiredRouteParam('siteId');
+            this.redirectData = getRedirectData();
+
+            const site = await CoreSites.getSite(this.siteId);
+
+            await this.showAccount(site);
+            void this.checkSiteConfig(site);
+            this.showLoading = false;
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            await this.cancel();
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.viewLeft = true;
+        this.formChanges.unsubscribe();
+        CoreEvents.trigger(
+            CoreEvents.LOGIN_SITE_UNCHECKED,
+            { config: this.siteConfig, loginSuccessful: this.loginSuccessful },
+            this.siteId,
+        );
+    }
+
+    private async showAccount(site: CoreSite): Promise<void> {
+        const info = site.getInfo();
+
+        if (!info) {
+            throw new CoreError('Invalid site');
+        }
+
+        this.siteUrl = site.getURL();
+        this.siteInfo = {
+            id: this.siteId,
+            siteUrl: this.siteUrl,
+            siteUrlWithoutProtocol: this.siteUrl.replace(/^https?:\/\//i, '').toLowerCase(),
+            fullname: info.fullname,
+            firstname: info.firstname,
+            lastname: info.lastname,
+            siteName: await site.getSiteName(),
+            userpictureurl: info.userpictureurl,
+            siteHomeId: site.getSiteHomeId(),
+            loggedOut: true,
+        };
+        this.username = info.username;
+        this.supportConfig = new CoreUserAuthenticatedSupportConfig(site);
+        this.isOAuth = site.isOAuth();
+        this.showUserAvatar = !(await CoreLoginHelper.getAvailableSites()).length;
+    }
+
+    /** Adds the site's other ways in, once it has told them. The password works before. */
+    protected async checkSiteConfig(site: CoreSite): Promise<void> {
+        const config = await CoreUtils.ignoreErrors(
+            site.getPublicConfig({ readingStrategy: ReadingStrategy.PREFER_NETWORK }),
+        );
+
+        if (!config) {
+            return;
+        }
+
+        const disabledFeatures = CoreLoginHelper.getDisabledFeatures(config);
+
+        this.siteConfig = config;
+        this.identityProviders = CoreLoginHelper.getValidIdentityProviders(config, disabledFeatures);
+        this.showForgottenPassword = !CoreLoginHelper.isForgottenPasswordDisabled(config, disabledFeatures);
+        this.exceededAttemptsHTML = CoreLoginHelper.buildExceededAttemptsHTML(
+            !!this.supportConfig?.canContactSupport(),
+            this.showForgottenPassword,
+        );
+
+        if (!this.eventThrown && !this.viewLeft) {
+            this.eventThrown = true;
+            CoreEvents.trigger(CoreEvents.LOGIN_SITE_CHECKED, { config });
+        }
+
+        this.isBrowserSSO = !this.isOAuth && CoreLoginHelper.isSSOLoginNeeded(config.typeoflogin);
+        this.showScanQR =
+            CoreLoginHelper.displayQRInSiteScreen() ||
+            (await CoreLoginHelper.displayQRInCredentialsScreen(config.tool_mobile_qrcodetype));
+
+        try {
+            await CoreSites.checkApplication(config);
+            this.logoUrl = CoreLoginHelper.getLogoUrl(config);
+        } catch {
+            // The check has told the user.
+        }
+    }
+
+    async login(event: Event): Promise<void> {
+        event.preventDefault();
+        event.stopPropagation();
+        CoreApp.closeKeyboard();
+
+        const { siteUrl, username } = this;
+        const { password } = this.credForm.getRawValue();
+        const problem =
+            (!password && 'core.login.passwordrequired') || (!CoreNetwork.isOnline() && 'core.networkerrormsg');
+
+        if (problem) {
+            void CoreDomUtils.showErrorModal(problem, true);
+
+            return;
+        }
+
+        const modal = await CoreDomUtils.showModalLoading();
+
+        try {
+            const { token, privateToken } = await CoreSites.getUserToken(siteUrl, username, password);
+
+            await CoreSites.updateSiteToken(siteUrl, username, token, privateToken);
+            CoreForms.triggerFormSubmittedEvent(this.formElement, true);
+            await CoreSites.updateSiteInfoByUrl(siteUrl, username);
+
+            this.credForm.reset();
+            this.loginSuccessful = true;
+            await CoreNavigator.navigateToSiteHome({ params: this.redirectData });
+        } catch (error) {
+            CoreLoginHelper.treatUserTokenError(siteUrl, error, username, password);
+            await this.treatRefusal(error as CoreLoginError);
+        } finally {
+            void modal.dismiss();
+        }
+    }
+
+    private async treatRefusal({ loggedOut, errorcode }: CoreLoginError): Promise<void> {
+        if (loggedOut) {
+            await this.cancel();
+        } else if (errorcode === 'forcepasswordchangenotice') {
+            this.credForm.controls.password.reset();
+        } else if (errorcode === 'invalidlogin') {
+            this.reconnectAttempts++;
+            this.refused = true;
+        }
+    }
+
+    /** Leaves the account. */
+    async cancel(event?: Event): Promise<void> {
+        event?.preventDefault();
+        event?.stopPropagation();
+
+        if (this.isLoggedOut) {
+            await CoreNavigator.navigate('/login/sites', { reset: true });
+        }
+
+        void CoreSites.logout();
+    }
+
+    openBrowserSSO(): void {
+        if (this.siteConfig) {
+            void CoreLoginHelper.confirmAndOpenBrowserForSSOLogin(
+                this.siteUrl,
+                this.siteConfig.typeoflogin,
+                undefined,
+                this.siteConfig.launchurl,
+                this.redirectData,
+            );
+        }
+    }
+
+    /** Opens the identity provider's page in a browser. */
+    oauthClicked(provider: SiteIdentityProvider): void {
+        const { siteUrl, siteConfig, redirectData } = this;
+
+        if (!CoreLoginHelper.openBrowserForOAuthLogin(siteUrl, provider, siteConfig?.launchurl, redirectData)) {
+            void CoreDomUtils.showErrorModal('Invalid data.');
+        }
+    }
+
+    async showInstructionsAndScanQR(): Promise<void> {
+        try {
+            await CoreLoginHelper.showScanQRInstructions();
+            await CoreLoginHelper.scanQR();
+        } catch {
+            // The user doesn't want to.
+        }
+    }
+
+    forgottenPassword(): void {
+        void CoreLoginHelper.forgottenPasswordClicked(this.siteUrl, this.username, this.siteConfig);
+    }
+
+    /** The message holds a link for forgotten passwords. */
+    exceededAttemptsClicked(event: Event): void {
+        event.preventDefault();
+
+        if (event.target instanceof HTMLAnchorElement) {
+            this.forgottenPassword();
+        }
+    }
+
+    showHelp(): void {
+        void CoreUserSupport.showHelp(
+            Translate.instant('core.login.reconnecthelp'),
+            Translate.instant('core.login.reconnectsupportsubject'),
+            this.supportConfig,
+        );
+    }
+
+    keyDown(event: KeyboardEvent): void {
+        if (event.key === 'Escape') {
+            event.preventDefault();
+            event.stopPropagation();
+        }
+    }
+
+    keyUp(event: KeyboardEvent): void {
+        if (event.key === 'Escape') {
+            void this.cancel(event);
+        }
+    }
+}
+
+/** Nothing when the user was not on the way to a page. */
+function getRedirectData(): SiteRedirectData | undefined {
+    const redirectPath = CoreNavigator.getRouteParam('redirectPath');
+    const urlToOpen = CoreNavigator.getRouteParam('urlToOpen');
+
+    return redirectPath || urlToOpen
+        ? CoreObject.withoutEmpty({
+              redirectPath,
+              redirectOptions: CoreNavigator.getRouteParam<object>('redirectOptions'),
+              urlToOpen,
+          })
+        : undefined;
+}

@@ -1,0 +1,88 @@
+import { Component, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreIframeComponent } from '@core/components/iframe/iframe';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreLoginHelper } from '../../services/login-helper';
+
+/** Shows the policy of a site that wants people to agree to it before it answers. */
+@Component({
+    selector: 'page-core-login-site-policy',
+    imports: [
+        CoreEmptyBoxComponent,
+        CoreFaIconDirective,
+        CoreIframeComponent,
+        CoreLoadingComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonFooter,
+        IonHeader,
+        IonIcon,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+    templateUrl: './site-policy.html',
+    styleUrl: './site-policy.scss',
+})
+export class CoreLoginSitePolicyPage implements OnInit {
+    policyUrl?: string;
+    loaded = false;
+    /** Why there is no policy to show. */
+    protected problem = '';
+    private readonly siteId = CoreNavigator.getRouteParam('siteId') ?? CoreSites.getCurrentSiteId();
+
+    ngOnInit(): Promise<void> {
+        return this.load();
+    }
+
+    async load(): Promise<void> {
+        this.loaded = false;
+
+        try {
+            this.policyUrl = await CoreLoginHelper.getSitePolicy(this.siteId);
+        } catch (error) {
+            this.problem = CoreTextUtils.getErrorMessageFromError(error) ?? '';
+        } finally {
+            this.loaded = true;
+        }
+    }
+
+    async accept(): Promise<void> {
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+
+        try {
+            await CoreLoginHelper.acceptSitePolicy(this.siteId);
+            await CoreNavigator.navigateToSiteHome({ siteId: this.siteId });
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.unexpectederror', true);
+        } finally {
+            void modal.dismiss();
+        }
+    }
+
+    openInBrowser(): void {
+        if (this.policyUrl) {
+            CoreUtils.openInApp(this.policyUrl);
+        }
+    }
+
+    cancel(): void {
+        void CoreSites.logout();
+    }
+}

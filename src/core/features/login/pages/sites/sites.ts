@@ -1,0 +1,82 @@
+import { Component, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import type { SiteSummary } from '@core/services/sites/types';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreLoginAccountsListComponent } from '../../components/accounts-list/accounts-list';
+import { CoreLoginHelper } from '../../services/login-helper';
+import type { GroupedAccounts } from '../../services/login-helper/types';
+
+/** Where people choose one of the accounts on the device, or add another. */
+@Component({
+    selector: 'page-core-login-sites',
+    imports: [
+        CoreFaIconDirective,
+        CoreLoadingComponent,
+        CoreLoginAccountsListComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonIcon,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+    templateUrl: './sites.html',
+})
+export class CoreLoginSitesPage implements OnInit {
+    accounts?: GroupedAccounts;
+    protected isEditing = false;
+
+    async ngOnInit(): Promise<void> {
+        if (CoreNavigator.getRouteBooleanParam('openAddSite')) {
+            void this.add(CoreNavigator.getRouteBooleanParam('showKeyboard'));
+        }
+
+        this.accounts = await CoreLoginHelper.getAccountsList();
+    }
+
+    async choose({ id }: SiteSummary): Promise<void> {
+        const modal = await CoreDomUtils.showModalLoading();
+
+        try {
+            // Those who must sign in again are asked to by now.
+            if (await CoreSites.loadSite(id)) {
+                await CoreNavigator.navigateToSiteHome();
+            }
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+        } finally {
+            void modal.dismiss();
+        }
+    }
+
+    async add(showKeyboard = true): Promise<void> {
+        await CoreLoginHelper.goToAddSite(false, showKeyboard);
+    }
+
+    async onDeleted(): Promise<void> {
+        if (!this.accounts?.count) {
+            await CoreLoginHelper.goToAddSite(true);
+        }
+    }
+
+    async openSettings(): Promise<void> {
+        await CoreNavigator.navigate('/settings');
+    }
+
+    protected toggleEdit(): void {
+        this.isEditing = !this.isEditing;
+    }
+}
