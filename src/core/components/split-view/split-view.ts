@@ -1,0 +1,108 @@
+import {
+    type AfterViewInit,
+    Component,
+    ElementRef,
+    HostBinding,
+    inject,
+    Input,
+    type OnDestroy,
+    ViewChild,
+} from '@angular/core';
+import type { ActivatedRouteSnapshot } from '@angular/router';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
+import { TranslatePipe } from '@ngx-translate/core';
+import { BehaviorSubject, type Observable, type Subscription } from 'rxjs';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreScreen } from '@core/services/screen';
+
+export enum CoreSplitViewMode {
+    MENU_ONLY = 'menu-only',
+    CONTENT_ONLY = 'content-only',
+    MENU_AND_CONTENT = 'menu-and-content',
+}
+
+/**
+ * Shows a list and, where there is room, the opened item beside it. The items' routes are below that of the list on tablets,
+ * and beside it on phones, where an item opens as a page of its own:
+ *
+ *     <ion-content><core-split-view placeholderText="…"><ion-list>…</ion-list></core-split-view></ion-content>
+ */
+@Component({
+    selector: 'core-split-view',
+    imports: [CoreEmptyBoxComponent, IonContent, IonRouterOutlet, TranslatePipe],
+    template: `
+        <ion-content class="menu">
+            <ng-content />
+        </ion-content>
+        <ion-router-outlet class="content-outlet" />
+        @if (placeholderText) {
+            <core-empty-box
+                class="content-placeholder"
+                icon="fas-circle-arrow-left"
+                [message]="placeholderText | translate"
+                [flipIconRtl]="true"
+            />
+        }
+    `,
+    styleUrl: './split-view.scss',
+})
+export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
+    @ViewChild(IonContent) menuContent!: IonContent;
+    @ViewChild(IonRouterOutlet) contentOutlet!: IonRouterOutlet;
+
+    /** Language key of what stands beside the list while no item is open. */
+    @Input() placeholderText = '';
+
+    /** Which sides are shown. Unless given, what is open and the room decide. */
+    @Input() mode?: CoreSplitViewMode;
+
+    readonly nativeElement: HTMLElement = inject(ElementRef).nativeElement;
+    private readonly outletRouteSubject = new BehaviorSubject<ActivatedRouteSnapshot | null>(null);
+    readonly outletRouteObservable: Observable<ActivatedRouteSnapshot | null> = this.outletRouteSubject.asObservable();
+    private readonly subscriptions: Subscription[] = [];
+    private layoutMode = this.getLayoutMode();
+
+    @HostBinding('class')
+    protected get className(): string {
+        const mode = this.mode ?? this.layoutMode;
+
+        return this.outletActivated ? `${mode} outlet-activated` : mode;
+    }
+
+    /** The item that is open beside the list. */
+    get outletRoute(): ActivatedRouteSnapshot | null {
+        return this.outletRouteSubject.value;
+    }
+
+    get outletActivated(): boolean {
+        return this.outletRoute !== null;
+    }
+
+    /** Whether it is itself the item of another list. */
+    get isNested(): boolean {
+        return !!this.nativeElement.parentElement?.closest('core-split-view');
+    }
+
+    ngAfterViewInit(): void {
+        const update = (): void =>
+            this.outletRouteSubject.next(
+                this.contentOutlet.isActivated ? this.contentOutlet.activatedRoute.snapshot : null,
+            );
+
+        this.subscriptions.push(
+            this.contentOutlet.activateEvents.subscribe(update),
+            this.contentOutlet.deactivateEvents.subscribe(() => this.outletRouteSubject.next(null)),
+            this.contentOutlet.stackDidChange.subscribe(update),
+            CoreScreen.layoutObservable.subscribe(() => (this.layoutMode = this.getLayoutMode())),
+        );
+    }
+
+    ngOnDestroy(): void {
+        this.subscriptions.forEach(subscription => subscription.unsubscribe());
+    }
+
+    private getLayoutMode(): CoreSplitViewMode {
+        return CoreScreen.isTablet ? CoreSplitViewMode.MENU_AND_CONTENT : CoreSplitViewMode.MENU_ONLY;
+    }
+}

@@ -1,0 +1,235 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+    Component,
+    ContentChild,
+    ElementRef,
+    EventEmitter,
+    inject,
+    Input,
+    type OnChanges,
+    type OnDestroy,
+    Output,
+    TemplateRef,
+    ViewChild,
+} from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import type { CoreSwipeSlidesItemsManager } from '@core/classes/items-management/swipe-slides-items-manager';
+import { CorePlatform } from '@core/services/platform';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { VerticalPoint } from '@core/services/utils/dom/measures';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreDom } from '@core/singletons/dom';
+import type { ListenerHandle } from '@core/singletons/events';
+import { CoreMath } from '@core/singletons/math';
+
+export interface SwipeSlidesOptions {
+    /** Position of the slide that is shown first. That of the source's initial item unless given. */
+    initialSlide?: number;
+
+    /** Brings the top of the slides back into view when another one is shown. */
+    scrollOnChange?: 'top' | 'none';
+
+    /** Has the slides as high as the one that is shown. */
+    autoHeight?: boolean;
+}
+
+export interface SwipeSlideItemData<Item = unknown> {
+    index: number;
+    item: Item;
+}
+
+/**
+ * Shows items one at a time; the user swipes from one to the next:
+ *
+ *     <core-swipe-slides [manager]="manager">
+ *         <ng-template let-item="item" let-active="active">…</ng-template>
+ *     </core-swipe-slides>
+ */
+@Component({
+    selector: 'core-swipe-slides',
+    imports: [NgTemplateOutlet],
+    template: `
+        @if (loaded) {
+            <div #slider class="core-slides" (scroll)="slidesScrolled()" (scrollend)="slideDidChange()">
+                @for (item of items; track manager!.getItemId(item)) {
+                    <div class="core-slide" [attr.inert]="isActive($index) ? null : ''">
+                        <ng-container *ngTemplateOutlet="template; context: { item, active: isActive($index) }" />
+                    </div>
+                }
+            </div>
+        }
+    `,
+    styleUrl: './swipe-slides.scss',
+})
+export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDestroy {
+    @Input() manager?: CoreSwipeSlidesItemsManager<Item>;
+    @Input() options: SwipeSlidesOptions = {};
+
+    /** While the user is still moving it. */
+    @Output() readonly onWillChange = new EventEmitter<SwipeSlideItemData<Item>>();
+    @Output() readonly onDidChange = new EventEmitter<SwipeSlideItemData<Item>>();
+
+    @ContentChild(TemplateRef) template?: TemplateRef<{ item: Item; active: boolean }>;
+
+    @ViewChild('slider')
+    set sliderRef(slider: ElementRef<HTMLElement> | undefined) {
+        this.slider = slider?.nativeElement;
+        if (this.slider) {
+            this.moveTo(this.shownIndex, false);
+        }
+    }
+
+    /** During a swipe both slides count. */
+    protected activeSlideIndexes: number[] = [];
+    private slider?: HTMLElement;
+    private shownIndex = 0;
+    private unsubscribe?: () => void;
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    private readonly content = inject(IonContent, { optional: true });
+    private readonly resizes: ListenerHandle = CoreDom.onWindowResize(() => this.moveTo(this.shownIndex, false));
+
+    get items(): Item[] {
+        return this.manager?.getSource().getItems() ?? [];
+    }
+
+    get loaded(): boolean {
+        return !!this.manager?.getSource().isLoaded();
+    }
+
+    ngOnChanges(): void {
+        if (!this.unsubscribe && this.manager) {
+            void this.initialize(this.manager);
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.unsubscribe?.();
+        this.resizes.off();
+    }
+
+    isActive(index: number): boolean {
+        return this.activeSlideIndexes.includes(index);
+    }
+
+    /** Does nothing when there is no such item. */
+    slideToItem(item: Item, animated = true): void {
+        const index = this.manager?.getSource().getItemIndex(item) ?? -1;
+        if (index >= 0) {
+            this.slideToIndex(index, animated);
+        }
+    }
+
+    slideToIndex(index: number, animated = true): void {
+        if (index >= 0 && index < this.items.length) {
+            this.moveTo(index, animated);
+        }
+    }
+
+    slideNext(animated = true): void {
+        this.slideToIndex(this.shownIndex + 1, animated);
+    }
+
+    slidePrev(animated = true): void {
+        this.slideToIndex(this.shownIndex - 1, animated);
+    }
+
+    /** Another slide has come to cover most of the width. */
+    protected slidesScrolled(): void {
+        const index = this.getIndexInView();
+        const item = this.items[index];
+
+        if (index !== this.shownIndex && item !== undefined) {
+            this.shownIndex = index;
+            this.activeSlideIndexes = [...this.activeSlideIndexes, index];
+            this.manager?.setSelectedItem(item);
+            this.onWillChange.emit({ index, item });
+            void this.scrollToTop();
+        }
+    }
+
+    protected slideDidChange(): void {
+        const index = this.getIndexInView();
+        const item = this.items[index];
+
+        if (this.activeSlideIndexes.length === 1 && this.isActive(index)) {
+            return;
+        }
+
+        this.activeSlideIndexes = item === undefined ? [] : [index];
+        if (item !== undefined) {
+            this.updateHeight();
+            this.onDidChange.emit({ index, item });
+            void this.scrollToTop();
+        }
+    }
+
+    private async initialize(manager: CoreSwipeSlidesItemsManager<Item>): Promise<void> {
+        const source = manager.getSource();
+
+        this.unsubscribe = source.addListener({ onItemsUpdated: () => void this.keepItem(manager) });
+        await source.waitForLoaded();
+        if (!this.items.length) {
+            return;
+        }
+
+        const wanted = this.options.initialSlide ?? source.getInitialItemIndex();
+        const index = CoreMath.clamp(wanted, 0, this.items.length - 1);
+        const item = this.items[index];
+
+        this.shownIndex = index;
+        this.activeSlideIndexes = [index];
+        manager.setSelectedItem(item);
+        this.onWillChange.emit({ index, item });
+        this.onDidChange.emit({ index, item });
+        this.moveTo(index, false);
+    }
+
+    /** Items can come in before the one that is shown. */
+    private async keepItem(manager: CoreSwipeSlidesItemsManager<Item>): Promise<void> {
+        const item = manager.getSelectedItem();
+        const index = item === null ? -1 : manager.getSource().getItemIndex(item);
+
+        if (index >= 0) {
+            this.shownIndex = index;
+            this.activeSlideIndexes = [index];
+            await CoreUtils.nextTick();
+            this.moveTo(index, false);
+        }
+    }
+
+    private getIndexInView(): number {
+        const { slider } = this;
+
+        return slider?.clientWidth ? Math.round(Math.abs(slider.scrollLeft) / slider.clientWidth) : this.shownIndex;
+    }
+
+    private moveTo(index: number, animated: boolean): void {
+        const { slider } = this;
+        if (!slider) {
+            return;
+        }
+
+        const behavior = animated && !CorePlatform.prefersReducedMotion() ? 'smooth' : 'instant';
+        slider.scrollTo({ left: index * slider.clientWidth * (CorePlatform.isRTL ? -1 : 1), behavior });
+        this.updateHeight();
+    }
+
+    private updateHeight(): void {
+        const slide = this.slider?.children[this.shownIndex] as HTMLElement | undefined;
+
+        if (this.options.autoHeight && this.slider && slide) {
+            this.slider.style.height = `${slide.scrollHeight}px`;
+        }
+    }
+
+    private async scrollToTop(): Promise<void> {
+        if (this.options.scrollOnChange !== 'top') {
+            return;
+        }
+
+        const scrollElement = await this.content?.getScrollElement();
+        if (!scrollElement || CoreDomUtils.isElementOutsideOfScreen(scrollElement, this.element, VerticalPoint.TOP)) {
+            this.element.scrollIntoView({ behavior: 'smooth' });
+        }
+    }
+}
