@@ -9,6 +9,7 @@ import {
 import { provideRouter, RouteReuseStrategy } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { provideIonicAngular } from '@ionic/angular/provide';
+import { corePageTransition } from '@core/classes/page-transition';
 import { getDatabaseProviders } from '@core/services/database';
 import { provideTranslations } from '@core/singletons/translate';
 import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
@@ -27,7 +28,11 @@ export const appConfig: ApplicationConfig = {
         provideHttpClient(),
         provideRouter(routes),
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
-        provideIonicAngular({ hardwareBackButton: true, innerHTMLTemplatesEnabled: true }),
+        provideIonicAngular({
+            hardwareBackButton: true,
+            innerHTMLTemplatesEnabled: true,
+            navAnimation: corePageTransition,
+        }),
         provideTranslations(),
         { provide: ApplicationInitStatus, useExisting: CoreApplicationInitStatus },
         getInitializerProviders(),

@@ -26,6 +26,6 @@ import { ModalController } from '@core/singletons/ionic';
 })
 export class CoreRefreshButtonModalComponent {
     async closeModal(): Promise<void> {
-        await ModalController.dismiss();
+        await ModalController.dismiss(true);
     }
 }
