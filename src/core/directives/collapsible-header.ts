@@ -55,6 +55,7 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
     protected readonly collapsedHeader: HTMLElement = inject(ElementRef).nativeElement;
     protected readonly enteredPromise = new CorePromisedValue<void>();
     private readonly logger = CoreLogger.getInstance('CoreCollapsibleHeaderDirective');
+    private setUp?: Promise<void>;
     private scrollElement?: HTMLElement;
     /** Ends the listeners on the content. */
     private tracking?: AbortController;
@@ -80,11 +81,14 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
         this.tracking?.abort();
     }
 
-    protected async init(): Promise<void> {
-        if (!this.collapsible || this.expandedHeader) {
-            return;
-        }
+    /** Sets the header up, once. Only what had no large title yet is tried again. */
+    protected init(): Promise<void> {
+        this.setUp ??= this.collapsible ? this.initialize() : undefined;
 
+        return this.setUp ?? Promise.resolve();
+    }
+
+    protected async initialize(): Promise<void> {
         const page = this.initializePage();
         await Promise.all([
             this.enteredPromise,
@@ -129,6 +133,7 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
 
         const expandedHeader = page.querySelector<HTMLElement>('ion-item[collapsible]');
         if (!expandedHeader) {
+            this.setUp = undefined;
             this.enabled = false;
             this.setEnabled(false);
             throw new Error("[collapsible-header] Couldn't initialize expanded header");
@@ -156,7 +161,7 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
     protected initializeFloatingTitle(): void {
         const title =
             this.expandedHeader?.querySelector<HTMLElement>(`h1.${ORIGINAL_TITLE_CLASS}`) ??
-            this.expandedHeader?.querySelector('h1');
+            this.expandedHeader?.querySelector<HTMLElement>(`h1:not(.${FLOATING_TITLE_CLASS})`);
         const barTitle = this.collapsedHeader.querySelector('h1');
         if (!title || !barTitle) {
             return;
@@ -214,6 +219,7 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
 
         this.tracking?.abort();
         this.content = undefined;
+        this.scrollElement = undefined;
         if (content) {
             await this.trackContentScroll(content);
         }

@@ -89,6 +89,8 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
 
         this.mergeContextMenus(container);
         this.movedChildren = CoreDomUtils.moveChildren(this.element, container, this.element.hasAttribute('prepend'));
+        // Tabs tell only those that are there when they are opened or closed.
+        this.forceHidden ||= !!this.element.closest('core-tab:not(.selected)');
         this.showHideAllElements();
 
         // The menu is the last button, but for the user's own.

@@ -30,8 +30,7 @@ import { CoreTabsComponent } from './tabs';
         role: 'tabpanel',
         tabindex: '0',
         '[id]': 'id',
-        '[class.selected]': 'isSelected',
-        '[attr.aria-hidden]': '!isSelected',
+        'aria-hidden': 'true',
         '[attr.aria-labelledby]': "id + '-tab'",
         // The browser would show it as a tooltip.
         '[attr.title]': 'null',
@@ -52,7 +51,6 @@ export class CoreTabComponent implements TabItem, OnDestroy, OnInit {
     loaded = false;
 
     readonly element: HTMLElement = inject(ElementRef).nativeElement;
-    protected isSelected = false;
     private readonly tabs = inject(CoreTabsComponent);
 
     ngOnInit(): void {
@@ -64,15 +62,19 @@ export class CoreTabComponent implements TabItem, OnDestroy, OnInit {
     }
 
     selectTab(): void {
-        this.isSelected = true;
         this.loaded = true;
-        this.showHideNavBarButtons(true);
+        this.setSelected(true);
         this.ionSelect.emit(this);
     }
 
     unselectTab(): void {
-        this.isSelected = false;
-        this.showHideNavBarButtons(false);
+        this.setSelected(false);
+    }
+
+    private setSelected(isSelected: boolean): void {
+        this.element.classList.toggle('selected', isSelected);
+        this.element.ariaHidden = String(!isSelected);
+        this.showHideNavBarButtons(isSelected);
     }
 
     /** Buttons that the tab has put into the page's header are there only while it is open. */

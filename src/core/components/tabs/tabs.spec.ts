@@ -1,4 +1,8 @@
 import { Component, type ComponentRef, ViewChild } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { useApp } from '../../../testing/unit/app';
 import { render } from '../../../testing/unit/render';
@@ -27,6 +31,26 @@ class TestComponent {
 
     @ViewChild(CoreTabsComponent, { static: true }) component!: CoreTabsComponent;
 }
+
+@Component({
+    imports: [CoreNavBarButtonsComponent, CoreTabComponent, CoreTabsComponent, IonButtons, IonHeader, IonToolbar],
+    template: `
+        <div class="ion-page">
+            <ion-header
+                ><ion-toolbar><ion-buttons slot="end" /></ion-toolbar
+            ></ion-header>
+            <core-tabs hideUntil>
+                <core-tab id="a"
+                    ><core-navbar-buttons slot="end"><button>Edit a</button></core-navbar-buttons></core-tab
+                >
+                <core-tab id="b"
+                    ><core-navbar-buttons slot="end"><button>Edit b</button></core-navbar-buttons></core-tab
+                >
+            </core-tabs>
+        </div>
+    `,
+})
+class ButtonsComponent {}
 
 describe('CoreTabsComponent', () => {
     const app = useApp();
@@ -67,11 +91,14 @@ describe('CoreTabsComponent', () => {
         { selectedIndex: 1, disabled: 'b', text: 'a c In a, loaded' },
         { selectedIndex: 7, disabled: 'a', text: 'b c In b, loaded' },
         { selectedIndex: 0, disabled: 'ac', text: 'In b, loaded' },
-    ])('opens tab $selectedIndex first, unless it is one of "$disabled"', async ({ selectedIndex, disabled, text }) => {
-        await show({ selectedIndex, tabs: ['a', 'b', 'c'].map(id => ({ id, enabled: !disabled.includes(id) })) });
+    ])(
+        'opens tab $selectedIndex first, but for the disabled ones: $disabled',
+        async ({ selectedIndex, disabled, text }) => {
+            await show({ selectedIndex, tabs: ['a', 'b', 'c'].map(id => ({ id, enabled: !disabled.includes(id) })) });
 
-        expect(getText()).toBe(text);
-    });
+            expect(getText()).toBe(text);
+        },
+    );
 
     it('waits until the tabs can be shown', async () => {
         await show({ isReady: false });
@@ -151,6 +178,17 @@ describe('CoreTabsComponent', () => {
         expect(getText()).toBe('a b c In b, loaded');
     });
 
+    it("shows only the open tab's buttons in the header", async () => {
+        const component = render(app, ButtonsComponent);
+        const root: HTMLElement = component.location.nativeElement;
+        const getButtons = (): string => root.querySelector('ion-header')?.innerText.trim() ?? '';
+        await vi.waitFor(() => expect(getButtons()).toBe('Edit a'));
+
+        root.querySelector<HTMLElement>('#b-tab')?.click();
+        await vi.waitFor(() => expect(getButtons()).toBe('Edit b'));
+        component.destroy();
+    });
+
     describe('with more tabs than fit', () => {
         const tabs = Array.from({ length: 10 }, (_, index) => ({ id: `t${index}` }));
         /** Positions of the buttons that can be seen. */
@@ -166,18 +204,20 @@ describe('CoreTabsComponent', () => {
         };
         const getArrows = (): HTMLElement[] => findAll('core-tabs-bar > button');
 
-        it('turns pages of buttons', async () => {
+        it.each(['ltr', 'rtl'])('turns pages of buttons (%s)', async direction => {
+            document.dir = direction;
             await show({ tabs });
             expect(getVisible()).toEqual([0, 1, 2]);
             expect(getArrows().map(arrow => getComputedStyle(arrow).visibility)).toEqual(['hidden', 'visible']);
 
             getArrows()[1].click();
             await vi.waitFor(() => expect(getVisible()).toEqual([3, 4, 5]));
-            find('[role=tablist]').scrollLeft = 10_000;
+            find('[role=tablist]').scrollLeft = direction === 'rtl' ? -10_000 : 10_000;
             await vi.waitFor(() => expect(getArrows()[1]).toHaveProperty('disabled', true));
             await new Promise(resolve => setTimeout(resolve, 150));
             getArrows()[0].click();
             await vi.waitFor(() => expect(getVisible()).toEqual([4, 5, 6]));
+            document.dir = '';
         });
 
         it('brings the open one into view, past disabled ones', async () => {
