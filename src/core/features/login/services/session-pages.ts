@@ -8,16 +8,23 @@ import { CoreLoginHelper } from './login-helper';
 
 /** Takes the user to the page that belongs to what has happened to the session. */
 export function openPagesOfSession(): void {
+    /** Whose pages the app shows. */
+    let activeSiteId: string | undefined;
+
+    CoreEvents.on(CoreEvents.LOGIN, ({ siteId }) => (activeSiteId = siteId));
     CoreEvents.on(CoreEvents.LOGOUT, ({ isRedirected }) => {
+        activeSiteId = undefined;
+
         if (!isRedirected && !CoreSites.restartsAfterLogout) {
             void CoreNavigator.navigate('/login/sites', { reset: true });
         }
     });
 
     CoreEvents.on(CoreEvents.SESSION_EXPIRED, ({ siteId, ...redirectData }) => {
-        const params = { siteId, ...getCurrentPage(), ...redirectData };
+        const isOnTheWay = !!redirectData.redirectPath || !!redirectData.urlToOpen;
+        const redirect = !isOnTheWay && siteId === activeSiteId ? getCurrentPage() : redirectData;
 
-        void CoreNavigator.navigate('/login/reconnect', { params, reset: true });
+        void CoreNavigator.navigate('/login/reconnect', { params: { siteId, ...redirect }, reset: true });
     });
 
     CoreEvents.on(CoreEvents.PASSWORD_CHANGE_FORCED, ({ siteId }) => void CoreLoginHelper.passwordChangeForced(siteId));
