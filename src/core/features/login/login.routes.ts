@@ -16,6 +16,10 @@ export const routes: Routes = [
     { path: 'credentials', loadChildren: () => CoreLoginHelper.getCredentialsRouteModule() },
     { path: 'reconnect', loadChildren: () => CoreLoginHelper.getReconnectRouteModule() },
     {
+        path: 'emailsignup',
+        loadComponent: async () => (await import('./pages/email-signup/email-signup')).CoreLoginEmailSignupPage,
+    },
+    {
         path: 'forgottenpassword',
         loadComponent: async () =>
             (await import('./pages/forgotten-password/forgotten-password')).CoreLoginForgottenPasswordPage,
