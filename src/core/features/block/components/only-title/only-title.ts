@@ -1,0 +1,38 @@
+import { Component, type OnInit } from '@angular/core';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreBlockBaseComponent } from '../../classes/base-block-component';
+
+/** A block that only leads to a page. */
+@Component({
+    selector: 'core-block-only-title',
+    imports: [IonItem, IonLabel, TranslatePipe],
+    template: `
+        <ion-item button detail class="ion-text-wrap" (click)="gotoBlock()">
+            <ion-label>
+                <h2>{{ title | translate }}</h2>
+            </ion-label>
+        </ion-item>
+    `,
+})
+export class CoreBlockOnlyTitleComponent extends CoreBlockBaseComponent implements OnInit {
+    constructor() {
+        super('CoreBlockOnlyTitleComponent');
+    }
+
+    override async ngOnInit(): Promise<void> {
+        this.fetchContentDefaultError = `Error getting ${this.block.contents?.title ?? ''} data.`;
+        await super.ngOnInit();
+    }
+
+    gotoBlock(): void {
+        if (this.link) {
+            void CoreNavigator.navigateToSitePath(this.link, {
+                ...this.navOptions,
+                ...(this.linkParams ? { params: this.linkParams } : undefined),
+            });
+        }
+    }
+}

@@ -1,0 +1,93 @@
+import { Component, Input, type OnInit, type QueryList, ViewChildren } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreCourse } from '@core/features/course/services/course';
+import type { CourseBlock } from '@core/features/course/services/types';
+import { CoreCoursesDashboard } from '@core/features/courses/services/dashboard';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { ModalController } from '@core/singletons/ionic';
+import { CoreBlockHelper } from '../../services/block-helper';
+import { CoreBlockComponent } from '../block/block';
+
+/** The blocks of a course, or those at the side of a dashboard, in a drawer. */
+@Component({
+    selector: 'core-block-side-blocks',
+    imports: [
+        ...[CoreBlockComponent, CoreEmptyBoxComponent, CoreFaIconDirective, CoreLoadingComponent, TranslatePipe],
+        ...[
+            IonButton,
+            IonButtons,
+            IonContent,
+            IonHeader,
+            IonIcon,
+            IonRefresher,
+            IonRefresherContent,
+            IonTitle,
+            IonToolbar,
+        ],
+    ],
+    templateUrl: './side-blocks.html',
+})
+export class CoreBlockSideBlocksComponent implements OnInit {
+    @Input() contextLevel = '';
+    @Input() instanceId = 0;
+
+    /** The dashboard's page whose blocks are shown. */
+    @Input() myDashboardPage?: string;
+
+    @ViewChildren(CoreBlockComponent) blocksComponents?: QueryList<CoreBlockComponent>;
+
+    blocks: CourseBlock[] = [];
+    loaded = false;
+
+    async ngOnInit(): Promise<void> {
+        await this.loadContent();
+        this.loaded = true;
+    }
+
+    async invalidateBlocks(): Promise<void> {
+        await Promise.allSettled([
+            this.contextLevel === 'course'
+                ? CoreCourse.invalidateCourseBlocks(this.instanceId)
+                : CoreCoursesDashboard.invalidateDashboardBlocks(this.myDashboardPage),
+            ...(this.blocksComponents?.map(component => component.invalidate()) ?? []),
+        ]);
+    }
+
+    async loadContent(): Promise<void> {
+        try {
+            const blocks =
+                this.contextLevel === 'course'
+                    ? await CoreBlockHelper.getCourseBlocks(this.instanceId)
+                    : (await CoreCoursesDashboard.getDashboardBlocks(undefined, undefined, this.myDashboardPage))
+                          .sideBlocks;
+
+            this.blocks = blocks.filter(({ name, contents }) => name !== 'html' || !!contents?.content.trim());
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            this.blocks = [];
+        }
+    }
+
+    async doRefresh(refresher?: HTMLIonRefresherElement): Promise<void> {
+        await CoreUtils.ignoreErrors(this.invalidateBlocks());
+        await this.loadContent();
+        await refresher?.complete();
+    }
+
+    async closeModal(): Promise<void> {
+        await ModalController.dismiss();
+    }
+}
