@@ -80,6 +80,10 @@ export type CourseInfoRecord = Omit<EnrolledCourseRecord, 'enablecompletion'> & 
     courseformatoptions?: { name: string; value: unknown }[];
 };
 
+/** What lists of courses know of each: some come from the user's own courses, others from a search or a look-up. */
+export type ListedCourseRecord = Omit<EnrolledCourseRecord, 'enablecompletion' | 'showgrades'> &
+    Partial<Pick<CourseDetailsRecord, 'enablecompletion' | 'enrollmentmethods' | 'showgrades'>>;
+
 export interface CourseCategoryRecord {
     id: number;
     name: string;

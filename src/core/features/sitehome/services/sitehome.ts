@@ -72,13 +72,7 @@ export class CoreSiteHomeProvider {
 
     private async hasContent(site: CoreSite): Promise<boolean> {
         const siteHomeId = site.getSiteHomeId();
-        const sections = await CoreCourse.getSections(
-            siteHomeId,
-            false,
-            true,
-            { emergencyCache: false },
-            site.getId(),
-        );
+        const sections = await CoreCourse.getSections(siteHomeId, false, true, { emergencyCache: false }, site.getId());
 
         return (
             sections.some(section => !!section.summary || !!section.modules?.length) ||

@@ -90,11 +90,9 @@ export function extractUrlsFromCSS(code: string): string[] {
 
 export function moveChildren(oldParent: HTMLElement, newParent: HTMLElement, prepend?: boolean): Node[] {
     const children = [...oldParent.childNodes];
-    if (prepend) {
-        newParent.prepend(...children);
-    } else {
-        newParent.append(...children);
-    }
+    const next = prepend ? newParent.firstChild : null;
+    // Not `prepend`: the screen kit's own version of it fails on some of its elements.
+    children.forEach(child => newParent.insertBefore(child, next));
 
     return children;
 }

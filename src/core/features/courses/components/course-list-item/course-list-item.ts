@@ -1,0 +1,119 @@
+import { booleanAttribute, Component, Input, type OnInit } from '@angular/core';
+import { CoreConstants } from '@core/constants';
+import { CoreCourseHelper } from '@core/features/course/services/course-helper';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreCourses } from '../../services/courses';
+import { CoreCoursesCourseCardBase, COURSE_CARD_IMPORTS, type EnrolmentIcon } from '../course-card';
+
+/** By the names of the site's ways into courses. */
+const ENROLMENT_ICONS: Record<string, EnrolmentIcon> = {
+    self: { label: 'core.courses.selfenrolment', icon: 'fas-key' },
+    guest: { label: 'core.courses.allowguests', icon: 'fas-unlock' },
+    paypal: { label: 'core.courses.otherenrolments', icon: 'fas-up-right-from-square' },
+    fee: { label: 'core.courses.otherenrolments', icon: 'fas-up-right-from-square' },
+};
+
+/** A course in a list, as a row or as a card. */
+@Component({
+    selector: 'core-courses-course-list-item',
+    imports: COURSE_CARD_IMPORTS,
+    templateUrl: '../course-card.html',
+    styleUrl: '../course-card.scss',
+    host: { '[class.core-course-as-card]': "layout === 'card' || layout === 'summarycard'" },
+})
+export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBase implements OnInit {
+    /** Whether there may be a download button. */
+    @Input({ transform: booleanAttribute }) showDownload = false;
+
+    /** "listwithenrol" for courses that the user may not be in; else "list", "card" or "summarycard". */
+    @Input() layout = 'listwithenrol';
+
+    isEnrolled = false;
+
+    protected get canDownload(): boolean {
+        return this.isEnrolled && this.showDownload && !this.courseOptionMenuEnabled;
+    }
+
+    protected get isStarred(): boolean {
+        return this.isEnrolled && !!this.course.isfavourite;
+    }
+
+    override ngOnChanges(): void {
+        void this.initPrefetchCourse();
+        super.ngOnChanges();
+    }
+
+    async ngOnInit(): Promise<void> {
+        this.isEnrolled = this.layout !== 'listwithenrol' || typeof this.course.progress === 'number';
+
+        if (!this.isEnrolled) {
+            try {
+                Object.assign(this.course, await CoreCourses.getUserCourse(this.course.id));
+                this.updateCourseFields();
+                this.isEnrolled = true;
+            } catch {
+                this.loadEnrolmentIcons();
+
+                return;
+            }
+        }
+
+        this.courseOptionMenuEnabled =
+            this.layout !== 'listwithenrol' && this.layout !== 'summarycard' && this.course.isfavourite !== undefined;
+        await this.initPrefetchCourse();
+    }
+
+    openCourse(): void {
+        if (this.isEnrolled) {
+            void CoreCourseHelper.openCourse(this.getCourseToOpen(), { params: { isGuest: false } });
+        } else {
+            void CoreNavigator.navigateToSitePath(`/course/${this.course.id}/summary`, {
+                params: { course: this.course },
+            });
+        }
+    }
+
+    override showCourseOptionsMenu(event: Event): Promise<void> {
+        void this.initPrefetchCourse(true);
+
+        return super.showCourseOptionsMenu(event);
+    }
+
+    /** Courses with a menu read their status only when it opens. */
+    protected async initPrefetchCourse(forceInit = false): Promise<void> {
+        if (
+            this.isDestroyed ||
+            !this.isEnrolled ||
+            !this.showDownload ||
+            (this.courseOptionMenuEnabled && !forceInit)
+        ) {
+            return;
+        }
+
+        await this.followCourseStatus();
+    }
+
+    protected updateCourseFields(): void {
+        const { progress } = this.course;
+
+        this.progress = typeof progress === 'number' ? progress : -1;
+        this.completionUserTracked = this.course.completionusertracked ?? false;
+    }
+
+    protected override updateCourseStatus(status: string): void {
+        super.updateCourseStatus(status);
+        this.prefetchCourseData.downloadSucceeded = status === CoreConstants.DOWNLOADED;
+    }
+
+    private loadEnrolmentIcons(): void {
+        const { enrollmentmethods } = this.course;
+        if (!enrollmentmethods) {
+            return;
+        }
+
+        this.enrolmentIcons = enrollmentmethods.flatMap(name => ENROLMENT_ICONS[name] ?? []);
+        if (!this.enrolmentIcons.length) {
+            this.enrolmentIcons = [{ label: 'core.courses.notenrollable', icon: 'fas-lock' }];
+        }
+    }
+}

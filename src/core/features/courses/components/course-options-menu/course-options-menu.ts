@@ -1,0 +1,41 @@
+import { Component, Input, type OnInit } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreConstants } from '@core/constants';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import type { CoursePrefetchInfo } from '@core/features/course/services/course-helper/course-downloads';
+import { PopoverController } from '@core/singletons/ionic';
+import { CoreCourses } from '../../services/courses';
+import type { ListedCourseRecord } from '../../services/types';
+import type { CourseMenuAction } from '../course-card';
+
+/** What can be done with a course in a list. Whoever opens the menu does it. */
+@Component({
+    selector: 'core-courses-course-options-menu',
+    imports: [CoreFaIconDirective, IonIcon, IonItem, IonLabel, IonList, IonSpinner, TranslatePipe],
+    templateUrl: './course-options-menu.html',
+})
+export class CoreCoursesCourseOptionsMenuComponent implements OnInit {
+    @Input({ required: true }) course!: ListedCourseRecord;
+
+    /** The opener's own record: it changes while the menu is open. */
+    @Input({ required: true }) prefetch!: CoursePrefetchInfo;
+
+    downloadCourseEnabled = false;
+
+    protected get isDownloaded(): boolean {
+        return this.prefetch.status === CoreConstants.DOWNLOADED || this.prefetch.status === CoreConstants.OUTDATED;
+    }
+
+    ngOnInit(): void {
+        this.downloadCourseEnabled = !CoreCourses.isDownloadCourseDisabledInSite();
+    }
+
+    action(name: CourseMenuAction): void {
+        void PopoverController.dismiss(name);
+    }
+}

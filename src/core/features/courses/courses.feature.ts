@@ -1,0 +1,70 @@
+import { inject, Injector, makeEnvironmentProviders } from '@angular/core';
+import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
+import { CoreCourseHelper } from '@core/features/course/services/course-helper';
+import { CoreMainMenuHomeDelegate } from '@core/features/mainmenu/services/home-delegate';
+import { CoreMainMenuDelegate } from '@core/features/mainmenu/services/mainmenu-delegate';
+import { CoreLocalNotifications } from '@core/services/local-notifications';
+import { ApplicationInit } from '@core/singletons/angular';
+import { onAppStart } from '@core/utils/feature';
+import {
+    buildTabMainRoutes,
+    MAIN_MENU_HOME_ROUTES,
+    MAIN_MENU_ROUTES,
+    MAIN_MENU_TAB_ROUTES,
+    provideModuleRoutes,
+} from '@core/utils/routes';
+import { CoreCoursesHelper } from './services/courses-helper';
+import { CoreCoursesCourseLinkHandler } from './services/handlers/course-link';
+import { CoreCoursesIndexLinkHandler } from './services/handlers/courses-index-link';
+import { CoreDashboardHomeHandler, CoreDashboardHomeHandlerService } from './services/handlers/dashboard-home';
+import { CoreCoursesDashboardLinkHandler } from './services/handlers/dashboard-link';
+import {
+    CoreCoursesMyCoursesHomeHandler,
+    CoreCoursesMyCoursesHomeHandlerService,
+} from './services/handlers/my-courses-home';
+
+export const CoreCoursesModule = makeEnvironmentProviders([
+    provideModuleRoutes(MAIN_MENU_HOME_ROUTES, {
+        children: [
+            {
+                path: CoreDashboardHomeHandlerService.PAGE_NAME,
+                loadChildren: async () => (await import('./courses.routes')).CoreCoursesDashboardLazyModule,
+            },
+        ],
+    }),
+    provideModuleRoutes(MAIN_MENU_ROUTES, {
+        children: [
+            {
+                path: CoreCoursesMyCoursesHomeHandlerService.PAGE_NAME,
+                loadChildren: async () => {
+                    const injector = inject(Injector);
+                    const [mainRoute] = await CoreCoursesHelper.getMyRouteModule();
+
+                    return buildTabMainRoutes(injector, {
+                        ...mainRoute,
+                        data: { mainMenuTabRoot: CoreCoursesMyCoursesHomeHandlerService.PAGE_NAME },
+                    });
+                },
+            },
+        ],
+    }),
+    provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
+        { path: 'courses', loadChildren: async () => (await import('./courses.routes')).CoreCoursesLazyModule },
+    ]),
+    onAppStart(() => {
+        CoreMainMenuHomeDelegate.registerHandler(CoreDashboardHomeHandler.instance);
+        CoreMainMenuDelegate.registerHandler(CoreCoursesMyCoursesHomeHandler.instance);
+        CoreContentLinksDelegate.registerHandler(CoreCoursesCourseLinkHandler.instance);
+        CoreContentLinksDelegate.registerHandler(CoreCoursesIndexLinkHandler.instance);
+        CoreContentLinksDelegate.registerHandler(CoreCoursesDashboardLinkHandler.instance);
+
+        // Reminders of courses.
+        CoreLocalNotifications.registerClick<{ instanceId: number; siteId: string }>(
+            'course',
+            async ({ instanceId, siteId }) => {
+                await ApplicationInit.donePromise;
+                await CoreCourseHelper.getAndOpenCourse(instanceId, undefined, siteId);
+            },
+        );
+    }),
+]);

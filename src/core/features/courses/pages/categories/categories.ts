@@ -1,0 +1,186 @@
+import { Component, type OnDestroy, type OnInit } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToggle } from '@ionic/angular/ion-toggle';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import type { TreeNode } from '@core/services/utils/utils/tree';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreTime } from '@core/singletons/time';
+import { Translate } from '@core/singletons/translate';
+import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
+import { CoreCourses, CoreCoursesProvider } from '../../services/courses';
+import { CourseDownloadSwitch } from '../../services/courses/download-switch';
+import type { CourseCategoryRecord, ListedCourseRecord } from '../../services/types';
+
+/** One level of the site's course categories, with the courses in it. */
+@Component({
+    selector: 'page-core-courses-categories',
+    imports: [
+        ...[CoreCoursesCourseListItemComponent, CoreEmptyBoxComponent, CoreFaIconDirective, CoreFormatTextDirective],
+        ...[CoreLoadingComponent, FormsModule, TranslatePipe],
+        ...[IonBackButton, IonBadge, IonButtons, IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList],
+        ...[IonRefresher, IonRefresherContent, IonTitle, IonToggle, IonToolbar],
+    ],
+    templateUrl: './categories.html',
+    styleUrl: '../course-lists.scss',
+})
+export class CoreCoursesCategoriesPage implements OnInit, OnDestroy {
+    /** 0 for the categories at the top. */
+    categoryId = 0;
+    title = Translate.instant('core.courses.categories');
+    currentCategory?: CourseCategoryRecord;
+    categories: TreeNode<CourseCategoryRecord>[] = [];
+    courses: ListedCourseRecord[] = [];
+    showOnlyEnrolled = false;
+    categoriesLoaded = false;
+    readonly downloads = new CourseDownloadSwitch();
+
+    protected isDestroyed = false;
+    protected categoryCourses: ListedCourseRecord[] = [];
+    protected readonly currentSiteId = CoreSites.getCurrentSiteId();
+    protected readonly enrolmentListener: ListenerHandle = CoreEvents.on(
+        CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
+        ({ action }) => {
+            if (action === CoreCoursesProvider.ACTION_ENROL) {
+                void this.fetchCategories();
+            }
+        },
+        this.currentSiteId,
+    );
+
+    private readonly logView = CoreTime.once(() => {
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
+            ws: 'core_course_get_categories',
+            name: this.title,
+            data: { categoryid: this.categoryId, category: 'course' },
+            url: `/course/index.php${this.categoryId > 0 ? `?categoryid=${this.categoryId}` : ''}`,
+        });
+    });
+
+    async ngOnInit(): Promise<void> {
+        this.categoryId = CoreNavigator.getRouteNumberParam('id') ?? 0;
+        this.showOnlyEnrolled = CoreNavigator.getRouteBooleanParam('enrolled') ?? false;
+
+        await this.fetchCategories();
+        this.categoriesLoaded = true;
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        this.downloads.destroy();
+        this.enrolmentListener.off();
+    }
+
+    async fetchCategories(): Promise<void> {
+        try {
+            const categories = await CoreCourses.getCategories(this.categoryId, true);
+
+            this.currentCategory = categories.find(({ id }) => id === this.categoryId);
+            this.categories = CoreUtils.formatTree(
+                categories
+                    .filter(category => category !== this.currentCategory)
+                    .sort((a, b) => a.depth - b.depth || a.sortorder - b.sortorder),
+                'parent',
+                'id',
+                this.categoryId,
+            );
+        } catch (error) {
+            this.showError(error, 'core.courses.errorloadcategories');
+
+            return;
+        }
+
+        if (this.currentCategory) {
+            this.title = this.currentCategory.name;
+
+            try {
+                this.categoryCourses = await CoreCourses.getCoursesByField('category', this.categoryId);
+                await this.filterEnrolled();
+            } catch (error) {
+                this.showError(error, 'core.courses.errorloadcourses');
+            }
+        }
+
+        this.logView();
+    }
+
+    async refreshCategories(refresher?: HTMLIonRefresherElement): Promise<void> {
+        await CoreUtils.ignoreErrors(
+            Promise.all([
+                CoreCourses.invalidateUserCourses(),
+                CoreCourses.invalidateCategories(this.categoryId, true),
+                CoreCourses.invalidateCoursesByField('category', this.categoryId),
+                CoreSites.getCurrentSite()?.invalidateConfig(),
+            ]),
+        );
+
+        try {
+            await this.fetchCategories();
+        } finally {
+            void refresher?.complete();
+        }
+    }
+
+    openCategory(categoryId: number): void {
+        void CoreNavigator.navigateToSitePath(`courses/categories/${categoryId}`, {
+            params: { enrolled: this.showOnlyEnrolled },
+        });
+    }
+
+    async filterEnrolled(): Promise<void> {
+        const { categoryCourses } = this;
+        if (!this.showOnlyEnrolled) {
+            this.courses = categoryCourses;
+
+            return;
+        }
+
+        await Promise.all(
+            categoryCourses.map(async course => {
+                if (typeof course.progress === 'number') {
+                    return;
+                }
+
+                const enrolled = await CoreUtils.ignoreErrors(CoreCourses.getUserCourse(course.id));
+                if (enrolled) {
+                    // Null for courses that don't follow the user's progress; the others stay without.
+                    course.progress = enrolled.progress ?? null;
+                    course.completionusertracked = enrolled.completionusertracked;
+                }
+            }),
+        );
+
+        // The switch may have been turned off, and the courses read again, meanwhile.
+        if (this.showOnlyEnrolled && categoryCourses === this.categoryCourses) {
+            this.courses = categoryCourses.filter(({ progress }) => progress !== undefined);
+        }
+    }
+
+    private showError(error: unknown, defaultText: string): void {
+        if (!this.isDestroyed) {
+            void CoreDomUtils.showErrorModalDefault(error, defaultText, true);
+        }
+    }
+}

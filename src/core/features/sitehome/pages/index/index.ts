@@ -1,0 +1,214 @@
+import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { ActivatedRoute, type Params } from '@angular/router';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { CoreSite } from '@core/classes/site/site';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreBlockSideBlocksButtonComponent } from '@core/features/block/components/side-blocks-button/side-blocks-button';
+import { CoreBlockHelper } from '@core/features/block/services/block-helper';
+import { CoreCourseModuleComponent } from '@core/features/course/components/module/module';
+import { CoreCourseSectionComponent } from '@core/features/course/components/course-section/course-section';
+import { CoreCourse } from '@core/features/course/services/course';
+import { CoreCourseHelper } from '@core/features/course/services/course-helper';
+import { CoreCourseModuleDelegate } from '@core/features/course/services/module-delegate';
+import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
+import type { CourseModuleRecord, CourseSectionRecord } from '@core/features/course/services/types';
+import { CoreCourses } from '@core/features/courses/services/courses';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreTime } from '@core/singletons/time';
+import { CoreSiteHome, type FrontPageItemName } from '../../services/sitehome';
+
+/** What opens another page. Announcements are an activity instead. */
+const ITEM_LINKS = {
+    LIST_OF_COURSE: {
+        title: 'core.courses.availablecourses',
+        icon: 'fas-graduation-cap',
+        open: 'openAvailableCourses',
+    },
+    LIST_OF_CATEGORIES: { title: 'core.courses.categories', icon: 'fas-folder', open: 'openCourseCategories' },
+    ENROLLED_COURSES: { title: 'core.courses.mycourses', icon: 'fas-book-open', open: 'openMyCourses' },
+    COURSE_SEARCH_BOX: { title: 'core.courses.searchcourses', icon: 'fas-magnifying-glass', open: 'openSearch' },
+} as const;
+
+/** The site's front page: a tab of the home page, and a page of its own inside the other tabs of the main menu. */
+@Component({
+    selector: 'page-core-sitehome-index',
+    imports: [
+        ...[CoreBlockSideBlocksButtonComponent, CoreCourseModuleComponent, CoreCourseSectionComponent],
+        ...[CoreEmptyBoxComponent, CoreFaIconDirective, CoreLoadingComponent, CoreNavBarButtonsComponent],
+        ...[IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList],
+        ...[IonRefresher, IonRefresherContent, IonTitle, IonToolbar, TranslatePipe],
+    ],
+    templateUrl: './index.html',
+})
+export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
+    dataLoaded = false;
+    hasContent = false;
+    hasBlocks = false;
+    items: FrontPageItemName[] = [];
+    siteHomeId = 1;
+    searchEnabled = false;
+    section?: CourseSectionRecord & { hasContent?: boolean };
+    newsForumModule?: CourseModuleRecord;
+    currentSite!: CoreSite;
+
+    /** The home page has a header already. */
+    protected readonly hasOwnHeader = !!inject(ActivatedRoute).snapshot.data['hasOwnHeader'];
+    protected readonly itemLinks: Partial<Record<FrontPageItemName, (typeof ITEM_LINKS)[keyof typeof ITEM_LINKS]>> =
+        ITEM_LINKS;
+    protected readonly updateSiteObserver: ListenerHandle = CoreEvents.on(
+        CoreEvents.SITE_UPDATED,
+        () => (this.searchEnabled = !CoreCourses.isSearchCoursesDisabledInSite()),
+        CoreSites.getCurrentSiteId(),
+    );
+
+    private readonly logView = CoreTime.once(async () => {
+        await CoreUtils.ignoreErrors(CoreCourse.logView(this.siteHomeId));
+
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            ws: 'core_course_view_course',
+            name: this.currentSite.getInfo()?.sitename ?? '',
+            data: { id: this.siteHomeId, category: 'course' },
+            url: '/?redirect=0',
+        });
+    });
+
+    async ngOnInit(): Promise<void> {
+        this.searchEnabled = !CoreCourses.isSearchCoursesDisabledInSite();
+        this.currentSite = CoreSites.getRequiredCurrentSite();
+        this.siteHomeId = this.currentSite.getSiteHomeId();
+
+        const module = CoreNavigator.getRouteParam<CourseModuleRecord>('module');
+        if (module) {
+            const modParams = CoreNavigator.getRouteParam<Params>('modParams');
+            const modNavOptions =
+                CoreNavigator.getRouteParam<NavigationOptions>('modNavOptions') ?? (modParams && { params: modParams });
+
+            void CoreCourseHelper.openModule(module, this.siteHomeId, { modNavOptions });
+        }
+
+        try {
+            await this.loadContent();
+        } finally {
+            this.dataLoaded = true;
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.updateSiteObserver.off();
+    }
+
+    async doRefresh(refresher?: HTMLIonRefresherElement): Promise<void> {
+        const { currentSite, siteHomeId } = this;
+        const modules = this.section?.modules ?? [];
+
+        await CoreUtils.ignoreErrors(
+            Promise.all([
+                CoreCourse.invalidateSections(siteHomeId),
+                currentSite
+                    .invalidateConfig()
+                    .then(() => currentSite.getConfig())
+                    .then(config => currentSite.setConfig(config)),
+                CoreCourse.invalidateCourseBlocks(siteHomeId),
+                modules.length ? CoreCourseModulePrefetchDelegate.invalidateModules(modules, siteHomeId) : undefined,
+            ]),
+        );
+
+        try {
+            await this.loadContent();
+        } finally {
+            void refresher?.complete();
+        }
+    }
+
+    openSearch(): void {
+        void CoreNavigator.navigateToSitePath('courses/list', { params: { mode: 'search' } });
+    }
+
+    openAvailableCourses(): void {
+        void CoreNavigator.navigateToSitePath('courses/list', { params: { mode: 'all' } });
+    }
+
+    openMyCourses(): void {
+        void CoreNavigator.navigateToSitePath('courses/list', { params: { mode: 'my' } });
+    }
+
+    openCourseCategories(): void {
+        void CoreNavigator.navigateToSitePath('courses/categories');
+    }
+
+    protected async loadContent(): Promise<void> {
+        const config = this.currentSite.getStoredConfig();
+
+        this.items = await CoreSiteHome.getFrontPageItems(config?.['frontpageloggedin']);
+        const hasItems = this.items.length > 0;
+
+        if (this.items.includes('NEWS_ITEMS')) {
+            await CoreUtils.ignoreErrors(this.loadNewsForum());
+        }
+
+        try {
+            // A site that told nothing about itself is taken to have the section.
+            await this.loadSection(!config || CoreCourse.isSiteHomeSectionShown(this.currentSite));
+            this.logView();
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+        }
+
+        this.hasContent = hasItems || !!this.section?.hasContent;
+        this.hasBlocks = await CoreBlockHelper.hasCourseBlocks(this.siteHomeId);
+    }
+
+    private async loadNewsForum(): Promise<void> {
+        const forum = await CoreSiteHome.getNewsForum(this.siteHomeId);
+        const module = await CoreCourse.getModule(forum.cmid, forum.course);
+
+        module.handlerData = await CoreCourseModuleDelegate.getModuleDataFor(
+            module.modname,
+            module,
+            this.siteHomeId,
+            undefined,
+            true,
+        );
+        this.newsForumModule = module;
+    }
+
+    private async loadSection(isShown: boolean): Promise<void> {
+        const sections = await CoreCourse.getSections(this.siteHomeId, false, true);
+        const section = isShown ? sections.find(({ section }) => section === 1) : undefined;
+
+        if (section) {
+            const { hasContent } = await CoreCourseHelper.addHandlerDataForModules(
+                [section],
+                this.siteHomeId,
+                undefined,
+                undefined,
+                true,
+            );
+            this.section = { ...section, hasContent };
+        } else {
+            this.section = undefined;
+        }
+    }
+}
