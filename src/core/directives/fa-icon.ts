@@ -13,6 +13,11 @@ export class CoreFaIconDirective implements OnChanges {
 
     private readonly element: HTMLIonIconElement = inject(ElementRef).nativeElement;
 
+    constructor() {
+        // Otherwise the element looks for the icon among its own as soon as it is in the page.
+        this.element.removeAttribute('name');
+    }
+
     ngOnChanges(): void {
         const [, library, icon] = /^(fa[srb])-(.+)$/.exec(this.name ?? '') ?? [];
 
