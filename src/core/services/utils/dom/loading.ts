@@ -5,6 +5,7 @@ export class CoreIonLoadingElement {
     private element?: HTMLIonLoadingElement;
     private isPaused = false;
     private isDismissed = false;
+    private leaving?: Promise<unknown>;
     private readonly dismissListeners: (() => void)[] = [];
 
     constructor(private text: string) {}
@@ -25,16 +26,20 @@ export class CoreIonLoadingElement {
         }
 
         this.isDismissed = true;
+        this.leaving = this.element?.dismiss();
+        await this.leaving;
         this.dismissListeners.splice(0).forEach(listener => listener());
-        await this.element?.dismiss();
     }
 
     onDismiss(listener: () => void): void {
         this.dismissListeners.push(listener);
     }
 
+    /** Resolves when the overlay is off the screen. */
     async pause(): Promise<void> {
         if (this.isDismissed || this.isPaused) {
+            await this.leaving;
+
             return;
         }
 
@@ -78,7 +83,10 @@ export class LoadingModals {
         return loading;
     }
 
-    /** The newest goes first; what is opened later stays on screen. */
+    /**
+     * The newest goes first; what is opened later stays on screen. Resolves when all are gone: an alert that closes beside one
+     * that is still leaving would leave the page hidden from screen readers.
+     */
     async pause(): Promise<void> {
         if (this.arePaused) {
             return;
