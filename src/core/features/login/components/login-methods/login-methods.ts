@@ -24,6 +24,7 @@ import type { LoginMethod } from '../../services/login-helper/types';
         }
     `,
     styleUrl: '../../login.scss',
+    styles: ':host { display: contents; }',
 })
 export class CoreLoginMethodsComponent implements OnInit {
     loginMethods: LoginMethod[] = [];
