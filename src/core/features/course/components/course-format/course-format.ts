@@ -67,8 +67,8 @@ type ViewedModule = Pick<ViewedModuleRow, 'cmId' | 'timeaccess' | 'sectionId'>;
     styleUrl: './course-format.scss',
 })
 export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
-    /** Enough activities to fill a tablet's screen: all of a long course would take seconds to draw. */
-    static readonly LOAD_MORE_ACTIVITIES = 15;
+    /** Enough activities to fill a screen: all of a long course would take seconds to draw. */
+    static readonly LOAD_MORE_ACTIVITIES = 10;
 
     @Input() course?: CourseAnyRecord;
     @Input() sections: Section[] = [];
