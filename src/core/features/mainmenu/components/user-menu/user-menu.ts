@@ -65,7 +65,6 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
     displaySwitchAccount = true;
     displayContactSupport = false;
     removeAccountOnLogout = false;
-    protected logoutLabel = '';
 
     private subscription?: Subscription;
     private isDestroyed = false;
@@ -79,7 +78,6 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
         this.displaySwitchAccount = !site.isFeatureDisabled('NoDelegate_SwitchAccount');
         this.displayContactSupport = new CoreUserAuthenticatedSupportConfig(site).canContactSupport();
         this.removeAccountOnLogout = !!CoreConstants.CONFIG.removeaccountonlogout;
-        this.logoutLabel = CoreLoginHelper.getLogoutLabel(site);
         void this.loadSiteLogo();
         this.siteName = await site.getSiteName();
 
