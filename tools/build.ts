@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { existsSync, readdirSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findFiles, ROOT } from './files';
@@ -39,9 +39,24 @@ export async function build(): Promise<void> {
         throw new Error('The app could not be built.');
     }
 
-    const files = findFiles('.', '', APP_FOLDER).filter(path => statSync(join(APP_FOLDER, path)).isFile());
-    writeFileSync(FILE_LIST, JSON.stringify(files.map(path => path.slice(1))));
+    writeFileSync(FILE_LIST, JSON.stringify(listFiles()));
     utimesSync(FILE_LIST, start, start);
+}
+
+/** Of the thousands of icons, only those that the code names: sites can ask for all others. */
+function listFiles(): string[] {
+    const code = [...findFiles('src', '.ts'), ...findFiles('src', '.html')]
+        .map(path => readFileSync(join(ROOT, path), 'utf8'))
+        .join('\n');
+    const names = new Set(code.match(/[\w-]+/g));
+
+    return findFiles('.', '', APP_FOLDER)
+        .map(path => `/${path}`)
+        .filter(path => {
+            const [, library, icon] = /^\/(svg|assets\/fonts\/font-awesome\/\w+)\/(.+)\.svg$/.exec(path) ?? [];
+
+            return !icon || names.has(library === 'svg' ? icon : `fa${library.split('/')[3][0]}-${icon}`);
+        });
 }
 
 /** Folders count too: theirs is the only date that tells of a deleted file. */

@@ -1,5 +1,5 @@
 import { existsSync, readdirSync } from 'node:fs';
-import { join, sep } from 'node:path';
+import { join, relative, sep } from 'node:path';
 
 export const ROOT = join(import.meta.dirname, '..');
 
@@ -9,9 +9,10 @@ export function findFiles(folder: string, ending: string, root = ROOT): string[]
         return [];
     }
 
-    return readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
+    return readdirSync(join(root, folder), { recursive: true, withFileTypes: true })
+        .filter(entry => entry.isFile())
+        .map(entry => relative(root, join(entry.parentPath, entry.name)).split(sep).join('/'))
         .filter(path => path.endsWith(ending))
-        .map(path => `${folder}/${path.split(sep).join('/')}`)
         .sort();
 }
 

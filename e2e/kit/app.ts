@@ -24,6 +24,17 @@ export class App {
         await this.page.goto(path);
     }
 
+    /** Starts the app as somebody who uses it for the first time, and signs in to the demo site. */
+    async signIn(username: 'student' | 'teacher' = 'student'): Promise<void> {
+        const password = this.site.users.first({ username })?.password ?? '';
+
+        await this.open();
+        await this.page.getByRole('textbox', { name: 'Username' }).fill(username);
+        await this.page.getByRole('textbox', { name: 'Password' }).fill(password);
+        await this.page.getByRole('button', { name: 'Sign in' }).click();
+        await this.page.waitForURL('**/main/**');
+    }
+
     /** Cuts the connection of the device, or gives it back. */
     async setOffline(offline: boolean): Promise<void> {
         await this.page.context().setOffline(offline);

@@ -4,6 +4,7 @@ import {
     type ApplicationConfig,
     ApplicationInitStatus,
     type Provider,
+    provideAppInitializer,
     provideZoneChangeDetection,
 } from '@angular/core';
 import { provideRouter, RouteReuseStrategy } from '@angular/router';
@@ -11,6 +12,7 @@ import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { corePageTransition } from '@core/classes/page-transition';
 import { getDatabaseProviders } from '@core/services/database';
+import { CoreEmulatorHelper } from '@core/features/emulator/services/emulator-helper';
 import { provideTranslations } from '@core/singletons/translate';
 import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
 import { features } from '../../generated/features';
@@ -36,6 +38,7 @@ export const appConfig: ApplicationConfig = {
         provideTranslations(),
         { provide: ApplicationInitStatus, useExisting: CoreApplicationInitStatus },
         getInitializerProviders(),
+        provideAppInitializer(() => CoreEmulatorHelper.startFilesWorker()),
         getDatabaseProviders(),
         features,
     ],

@@ -1,8 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { CoreFile } from '@core/services/file';
+import { CoreUtils } from '@core/services/utils/utils';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { FileMock } from './file-system';
+
+/** Milliseconds. The app starts without stored pictures rather than not at all. */
+const MAX_WAIT = 2000;
 
 /** Prepares what stands in for the device when the app runs in a desktop browser. */
 @Injectable({ providedIn: 'root' })
@@ -18,14 +22,20 @@ export class CoreEmulatorHelperProvider {
     /** Has stored files served to pages and frames, and the app itself kept for times without a network. */
     async startFilesWorker(): Promise<void> {
         try {
-            await navigator.serviceWorker.register('/files-worker.js');
-            const registration = await navigator.serviceWorker.ready;
+            const { serviceWorker } = navigator;
+            await serviceWorker.register('/files-worker.js');
+            const { active } = await serviceWorker.ready;
 
-            // A reload that skips the cache also skips the worker, until it takes the page again.
-            if (!navigator.serviceWorker.controller) {
-                registration.active?.postMessage('claim');
+            // On the first visit, and after a reload that skips the cache, the worker has to take the page.
+            if (!serviceWorker.controller) {
+                const isTaken = new Promise(done =>
+                    serviceWorker.addEventListener('controllerchange', done, { once: true }),
+                );
+                active?.postMessage('claim');
+                await Promise.race([isTaken, CoreUtils.wait(MAX_WAIT)]);
             }
-            registration.active?.postMessage('store-app');
+
+            active?.postMessage('store-app');
         } catch (error) {
             this.logger.warn('Stored files cannot be shown in frames', error);
         }
