@@ -14,13 +14,16 @@ export default defineFunction({
         wsfunction: text().optional(),
     }),
     run({ courseid }, { site }) {
-        return getEnrolmentMethods(site.rows(courses).get(courseid)).map(({ id, type, name }) => ({
-            id,
-            courseid,
-            type,
-            name,
-            status: '1',
-            ...(type !== 'manual' && { wsfunction: `enrol_${type}_get_instance_info` }),
-        }));
+        // Only ways that people can go by themselves: nobody is asked to wait for the teacher's.
+        return getEnrolmentMethods(site.rows(courses).get(courseid))
+            .filter(({ type }) => type !== 'manual')
+            .map(({ id, type, name }) => ({
+                id,
+                courseid,
+                type,
+                name,
+                status: '1',
+                wsfunction: `enrol_${type}_get_instance_info`,
+            }));
     },
 });
