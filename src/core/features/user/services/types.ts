@@ -32,6 +32,7 @@ export interface UserProfileRecord extends StoredUserSummary {
     /** Its name in the user's language. */
     country?: string;
     url?: string;
+    department?: string;
     description?: string;
     descriptionformat?: number;
 

@@ -12,6 +12,8 @@ export interface UserProfileField {
     description?: string;
     defaultdata?: string;
     value?: string;
+    /** The value as people read it, on sites that send it. */
+    displayvalue?: string;
     required?: boolean | number;
     /** Only the site's administrators change it. */
     locked?: boolean | number;

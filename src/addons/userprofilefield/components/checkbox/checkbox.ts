@@ -1,0 +1,43 @@
+import { Component } from '@angular/core';
+import { FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
+import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
+import type { UserProfileField } from '@core/features/user/services/user-profile-field-delegate';
+import { CoreUtils } from '@core/services/utils/utils';
+
+@Component({
+    selector: 'addon-user-profile-field-checkbox',
+    imports: [CoreUserProfileFieldValueComponent, IonCheckbox, ReactiveFormsModule, TranslatePipe],
+    template: `
+        @if (control) {
+            <ion-checkbox
+                labelPlacement="end"
+                justify="start"
+                [formControl]="control"
+                [errorText]="'core.required' | translate"
+            >
+                {{ field?.name }}
+            </ion-checkbox>
+        } @else {
+            <core-user-profile-field-value
+                [field]="field"
+                [value]="(isTicked(field?.value) ? 'core.yes' : 'core.no') | translate"
+            />
+        }
+    `,
+    styleUrl: './checkbox.scss',
+})
+export class AddonUserProfileFieldCheckboxComponent extends CoreUserProfileFieldBaseComponent<boolean> {
+    protected override createFormControl(field: UserProfileField): FormControl<boolean | null> {
+        return new FormControl(
+            { value: this.isTicked(field.defaultdata), disabled: this.disabled },
+            this.required && !field.locked ? Validators.requiredTrue : null,
+        );
+    }
+
+    protected isTicked(value?: string): boolean {
+        return CoreUtils.isTrueOrOne(value);
+    }
+}

@@ -1,0 +1,41 @@
+import { Component } from '@angular/core';
+import { ReactiveFormsModule } from '@angular/forms';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
+import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
+import type { UserProfileField } from '@core/features/user/services/user-profile-field-delegate';
+
+@Component({
+    selector: 'addon-user-profile-field-menu',
+    imports: [CoreUserProfileFieldValueComponent, ReactiveFormsModule, TranslatePipe],
+    template: `
+        @if (control) {
+            <label>
+                {{ field?.name }}
+                <select [formControl]="control" [required]="required">
+                    @if (!options.includes('')) {
+                        <option value="">{{ 'core.choosedots' | translate }}</option>
+                    }
+                    @for (option of options; track $index) {
+                        <option [value]="option">{{ option }}</option>
+                    }
+                </select>
+            </label>
+            @if (control.touched && control.invalid) {
+                <p role="alert">{{ 'core.required' | translate }}</p>
+            }
+        } @else {
+            <core-user-profile-field-value [field]="field" />
+        }
+    `,
+    styleUrl: './menu.scss',
+})
+export class AddonUserProfileFieldMenuComponent extends CoreUserProfileFieldBaseComponent {
+    options: string[] = [];
+
+    protected override initForEdit(field: UserProfileField): void {
+        super.initForEdit(field);
+
+        this.options = field.param1 ? field.param1.split(/\r\n|\r|\n/) : [];
+    }
+}

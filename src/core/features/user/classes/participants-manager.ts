@@ -1,0 +1,23 @@
+import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreUtils } from '@core/services/utils/utils';
+import { Translate } from '@core/singletons/translate';
+import type { UserProfileRecord } from '../services/types';
+import { CoreUser } from '../services/user';
+import type { CoreUserParticipantsSource } from './participants-source';
+
+/** The list of a course's people on a screen. */
+export class CoreUserParticipantsManager extends CoreListItemsManager<UserProfileRecord, CoreUserParticipantsSource> {
+    protected override async logActivity(): Promise<void> {
+        const { COURSE_ID: courseId } = this.getSource();
+
+        await CoreUtils.ignoreErrors(CoreUser.logParticipantsView(courseId));
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
+            ws: 'core_user_view_user_list',
+            name: Translate.instant('core.user.participants'),
+            data: { courseid: courseId, category: 'user' },
+            url: `/user/index.php?id=${courseId}`,
+        });
+    }
+}

@@ -1,0 +1,41 @@
+import type { Params } from '@angular/router';
+import {
+    CoreRoutedItemsManagerSource,
+    type LoadedItemsPage,
+} from '@core/classes/items-management/routed-items-manager-source';
+import type { UserProfileRecord } from '../services/types';
+import { CoreUser, CoreUserProvider } from '../services/user';
+
+/** The people of a course, all or those that a search finds. */
+export class CoreUserParticipantsSource extends CoreRoutedItemsManagerSource<UserProfileRecord> {
+    constructor(
+        readonly COURSE_ID: number,
+        readonly search = '',
+    ) {
+        super();
+    }
+
+    static override getSourceId(courseId: number, search = ''): string {
+        return `${courseId}#${search}`;
+    }
+
+    override getItemPath(user: UserProfileRecord): string {
+        return String(user.id);
+    }
+
+    override getItemQueryParams(): Params {
+        return { search: this.search };
+    }
+
+    override getPageLength(): number {
+        return CoreUserProvider.PARTICIPANTS_LIST_LIMIT;
+    }
+
+    protected override async loadPageItems(page: number): Promise<LoadedItemsPage<UserProfileRecord>> {
+        const { participants, canLoadMore } = this.search
+            ? await CoreUser.searchParticipants(this.COURSE_ID, this.search, true, page)
+            : await CoreUser.getParticipants(this.COURSE_ID, page * this.getPageLength());
+
+        return { items: participants, hasMoreItems: canLoadMore };
+    }
+}

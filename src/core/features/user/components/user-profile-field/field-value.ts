@@ -1,0 +1,31 @@
+import { Component, Input } from '@angular/core';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import type { UserProfileField } from '../../services/user-profile-field-delegate';
+
+/** A profile field that is only read: its name, and below it the value. */
+@Component({
+    selector: 'core-user-profile-field-value',
+    imports: [CoreFormatTextDirective, IonItem, IonLabel],
+    template: `
+        @if (text) {
+            <ion-item class="ion-text-wrap">
+                <ion-label>
+                    <p><core-format-text [text]="field?.name" contextLevel="system" [contextInstanceId]="0" /></p>
+                    <core-format-text [text]="text" contextLevel="system" [contextInstanceId]="0" />
+                </ion-label>
+            </ion-item>
+        }
+    `,
+})
+export class CoreUserProfileFieldValueComponent {
+    @Input() field?: UserProfileField;
+
+    /** In place of what the site has. */
+    @Input() value?: string;
+
+    protected get text(): string | undefined {
+        return this.value ?? this.field?.displayvalue ?? this.field?.value;
+    }
+}

@@ -1,0 +1,50 @@
+import { Component } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+
+/** Leads to the site's form, because the site needs to know more of the user before it answers. */
+@Component({
+    selector: 'page-core-user-complete-profile',
+    imports: [CoreEmptyBoxComponent, IonButton, IonContent, IonHeader, IonTitle, IonToolbar, TranslatePipe],
+    templateUrl: './complete-profile.html',
+    styles: `
+        div {
+            display: flex;
+            flex-direction: column;
+            gap: var(--core-space-1);
+            width: min(100%, 20rem);
+        }
+    `,
+})
+export class CoreUserCompleteProfilePage {
+    private readonly siteId = CoreNavigator.getRouteParam('siteId') ?? CoreSites.getCurrentSiteId();
+
+    async openForm(): Promise<void> {
+        try {
+            const site = await CoreSites.getSite(this.siteId);
+
+            await site.openInBrowserWithAutoLogin(`${site.getURL()}/user/edit.php`, undefined, {
+                showBrowserWarning: false,
+            });
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+        }
+    }
+
+    /** The site says again when something is still missing. */
+    goOn(): void {
+        void CoreNavigator.navigateToSiteHome({ siteId: this.siteId });
+    }
+
+    leave(): void {
+        void CoreSites.logout();
+    }
+}

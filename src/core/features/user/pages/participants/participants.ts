@@ -1,0 +1,143 @@
+import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonSearchbar } from '@ionic/angular/ion-searchbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreUserParticipantsManager } from '../../classes/participants-manager';
+import { CoreUserParticipantsSource } from '../../classes/participants-source';
+import { CoreUser } from '../../services/user';
+
+/** The people of a course. The route around decides what opens for one of them. */
+@Component({
+    selector: 'page-core-user-participants',
+    imports: [
+        ...[CoreEmptyBoxComponent, CoreInfiniteLoadingComponent, CoreLoadingComponent, CoreSplitViewComponent],
+        ...[CoreTimeAgoPipe, CoreUserAvatarComponent, TranslatePipe],
+        ...[IonContent, IonItem, IonLabel, IonList, IonRefresher, IonRefresherContent, IonSearchbar],
+    ],
+    templateUrl: './participants.html',
+    styleUrl: './participants.scss',
+})
+export class CoreUserParticipantsPage implements OnInit, OnDestroy {
+    @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
+
+    participants?: CoreUserParticipantsManager;
+    searchQuery = '';
+    canSearch = false;
+    loaded = false;
+    loadMoreError = false;
+
+    private courseId!: number;
+    private isDestroyed = false;
+    private readonly route = inject(ActivatedRoute);
+
+    async ngOnInit(): Promise<void> {
+        try {
+            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route: this.route });
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            void CoreNavigator.back();
+
+            return;
+        }
+
+        this.canSearch = CoreUser.canSearchParticipantsInSite();
+        this.participants = this.createManager('');
+        await this.show(this.participants);
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        this.participants?.destroy();
+    }
+
+    /** Shows those whose name holds the text, or all of them again. */
+    async search(text: string): Promise<void> {
+        const query = text.trim();
+        if (query === this.searchQuery) {
+            return;
+        }
+
+        const previous = this.participants;
+        this.searchQuery = query;
+        this.loaded = false;
+        this.participants = this.createManager(query);
+        previous?.destroy();
+        await this.show(this.participants);
+    }
+
+    async refreshParticipants(refresher?: HTMLIonRefresherElement): Promise<void> {
+        await CoreUtils.ignoreErrors(CoreUser.invalidateParticipantsList(this.courseId));
+
+        try {
+            await this.participants?.reload();
+            this.loadMoreError = false;
+        } catch (error) {
+            this.showError(error);
+        } finally {
+            void refresher?.complete();
+        }
+    }
+
+    async loadMore(complete: () => void): Promise<void> {
+        const { participants } = this;
+
+        try {
+            await participants?.load();
+            this.loadMoreError = false;
+        } catch (error) {
+            if (participants === this.participants) {
+                this.showError(error);
+            }
+        } finally {
+            complete();
+        }
+    }
+
+    private createManager(search: string): CoreUserParticipantsManager {
+        const source = CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(CoreUserParticipantsSource, [
+            this.courseId,
+            search,
+        ]);
+
+        return new CoreUserParticipantsManager(source, this.route);
+    }
+
+    private async show(participants: CoreUserParticipantsManager): Promise<void> {
+        this.loadMoreError = false;
+
+        try {
+            await participants.reload();
+        } catch (error) {
+            if (participants === this.participants) {
+                this.showError(error);
+            }
+        }
+
+        // Another search may have begun, or the page have been left.
+        if (participants === this.participants && !this.isDestroyed) {
+            this.loaded = true;
+            await participants.start(this.splitView);
+        }
+    }
+
+    private showError(error: unknown): void {
+        this.loadMoreError = true;
+        void CoreDomUtils.showErrorModalDefault(error, 'core.user.errorloadparticipants', true);
+    }
+}

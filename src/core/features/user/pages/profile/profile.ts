@@ -1,0 +1,255 @@
+import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { Subscription } from 'rxjs';
+import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
+import type { CoreSite } from '@core/classes/site/site';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
+import { CoreCourses } from '@core/features/courses/services/courses';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreTime } from '@core/singletons/time';
+import { Translate } from '@core/singletons/translate';
+import { CoreUserParticipantsSource } from '../../classes/participants-source';
+import type { UserProfileRecord, UserSummary } from '../../services/types';
+import { CoreUser, CoreUserProvider } from '../../services/user';
+import {
+    CoreUserDelegate,
+    CoreUserDelegateContext,
+    CoreUserDelegateService,
+    type ProfileHandlerData,
+    type ProfileHandlerEntry,
+} from '../../services/user-delegate';
+import { CoreUserHelper } from '../../services/user-helper';
+import { followRefreshes, followUserOfRoute, hideStreet } from '../shown-user';
+
+/** Leads from one participant of a course to the next. */
+class CoreUserSwipeItemsManager extends CoreSwipeNavigationItemsManager<
+    UserProfileRecord,
+    CoreUserParticipantsSource
+> {}
+
+/** Who somebody is, on the site or in a course, and what the user can do with them. */
+@Component({
+    selector: 'page-core-user-profile',
+    imports: [
+        ...[CoreEmptyBoxComponent, CoreFaIconDirective, CoreLoadingComponent, CoreSwipeNavigationDirective],
+        ...[CoreUserAvatarComponent, TranslatePipe],
+        ...[IonBackButton, IonBadge, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList],
+        ...[IonRefresher, IonRefresherContent, IonSpinner, IonTitle, IonToolbar],
+    ],
+    templateUrl: './profile.html',
+    styleUrl: './profile.scss',
+})
+export class CoreUserProfilePage implements OnInit, OnDestroy {
+    courseId?: number;
+    userId!: number;
+    user?: UserSummary;
+    userLoaded = false;
+    isLoadingHandlers = false;
+    rolesFormatted = '';
+    userGroups?: string;
+
+    // What the site says of the person.
+    isDeleted = false;
+    isSuspended = false;
+    isEnrolled = true;
+
+    communicationHandlers: ProfileHandlerData[] = [];
+    actionHandlers: ProfileHandlerData[] = [];
+    newPageHandlers: ProfileHandlerData[] = [];
+
+    /** The course's participants, when the page was opened from their list. */
+    users?: CoreUserSwipeItemsManager;
+
+    protected site!: CoreSite;
+    private readonly route = inject(ActivatedRoute);
+    private refreshListener?: ListenerHandle;
+    private handlersSubscription?: Subscription;
+    private routeSubscription?: Subscription;
+    private logView = CoreTime.once((user: UserSummary) => this.performLogView(user));
+
+    private get context(): CoreUserDelegateContext {
+        return this.courseId ? CoreUserDelegateContext.COURSE : CoreUserDelegateContext.SITE;
+    }
+
+    async ngOnInit(): Promise<void> {
+        try {
+            this.site = CoreSites.getRequiredCurrentSite();
+            this.readParams();
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            void CoreNavigator.back();
+
+            return;
+        }
+
+        this.refreshListener = followRefreshes(this.site.getId(), () => this.user);
+        this.routeSubscription = followUserOfRoute(this.route, () => this.showAnother());
+        if (this.courseId && this.route.snapshot.data['swipeManagerSource'] === 'participants') {
+            this.users = new CoreUserSwipeItemsManager(
+                CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(CoreUserParticipantsSource, [
+                    this.courseId,
+                    CoreNavigator.getRouteParam<string>('search'),
+                ]),
+            );
+            void this.users.start();
+        }
+
+        await this.load();
+    }
+
+    ngOnDestroy(): void {
+        this.users?.destroy();
+        this.handlersSubscription?.unsubscribe();
+        this.routeSubscription?.unsubscribe();
+        this.refreshListener?.off();
+    }
+
+    async refreshUser(refresher?: HTMLIonRefresherElement): Promise<void> {
+        await Promise.allSettled([
+            CoreUser.invalidateUserCache(this.userId),
+            CoreCourses.invalidateUserNavigationOptions(),
+            CoreCourses.invalidateUserAdministrationOptions(),
+        ]);
+        await this.fetchUser();
+        void refresher?.complete();
+
+        if (this.user) {
+            const { courseId, userId, user } = this;
+            CoreEvents.trigger(
+                CoreUserProvider.USER_PROFILE_REFRESHED,
+                { siteId: this.site.getId(), courseId, userId, user },
+                this.site.getId(),
+            );
+        }
+    }
+
+    openUserDetails(): void {
+        const { courseId, userId } = this;
+
+        void CoreNavigator.navigateToSitePath('user/about', { params: { courseId, userId } });
+    }
+
+    handlerClicked(event: Event, handler: ProfileHandlerData): void {
+        if (this.user) {
+            handler.action(event, this.user, this.context, this.courseId);
+        }
+    }
+
+    private readParams(): void {
+        const courseId = CoreNavigator.getRouteNumberParam('courseId');
+
+        this.userId = CoreNavigator.getRequiredRouteNumberParam('userId');
+        this.courseId = courseId && courseId !== this.site.getSiteHomeId() ? courseId : undefined;
+    }
+
+    private async load(): Promise<void> {
+        const { userId } = this;
+        await this.fetchUser();
+
+        if (userId === this.userId) {
+            this.userGroups =
+                this.courseId && this.user?.groups
+                    ? this.user.groups.map(({ name }) => name).join(`${Translate.instant('core.listsep')} `)
+                    : undefined;
+            this.userLoaded = true;
+        }
+    }
+
+    private showAnother(): void {
+        this.readParams();
+        this.user = undefined;
+        this.userLoaded = false;
+        this.isDeleted = false;
+        this.isSuspended = false;
+        this.isEnrolled = true;
+        this.showHandlers([]);
+        this.logView = CoreTime.once((user: UserSummary) => this.performLogView(user));
+        void this.load();
+    }
+
+    private async fetchUser(): Promise<void> {
+        const { userId, courseId, context } = this;
+
+        try {
+            const user = await CoreUser.getProfile(userId, courseId);
+            if (userId !== this.userId) {
+                return;
+            }
+
+            hideStreet(user);
+            this.rolesFormatted = CoreUserHelper.formatRoleList(user.roles);
+            this.user = user;
+
+            this.handlersSubscription?.unsubscribe();
+            this.handlersSubscription = CoreUserDelegate.getProfileHandlersFor(user, context, courseId).subscribe(
+                entries => {
+                    this.showHandlers(entries);
+                    this.isLoadingHandlers = !CoreUserDelegate.areHandlersLoaded(userId, context, courseId);
+                },
+            );
+            this.logView(user);
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+        }
+    }
+
+    private showHandlers(entries: ProfileHandlerEntry[]): void {
+        const { TYPE_ACTION, TYPE_COMMUNICATION } = CoreUserDelegateService;
+        const getData = (matches: (type: string) => boolean): ProfileHandlerData[] =>
+            entries.filter(({ type }) => matches(type)).map(({ data }) => data);
+
+        this.communicationHandlers = getData(type => type === TYPE_COMMUNICATION);
+        this.actionHandlers = getData(type => type === TYPE_ACTION);
+        this.newPageHandlers = getData(type => type !== TYPE_ACTION && type !== TYPE_COMMUNICATION);
+    }
+
+    private async performLogView({ fullname }: UserSummary): Promise<void> {
+        const { userId, courseId } = this;
+
+        try {
+            await CoreUser.logView(userId, courseId);
+        } catch (error) {
+            const { errorcode } = error as { errorcode?: string };
+
+            if (userId === this.userId) {
+                this.isDeleted = errorcode === 'userdeleted' || errorcode === 'wsaccessuserdeleted';
+                this.isSuspended = errorcode === 'wsaccessusersuspended';
+                this.isEnrolled = errorcode !== 'notenrolledprofile';
+            }
+        }
+
+        const ofOther = userId === this.site.getUserId() ? '' : `?id=${userId}${courseId ? `&course=${courseId}` : ''}`;
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            ws: 'core_user_view_user_profile',
+            name: `${fullname}: ${Translate.instant('core.publicprofile')}`,
+            data: { id: userId, ...(courseId && { courseid: courseId }), category: 'user' },
+            url: `/user/profile.php${ofOther}`,
+        });
+    }
+}
