@@ -2,7 +2,6 @@ import { enableProdMode } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { CoreConstants } from '@core/constants';
 import { DatabaseErrorCode } from '@core/native/database';
-import { CoreEmulatorHelper } from '@core/features/emulator/services/emulator-helper';
 import { AppComponent } from './app/app.component';
 import { appConfig } from './app/app.config';
 
@@ -10,15 +9,12 @@ if (CoreConstants.BUILD.isProduction) {
     enableProdMode();
 }
 
-bootstrapApplication(AppComponent, appConfig).then(
-    () => CoreEmulatorHelper.startFilesWorker(),
-    async error => {
-        // eslint-disable-next-line no-console
-        console.error(error);
+bootstrapApplication(AppComponent, appConfig).catch(async error => {
+    // eslint-disable-next-line no-console
+    console.error(error);
 
-        if (error.code === DatabaseErrorCode.IN_USE) {
-            const { showDatabasesInUse } = await import('./app/databases-in-use');
-            await showDatabasesInUse();
-        }
-    },
-);
+    if (error.code === DatabaseErrorCode.IN_USE) {
+        const { showDatabasesInUse } = await import('./app/databases-in-use');
+        await showDatabasesInUse();
+    }
+});

@@ -91,8 +91,12 @@ export function extractUrlsFromCSS(code: string): string[] {
 export function moveChildren(oldParent: HTMLElement, newParent: HTMLElement, prepend?: boolean): Node[] {
     const children = [...oldParent.childNodes];
     const next = prepend ? newParent.firstChild : null;
-    // Not `prepend`: the screen kit's own version of it fails on some of its elements.
-    children.forEach(child => newParent.insertBefore(child, next));
+    if (next) {
+        // Not `prepend`: the screen kit's own version of it fails on some of its elements.
+        next.before(...children);
+    } else {
+        newParent.append(...children);
+    }
 
     return children;
 }
