@@ -299,7 +299,7 @@ export class CoreDomUtilsProvider {
         autocloseTime?: number,
     ): Promise<HTMLIonAlertElement | null> {
         const message = this.getErrorMessage(error, needsTranslate);
-        if (message === null) {
+        if (message === null || errors.isToldByPage(error)) {
             return null;
         }
 

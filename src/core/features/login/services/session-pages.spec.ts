@@ -2,6 +2,7 @@ import { Component } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
 import { Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
@@ -70,8 +71,9 @@ describe('The end of a session', () => {
         expect(navigate).toHaveBeenCalledExactlyOnceWith(path, { params: { siteId: site.getId() }, reset: true });
 
         await Router.navigateByUrl(path);
-        await CoreUtils.ignoreErrors(site.write('refused'));
+        const error = await site.write('refused').catch(error => error);
         expect(navigate).toHaveBeenCalledOnce();
+        expect(await CoreDomUtils.showErrorModal(error)).toBeNull();
     });
 
     it('comes when the site wants a newer app', async () => {

@@ -2,7 +2,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import type { SiteRedirectData } from '@core/services/sites/types';
-import { Router } from '@core/singletons/angular';
+import { Location, Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLoginHelper } from './login-helper';
 
@@ -36,9 +36,9 @@ export function openPagesOfSession(): void {
 
 /** Where to go on after signing in again, when the session ends in the middle of something. */
 function getCurrentPage(): SiteRedirectData {
-    const path = CoreNavigator.getCurrentPath();
+    // The router doesn't know yet where the app has been opened.
+    const [path] = Location.path().split('?');
+    const { queryParams } = Router.parseUrl(Location.path());
 
-    return path.startsWith('/main/')
-        ? { redirectPath: path, redirectOptions: { params: Router.parseUrl(Router.url).queryParams } }
-        : {};
+    return path.startsWith('/main/') ? { redirectPath: path, redirectOptions: { params: queryParams } } : {};
 }

@@ -2,9 +2,12 @@ import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreSilentError } from '@core/classes/errors/silenterror';
 import { CoreConstants } from '@core/constants';
+import { CoreSites } from '@core/services/sites';
 import type { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
+import { UNFINISHED_ACCOUNT_ERROR_CODES } from '@core/site-protocol/errors';
 import { CoreTextUtils } from '../text';
+import { CoreUtils } from '../utils';
 
 /** The word that names a secret, and the value behind it. */
 const SECRET = /((?:token|privatetoken|accesskey|passport)"?\s*[=:|]\s*"?)([a-z0-9_]+)/gi;
@@ -50,6 +53,20 @@ export function getErrorMessage(error: unknown, needsTranslate: boolean, debugLo
     const shownMessage = isKey ? Translate.instant(message) : maskSecrets(message, message + debugInfo);
 
     return CoreTextUtils.decodeHTML(shownMessage) + maskSecrets(debugInfo, message + debugInfo);
+}
+
+/** Whether the app has opened a page for what the site wants first, such as a new password. No alert has to say it too. */
+export function isToldByPage(error: unknown): boolean {
+    const errorcode = (error as { errorcode?: string } | null)?.errorcode;
+    const site = CoreSites.getCurrentSite();
+    const { PASSWORD_CHANGE, POLICY } = UNFINISHED_ACCOUNT_ERROR_CODES;
+
+    return (
+        !!site &&
+        (errorcode === PASSWORD_CHANGE ||
+            errorcode === POLICY ||
+            (site.isLoggedOut() && CoreUtils.isExpiredTokenError(error)))
+    );
 }
 
 export function isCanceledError(error: unknown): error is CoreCanceledError {
