@@ -3,7 +3,7 @@ import { CoreIcons } from '@core/singletons/icons';
 
 const LIBRARIES: Record<string, string> = { fas: 'solid', far: 'regular', fab: 'brands' };
 
-/** Shows the app's own icons by their names: "fas-bell", "far-calendar", "fab-android". */
+/** Shows icons by their names: "fas-bell", "far-calendar" and "fab-android", and the screen kit's, such as "sync". */
 @Directive({
     // eslint-disable-next-line @angular-eslint/directive-selector
     selector: 'ion-icon[name]',
@@ -19,10 +19,13 @@ export class CoreFaIconDirective implements OnChanges {
     }
 
     ngOnChanges(): void {
-        const [, library, icon] = /^(fa[srb])-(.+)$/.exec(this.name ?? '') ?? [];
+        const { name } = this;
+        const [, library, icon] = /^(fa[srb])-(.+)$/.exec(name ?? '') ?? [];
 
-        // The element forgets an old picture only when it gets another one.
-        this.element.src = icon ? CoreIcons.getIconSrc('font-awesome', LIBRARIES[library], icon) : undefined;
-        this.element.name = icon ? undefined : (this.name ?? undefined);
+        if (icon) {
+            this.element.src = CoreIcons.getIconSrc('font-awesome', LIBRARIES[library], icon);
+        } else {
+            this.element.src = name ? `svg/${name}.svg` : undefined;
+        }
     }
 }
