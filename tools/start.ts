@@ -1,7 +1,10 @@
 import { spawn } from 'node:child_process';
+import { watch } from 'node:fs';
+import { join } from 'node:path';
 import { SITES, startSite } from '../demo-site/server';
 import { STUDENT_ID, TEACHER_ID } from '../demo-site/content/people';
 import { build } from './build';
+import { ROOT } from './files';
 import { generate } from './generate';
 import { APP_PORT, OLD_SITE_PORT, serveApp, SITE_PORT } from './serve';
 
@@ -19,6 +22,7 @@ try {
 
     if (isWatching) {
         await generate();
+        generateOnChange();
         spawn('npx', ['ng', 'serve', `--port=${APP_PORT}`], { stdio: 'inherit' }).on('exit', code =>
             process.exit(code),
         );
@@ -42,4 +46,13 @@ try {
     const { code, port, message } = error as NodeJS.ErrnoException & { port?: number };
     console.error(code === 'EADDRINUSE' ? `Port ${port} is taken. Is the app running already?` : message);
     process.exit(1);
+}
+
+/** Texts, features and initializers reach the app through generated files. */
+function generateOnChange(): void {
+    watch(join(ROOT, 'src'), { recursive: true }, (_, path) => {
+        if (path && /lang\.json$|\.feature\.ts$|core.initializers/.test(path)) {
+            generate().catch((error: Error) => console.error(error.message));
+        }
+    });
 }
