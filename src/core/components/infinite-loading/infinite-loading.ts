@@ -45,6 +45,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 
         ion-infinite-scroll {
             position: absolute;
+            /* Without a height it doesn't follow the scrolling. */
+            height: 1px;
         }
     `,
 })
