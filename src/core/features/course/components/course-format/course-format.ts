@@ -22,9 +22,11 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
+import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFabDirective } from '@core/directives/fab';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreBlockSideBlocksButtonComponent } from '@core/features/block/components/side-blocks-button/side-blocks-button';
 import { CoreBlockHelper } from '@core/features/block/services/block-helper';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
@@ -49,6 +51,7 @@ type ViewedModule = Pick<ViewedModuleRow, 'cmId' | 'timeaccess' | 'sectionId'>;
 @Component({
     selector: 'core-course-format',
     imports: [
+        CoreBlockSideBlocksButtonComponent,
         CoreCourseSectionComponent,
         CoreDynamicComponent,
         CoreEmptyBoxComponent,
@@ -56,6 +59,7 @@ type ViewedModule = Pick<ViewedModuleRow, 'cmId' | 'timeaccess' | 'sectionId'>;
         CoreFaIconDirective,
         CoreFormatTextDirective,
         CoreInfiniteLoadingComponent,
+        CoreNavBarButtonsComponent,
         IonButton,
         IonFab,
         IonFabButton,
