@@ -93,7 +93,7 @@ export class CoreUserDelegateService extends CoreDelegate<ProfileHandler> {
     private readonly userHandlers = new Map<string, Map<string, ProfileHandlerList>>();
 
     /** Remembered answers, by handler. */
-    private readonly enabledForUserCache = new Map<string, Map<string, boolean>>();
+    private enabledForUserCache = new Map<string, Map<string, boolean>>();
 
     constructor() {
         super('CoreUserDelegate');
@@ -145,7 +145,8 @@ export class CoreUserDelegateService extends CoreDelegate<ProfileHandler> {
     /** Forgets for whom handlers are enabled: for one person in a context, or for all. */
     clearHandlerCache(userId?: number, context?: CoreUserDelegateContext, contextId?: number): void {
         if (!userId || !context) {
-            this.enabledForUserCache.clear();
+            // Who is still being asked answers for the old session.
+            this.enabledForUserCache = new Map();
 
             return;
         }
@@ -210,15 +211,15 @@ export class CoreUserDelegateService extends CoreDelegate<ProfileHandler> {
             return ask();
         }
 
+        const cache = this.enabledForUserCache;
         const key = this.getCacheKey(user.id, context, contextId);
-        const remembered = this.enabledForUserCache.get(handler.name)?.get(key);
+        const remembered = cache.get(handler.name)?.get(key);
         if (remembered !== undefined) {
             return remembered;
         }
 
         const isEnabled = await ask();
-        const answers = this.enabledForUserCache.get(handler.name) ?? new Map<string, boolean>();
-        this.enabledForUserCache.set(handler.name, answers.set(key, isEnabled));
+        cache.set(handler.name, (cache.get(handler.name) ?? new Map<string, boolean>()).set(key, isEnabled));
 
         return isEnabled;
     }

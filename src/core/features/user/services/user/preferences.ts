@@ -26,7 +26,7 @@ export async function getUserPreference(name: string, siteId: string, cacheKey: 
         return null;
     }
 
-    await CoreUserOffline.setPreference(name, onlineValue, onlineValue, siteId);
+    await CoreUtils.ignoreErrors(CoreUserOffline.setPreference(name, onlineValue, onlineValue, siteId));
 
     return onlineValue;
 }

@@ -1,0 +1,163 @@
+import { CoreNetwork } from '@core/services/network';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreEvents } from '@core/singletons/events';
+import { useAccounts } from '../../../../testing/unit/account';
+import { OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './database/user';
+import { CoreUser } from './user';
+import { CoreUserOffline } from './user-offline';
+import { CoreUserSync } from './user-sync';
+
+const { signIn, server, network } = useAccounts([
+    { provide: CORE_SITE_SCHEMAS, multi: true, useValue: [SITE_SCHEMA, OFFLINE_SITE_SCHEMA] },
+]);
+
+/** What the site has of the user's preferences. */
+let preferences: Record<string, string>;
+const refusal = { exception: 'core_exception', errorcode: 'invalidparameter', message: 'No such preference' };
+const picture = (id: number): string => `${server.url}/pluginfile.php/${id}/user/icon/f1`;
+const describeUser = (id: number): object => ({
+    id,
+    fullname: `User ${id}`,
+    profileimageurl: picture(id),
+    country: 'FR',
+});
+const countCalls = (name: string): number => network.requests.filter(({ body }) => body.wsfunction === name).length;
+
+beforeAll(() => {
+    server.functions = {
+        core_user_get_users_by_field: values => [describeUser(Number(values['values[0]']))],
+        core_user_get_course_user_profiles: values => [
+            { ...describeUser(Number(values['userlist[0][userid]'])), roles: [{ shortname: 'student' }] },
+        ],
+        core_enrol_get_enrolled_users: values =>
+            [31, 32, 33]
+                .slice(Number(values['options[0][value]']))
+                .slice(0, Number(values['options[1][value]']))
+                .map(describeUser),
+        core_user_get_user_preferences: ({ name }) => ({ preferences: [{ name, value: preferences[name] ?? null }] }),
+        core_user_update_user_preferences: values => {
+            const name = values['preferences[0][type]'];
+            if (name === 'unknown') {
+                return refusal;
+            }
+            preferences[name] = values['preferences[0][value]'];
+
+            return null;
+        },
+    };
+});
+
+beforeEach(() => {
+    preferences = {};
+    network.requests = [];
+    regainConnection();
+});
+
+const regainConnection = (): void => {
+    network.answer = server.answer;
+    vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(true);
+};
+
+const loseConnection = (): void => {
+    network.answer = () => undefined;
+    vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+};
+
+describe('People', () => {
+    it('are known without a connection once the user has met them', async () => {
+        await signIn();
+        expect(await CoreUser.getProfile(11)).toMatchObject({ fullname: 'User 11', country: 'France' });
+        await CoreUser.getParticipants(5);
+        await vi.waitFor(() => CoreUser.getUserFromLocalDb(33));
+
+        loseConnection();
+        expect(await CoreUser.getProfile(33)).toEqual({ id: 33, fullname: 'User 33', profileimageurl: picture(33) });
+        expect(await CoreUser.getUserFullNameWithDefault(99)).toBe('User with ID 99');
+        await expect(CoreUser.getProfile(99)).rejects.toThrow();
+    });
+
+    it('have a profile of the course in courses, and that of the site on its home', async () => {
+        await signIn();
+
+        expect(await CoreUser.getProfile(12, 5)).toHaveProperty('roles');
+        await CoreUser.invalidateUserCache(12);
+        expect(await CoreUser.getProfile(12, 1)).not.toHaveProperty('roles');
+    });
+
+    it('are read from the site only once where their names are enough', async () => {
+        await signIn();
+        await CoreUser.storeUsers([{ id: 13, fullname: 'Known' }, { id: 0, fullname: 'Nobody' }, { fullname: 'X' }]);
+
+        expect(await CoreUser.getProfile(13, undefined, true)).toMatchObject({ fullname: 'Known' });
+        expect(countCalls('core_user_get_users_by_field')).toBe(0);
+    });
+
+    it.each([
+        ['userid', { userid: 42 }],
+        ['userids', { userids: ['42'] }],
+        ['field', { field: 'id', values: ['42'] }],
+        ['userlist', { userlist: [{ userid: 42, courseid: 3 }] }],
+    ])('are forgotten when the site says that they are gone (%s)', async (_, params) => {
+        const siteId = (await signIn()).getId();
+        await CoreUser.storeUser(42, 'Gone');
+        CoreEvents.trigger(CoreEvents.USER_DELETED, { params }, siteId);
+
+        await vi.waitFor(() => expect(CoreUser.getUserFromLocalDb(42)).rejects.toThrow());
+    });
+
+    it('come page by page in courses', async () => {
+        await signIn();
+
+        expect(await CoreUser.getParticipants(6, 0, 3)).toMatchObject({ canLoadMore: true });
+        expect(await CoreUser.getParticipants(6, 3, 3)).toEqual({ participants: [], canLoadMore: false });
+
+        loseConnection();
+        expect((await CoreUser.getParticipants(6, 0, 3)).participants).toHaveLength(3);
+        await expect(CoreUser.getParticipants(6, 0, 3, undefined, true)).rejects.toThrow();
+    });
+});
+
+describe('Preferences', () => {
+    const changeOffline = async (name: string, from: string, to: string): Promise<void> => {
+        preferences[name] = from;
+        expect(await CoreUser.getUserPreference(name)).toBe(from);
+        loseConnection();
+        await CoreUser.setUserPreference(name, to);
+        expect(await CoreUser.getUserPreference(name)).toBe(to);
+        regainConnection();
+    };
+
+    it('reach the site after a time without a connection', async () => {
+        await signIn();
+        await changeOffline('order', '1', '2');
+        expect(await CoreUser.getUserPreference('order')).toBe('2');
+
+        await CoreUserSync.syncPreferences();
+        expect(preferences).toEqual({ order: '2' });
+        expect(await CoreUserOffline.getChangedPreferences()).toEqual([]);
+    });
+
+    it('keep what was changed on the site since', async () => {
+        await signIn();
+        await changeOffline('look', '1', '2');
+        preferences['look'] = '3';
+
+        await CoreUserSync.syncPreferences();
+        expect(preferences).toEqual({ look: '3' });
+        expect(await CoreUser.getUserPreference('look')).toBe('3');
+    });
+
+    it('go back to the value of a site that refuses them, and wait for one that is away', async () => {
+        await signIn();
+        await CoreUser.setUserPreference('unknown', '1');
+        expect(await CoreUserOffline.getChangedPreferences()).toHaveLength(1);
+
+        network.answer = () => ({ status: 503 });
+        await CoreUserSync.syncPreferences().catch(() => undefined);
+        expect(await CoreUserOffline.getChangedPreferences()).toHaveLength(1);
+
+        network.answer = server.answer;
+        await CoreUserSync.syncPreferences();
+        expect(await CoreUserOffline.getChangedPreferences()).toEqual([]);
+    });
+});
