@@ -90,9 +90,9 @@ export function extractUrlsFromCSS(code: string): string[] {
 
 export function moveChildren(oldParent: HTMLElement, newParent: HTMLElement, prepend?: boolean): Node[] {
     const children = [...oldParent.childNodes];
-    const next = prepend ? newParent.firstChild : null;
+    // Not `firstChild` and `prepend`: the screen kit has versions of its own, which fail on elements that it has yet to draw.
+    const next = prepend ? newParent.querySelector(':scope > *') : null;
     if (next) {
-        // Not `prepend`: the screen kit's own version of it fails on some of its elements.
         next.before(...children);
     } else {
         newParent.append(...children);
