@@ -2,6 +2,7 @@ import { spawnSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium } from 'playwright';
+import { format } from 'prettier';
 import { findChromium, provideChromium } from './chromium';
 import { ROOT } from './files';
 import { generate } from './generate';
@@ -42,11 +43,10 @@ try {
         ...rows.map(({ name, limit, ratio }) => `| ${ratio.toFixed(2)} | ${limit} | ${name} |`),
     ].join('\n');
 
+    const report = `# Benchmarks\n\nWritten by \`npm run bench\`. Each row compares two things in the same run.\n\n${table}`;
+
     console.log(table);
-    writeFileSync(
-        RESULTS,
-        `# Benchmarks\n\nWritten by \`npm run bench\`. Each row compares two things in the same run.\n\n${table}\n`,
-    );
+    writeFileSync(RESULTS, await format(report, { parser: 'markdown' }));
     process.exitCode = rows.every(({ limit, ratio }) => ratio <= limit) ? 0 : 1;
 } finally {
     await browser.close();
