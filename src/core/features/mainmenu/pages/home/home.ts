@@ -29,7 +29,8 @@ export class CoreMainMenuHomePage implements OnInit, OnDestroy {
     protected tabs: RoutedTabItem[] = [];
     protected loaded = false;
 
-    private readonly deepLink = new CoreMainMenuDeepLinkManager();
+    /** Its page goes on top of the first tab: before that one is open, it would take the page's place. */
+    protected readonly deepLink = new CoreMainMenuDeepLinkManager();
     private handlers?: Subscription;
     private updates?: ListenerHandle;
 
@@ -48,9 +49,12 @@ export class CoreMainMenuHomePage implements OnInit, OnDestroy {
                 return tab ?? { ...handler, page };
             });
             this.loaded = CoreMainMenuHomeDelegate.areHandlersLoaded();
+
+            if (this.loaded && !this.tabs.length) {
+                this.deepLink.treatLink();
+            }
         });
         void this.loadSiteName();
-        this.deepLink.treatLink();
     }
 
     ngOnDestroy(): void {
