@@ -263,7 +263,9 @@ describe('CoreNavigator', () => {
             expect(CoreSites.getCurrentSiteId()).toBe(ana);
             expect(getUrl()).toBe('/main/home/course/5');
 
+            const menuOfAna = document.querySelector('ion-router-outlet test-outlet');
             await CoreNavigator.navigateToSiteHome({ siteId: bo });
+            await vi.waitFor(() => expect(menuOfAna?.isConnected).toBe(false));
             expect(CoreSites.getCurrentSiteId()).toBe(bo);
             expect(getUrl()).toBe('/main');
             await CoreNavigator.navigateToSiteHome();

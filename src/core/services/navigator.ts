@@ -5,6 +5,7 @@ import { CoreError } from '@core/classes/errors/error';
 import type { SitePublicConfig } from '@core/classes/site/types';
 import { CoreConstants } from '@core/constants';
 import { Router } from '@core/singletons/angular';
+import { CoreEvents } from '@core/singletons/events';
 import { NavController } from '@core/singletons/ionic';
 import { CoreObject } from '@core/singletons/object';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -69,6 +70,12 @@ export class CoreNavigatorService {
     private readonly objectParams = new ObjectParams();
     /** Open pages of the same path. */
     private readonly routesDepth: Record<string, number> = {};
+    /** The account that the pages of the main menu were opened for. */
+    private mainMenuSiteId?: string;
+
+    constructor() {
+        CoreEvents.once(CoreEvents.LOGIN, ({ siteId }) => (this.mainMenuSiteId ??= siteId));
+    }
 
     // Going somewhere. All resolve with whether the user got there, or will without the caller's help.
 
@@ -149,6 +156,10 @@ export class CoreNavigatorService {
 
     /** Opens a page of the current site: inside the tab that is shown, or in the tab of its own that its path names. */
     async navigateToMainMenuPath(path: string, options: NavigationOptions = {}): Promise<boolean> {
+        if (!(await this.leavePagesOfOtherAccount())) {
+            return false;
+        }
+
         const { preferCurrentTab = true } = options;
         const pagePath = path.replace(/^(\.\/|\/main\/|\/)/, '');
         const root = pagePath.split('/')[0];
@@ -319,6 +330,21 @@ export class CoreNavigatorService {
 
     getRouteDepth(path: string): number {
         return this.routesDepth[path] ?? 0;
+    }
+
+    /** The router would go on with the open main menu, which shows what belongs to the account before. */
+    private async leavePagesOfOtherAccount(): Promise<boolean> {
+        const siteId = CoreSites.getCurrentSiteId();
+        const isOtherAccount = !!this.mainMenuSiteId && this.mainMenuSiteId !== siteId;
+        const isMenuOpen = /^\/main(\/|$)/.test(this.getCurrentPath());
+
+        if (isOtherAccount && isMenuOpen && !(await this.navigate('/login/sites', { reset: true, animated: false }))) {
+            return false;
+        }
+
+        this.mainMenuSiteId = siteId;
+
+        return true;
     }
 
     /** The parameters as the address carries them; nothing when there are none. */
