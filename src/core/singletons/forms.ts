@@ -1,4 +1,5 @@
 import type { ElementRef } from '@angular/core';
+import type { AbstractControl } from '@angular/forms';
 import { CoreEvents } from './events';
 
 /** What became of a form. */
@@ -17,6 +18,13 @@ export class CoreForms {
     /** To be called when a form is left without saving. */
     static triggerFormCancelledEvent(formRef?: ElementRef<HTMLElement>, siteId?: string): void {
         trigger(CoreFormAction.CANCEL, formRef, siteId);
+    }
+
+    /** Has every field of the form say what is wrong with it. */
+    static showErrors(form: AbstractControl): void {
+        form.markAllAsTouched();
+        // The screen kit's fields read their state from what is drawn, and only when they are told.
+        requestAnimationFrame(() => setTimeout(() => form.markAllAsTouched()));
     }
 
     /**
