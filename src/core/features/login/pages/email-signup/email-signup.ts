@@ -244,7 +244,7 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
         event.stopPropagation();
 
         if (!this.ageVerificationForm.valid) {
-            this.ageVerificationForm.markAllAsTouched();
+            CoreForms.showErrors(this.ageVerificationForm);
             void CoreDomUtils.showErrorModal('core.errorinvalidform', true);
 
             return;
@@ -299,7 +299,7 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
         const lacksCaptcha = !!settings?.recaptchapublickey && !this.captcha.recaptcharesponse;
 
         if (!settings || !signupForm.valid || lacksCaptcha) {
-            signupForm.markAllAsTouched();
+            CoreForms.showErrors(signupForm);
             this.focusFirstError();
             void CoreDomUtils.showErrorModal('core.errorinvalidform', true);
 

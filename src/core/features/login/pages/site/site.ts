@@ -212,7 +212,7 @@ export class CoreLoginSitePage implements OnInit {
 
         if (invalid && value.trim()) {
             // The field says what is wrong.
-            this.siteForm?.markAllAsTouched();
+            this.showFieldError();
         } else {
             await this.connect(event, value);
         }
@@ -225,7 +225,7 @@ export class CoreLoginSitePage implements OnInit {
         CoreApp.closeKeyboard();
 
         if (!typed) {
-            this.siteForm?.markAllAsTouched();
+            this.showFieldError();
             void CoreDomUtils.showErrorModal('core.login.siteurlrequired', true);
 
             return;
@@ -258,6 +258,12 @@ export class CoreLoginSitePage implements OnInit {
             this.showLoginIssue(error);
         } finally {
             void modal.dismiss();
+        }
+    }
+
+    private showFieldError(): void {
+        if (this.siteForm) {
+            CoreForms.showErrors(this.siteForm);
         }
     }
 
