@@ -101,7 +101,7 @@ export abstract class CoreTabsBaseComponent<T extends TabItem = TabItem>
     ionViewDidEnter(): void {
         if (!this.isCurrentView) {
             this.isCurrentView = true;
-            this.pageEntered();
+            void this.pageEntered();
             void this.init();
         }
     }
@@ -183,7 +183,7 @@ export abstract class CoreTabsBaseComponent<T extends TabItem = TabItem>
         this.ionChange.emit(tab);
     }
 
-    protected pageEntered(): void {
+    protected async pageEntered(): Promise<void> {
         // For subclasses.
     }
 

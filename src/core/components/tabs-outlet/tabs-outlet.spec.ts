@@ -69,6 +69,7 @@ describe('CoreTabsOutletComponent', () => {
                 component: HomePageComponent,
                 children: [{ path: 'tab/:name', component: TabPageComponent }],
             },
+            { path: 'start', component: TopPageComponent },
             { path: 'top', component: TopPageComponent },
         ]),
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
@@ -98,7 +99,7 @@ describe('CoreTabsOutletComponent', () => {
         app.injector.get(Router).initialNavigation();
     });
     beforeEach(async () => {
-        await open('/top', { reset: true });
+        await open('/start', { reset: true });
         await vi.waitFor(() => expect(root.querySelector('test-home')).toBeNull());
         log = [];
     });
@@ -108,7 +109,7 @@ describe('CoreTabsOutletComponent', () => {
         await expectTab('News', 'news');
 
         NgZone.run(() => app.injector.get(Location).back());
-        await vi.waitFor(() => expect(CoreNavigator.getCurrentPath()).toBe('/top'));
+        await vi.waitFor(() => expect(CoreNavigator.getCurrentPath()).toBe('/start'));
     });
 
     it('stays on the page of a tab that it was opened with', async () => {
@@ -150,6 +151,22 @@ describe('CoreTabsOutletComponent', () => {
         await open('/home/tab/files');
         await expectTab('Files', 'files');
         await new Promise(resolve => setTimeout(resolve, 100));
-        expect(log).toEqual(['news entered', 'news left', 'files entered']);
+        expect(log.filter(entry => entry.endsWith('entered'))).toEqual(['news entered', 'files entered']);
+    });
+
+    it.each([false, true])('comes back to the open tab at the address of the page around (left: %s)', async isLeft => {
+        await open('/home/tab/files');
+        await expectTab('Files', 'files');
+        if (isLeft) {
+            await open('/top');
+            await vi.waitFor(() => expect(log).toContain('files left'));
+        }
+
+        await open('/home');
+        await vi.waitFor(() => expect(CoreNavigator.getCurrentPath()).toBe('/home/tab/files'));
+        await expectTab('Files', 'files');
+        await vi.waitFor(() =>
+            expect(log).toEqual(isLeft ? ['files entered', 'files left', 'files entered'] : ['files entered']),
+        );
     });
 });

@@ -1,5 +1,5 @@
-import { Component, inject, Input, ViewChild } from '@angular/core';
-import { ActivatedRoute, type Params } from '@angular/router';
+import { Component, inject, Input, type OnDestroy, ViewChild } from '@angular/core';
+import { ActivatedRoute, NavigationEnd, type Params, Router } from '@angular/router';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { CoreTabsBaseComponent, type TabItem } from '@core/classes/tabs';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
@@ -56,13 +56,19 @@ type PageView = NonNullable<IonRouterOutlet['activatedView']>;
         }
     `,
 })
-export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem> extends CoreTabsBaseComponent<T> {
+export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem>
+    extends CoreTabsBaseComponent<T>
+    implements OnDestroy
+{
     @Input() override tabs: T[] = [];
     @Input() layout: TabLayout = 'icon-hide';
 
     @ViewChild(IonRouterOutlet, { static: true }) protected outlet!: IonRouterOutlet;
 
     private readonly route = inject(ActivatedRoute);
+    private readonly navigations = inject(Router).events.subscribe(
+        event => event instanceof NavigationEnd && void this.returnToTab(),
+    );
     private activePage?: HTMLElement;
     /** The page inside that was open when the page around was left. */
     private leftPage?: HTMLElement;
@@ -70,6 +76,11 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem> ex
     override ngAfterContentChecked(): void {
         this.tabs.forEach(tab => this.initTab(tab));
         super.ngAfterContentChecked();
+    }
+
+    override ngOnDestroy(): void {
+        super.ngOnDestroy();
+        this.navigations.unsubscribe();
     }
 
     getOutlet(): IonRouterOutlet {
@@ -86,7 +97,7 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem> ex
             params: tab.pageParams,
             animated: false,
             // On the way back nobody wants to see the page without a tab.
-            replace: this.selected === undefined,
+            replace: this.selected === undefined || !this.outlet.isActivated,
         });
     }
 
@@ -126,9 +137,11 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem> ex
     }
 
     /** The screen kit tells pages inside nothing when the page around them comes back. */
-    protected override pageEntered(): void {
+    protected override async pageEntered(): Promise<void> {
+        await this.returnToTab();
+
         const view = this.outlet.activatedView;
-        if (view) {
+        if (view && this.isCurrentView) {
             this.pageShown(view);
             if (view.element === this.leftPage) {
                 view.element.dispatchEvent(new CustomEvent('ionViewDidEnter'));
@@ -141,7 +154,20 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem> ex
         this.leftPage?.dispatchEvent(new CustomEvent('ionViewDidLeave'));
     }
 
+    /** The main menu remembers only the page around: its address leads to no tab, though one is still on the screen. */
+    private async returnToTab(): Promise<void> {
+        const tab = this.tabs.find(({ id }) => id === this.selected);
+
+        if (tab && this.isCurrentView && !this.outlet.isActivated && CoreNavigator.isCurrent(this.getOwnPath())) {
+            await this.loadTab(tab);
+        }
+    }
+
+    private getOwnPath(): string {
+        return CoreNavigator.getRouteFullPath(this.route.snapshot);
+    }
+
     private getPath({ page }: T): string {
-        return page.startsWith('/') ? page : `${CoreNavigator.getRouteFullPath(this.route.snapshot)}/${page}`;
+        return page.startsWith('/') ? page : `${this.getOwnPath()}/${page}`;
     }
 }
