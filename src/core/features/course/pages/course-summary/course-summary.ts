@@ -249,7 +249,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         const courseRead = new CorePromisedValue<SummaryCourse | undefined>();
 
         try {
-            await Promise.all([
+            await CoreUtils.allPromises([
                 this.loadEnrolmentMethods(),
                 this.loadCourse().finally(() => courseRead.resolve(this.course)),
                 CoreUtils.ignoreErrors(this.loadExtraData(courseRead)),

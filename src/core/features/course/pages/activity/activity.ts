@@ -1,0 +1,86 @@
+import {
+    Component,
+    type ComponentRef,
+    inject,
+    type OnDestroy,
+    type OnInit,
+    type Type,
+    ViewChild,
+    ViewContainerRef,
+} from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreContentDirective } from '@core/directives/content';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreCourseModuleMainActivityPage } from '../../classes/main-activity-page';
+import type { CoreCourseModuleMainResourceComponent } from '../../classes/main-resource-component';
+import { CoreCourseModuleNavigationComponent } from '../../components/module-navigation/module-navigation';
+
+/** Loads the screen of an activity type. */
+export type LoadActivityScreen = () => Promise<Type<CoreCourseModuleMainResourceComponent>>;
+
+/** The page of the activity types that have none of their own. Its route says which screen it holds. */
+@Component({
+    selector: 'page-core-course-activity',
+    imports: [
+        ...[CoreContentDirective, CoreCourseModuleNavigationComponent, CoreFaIconDirective, CoreFormatTextDirective],
+        ...[IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonRefresher],
+        ...[IonRefresherContent, IonTitle, IonToolbar, TranslatePipe],
+    ],
+    templateUrl: './activity.html',
+})
+export class CoreCourseActivityPage extends CoreCourseModuleMainActivityPage implements OnInit, OnDestroy {
+    @ViewChild('screen', { read: ViewContainerRef, static: true }) protected container!: ViewContainerRef;
+
+    private readonly route = inject(ActivatedRoute);
+    private screen?: ComponentRef<CoreCourseModuleMainResourceComponent>;
+    private isEntered = false;
+    private isClosed = false;
+
+    override async ngOnInit(): Promise<void> {
+        super.ngOnInit();
+        if (!this.module || !this.courseId) {
+            return;
+        }
+
+        const screenClass = await (this.route.snapshot.data['loadScreen'] as LoadActivityScreen)();
+        if (this.isClosed) {
+            return;
+        }
+
+        this.screen = this.container.createComponent(screenClass);
+        this.screen.setInput('module', this.module);
+        this.screen.setInput('courseId', this.courseId);
+        this.activityComponent = this.screen.instance;
+        this.activityComponent.dataRetrieved.subscribe(data => this.updateData(data));
+        if (this.isEntered) {
+            this.activityComponent.ionViewWillEnter();
+            this.activityComponent.ionViewDidEnter();
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.isClosed = true;
+    }
+
+    override ionViewDidEnter(): void {
+        this.isEntered = true;
+        super.ionViewDidEnter();
+    }
+
+    override ionViewDidLeave(): void {
+        this.isEntered = false;
+        super.ionViewDidLeave();
+    }
+}

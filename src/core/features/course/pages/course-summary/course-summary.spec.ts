@@ -1,0 +1,141 @@
+import { Component, type ComponentRef } from '@angular/core';
+import { CoreCourses, CoreCoursesProvider } from '@core/features/courses/services/courses';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreUtils } from '@core/services/utils/utils';
+import { NgZone, Router } from '@core/singletons/angular';
+import { CoreEvents } from '@core/singletons/events';
+import { useAccounts } from '../../../../../testing/unit/account';
+import { render } from '../../../../../testing/unit/render';
+import { CoreCourseSummaryPage } from './course-summary';
+
+@Component({ selector: 'test-page', template: '' })
+class TestPage {}
+
+const COURSE = {
+    id: 5,
+    fullname: 'Soups',
+    displayname: 'Soups',
+    overviewfiles: [],
+    contacts: [],
+    enrollmentmethods: [],
+};
+
+describe("a course's summary", () => {
+    const { app, server, signIn } = useAccounts();
+    let component: ComponentRef<CoreCourseSummaryPage>;
+    let methods: () => unknown;
+
+    /** Reads of the user's courses until the site's list has the new one. */
+    let readsUntilListed: number;
+
+    beforeAll(async () => {
+        Object.assign(server.functions, {
+            core_filters_get_available_in_context: () => ({ filters: [], warnings: [] }),
+            core_enrol_get_users_courses: () => (readsUntilListed-- > 0 ? [] : [COURSE]),
+            core_course_get_courses: () => [],
+            core_course_get_courses_by_field: () => ({ courses: [COURSE], warnings: [] }),
+            core_course_get_user_navigation_options: () => ({ courses: [], warnings: [] }),
+            core_course_get_user_administration_options: () => ({ courses: [], warnings: [] }),
+            core_enrol_get_course_enrolment_methods: () => methods(),
+            enrol_self_enrol_user: ({ password }: Record<string, string>) =>
+                password === 'ladle'
+                    ? { status: true, warnings: [] }
+                    : { status: false, warnings: [{ warningcode: '4', message: 'Look at the kitchen door' }] },
+        });
+        await signIn();
+        Router.resetConfig([{ path: '**', component: TestPage }]);
+    });
+
+    beforeEach(() => {
+        methods = () => [{ id: 9, courseid: COURSE.id, type: 'self', name: 'With a key', status: '1' }];
+        readsUntilListed = Infinity;
+    });
+
+    afterEach(() => {
+        vi.restoreAllMocks();
+        component.destroy();
+    });
+
+    const open = async (): Promise<CoreCourseSummaryPage> => {
+        await CoreNavigator.navigate('/summary', { params: { courseId: COURSE.id, visit: Math.random() } });
+        component = NgZone.run(() => render(app, CoreCourseSummaryPage));
+        await vi.waitFor(() => expect(component.instance.dataLoaded).toBe(true));
+
+        return component.instance;
+    };
+
+    const press = async (selector: string): Promise<void> => {
+        const button = await vi.waitFor(() => {
+            const found = document.querySelector<HTMLElement>(selector);
+            expect(found).not.toBeNull();
+
+            return found as HTMLElement;
+        });
+        button.click();
+    };
+
+    const enrolWithKey = async (page: CoreCourseSummaryPage, keys: string[]): Promise<void> => {
+        void page.enrolMe();
+        await press('ion-alert .alert-button:not(.alert-button-role-cancel)');
+
+        for (const key of keys) {
+            const input = await vi.waitFor(() => {
+                const found = document.querySelector<HTMLInputElement>('ion-modal input');
+                expect(found).not.toBeNull();
+
+                return found as HTMLInputElement;
+            });
+            input.value = key;
+            input.dispatchEvent(new Event('input', { bubbles: true }));
+            await new Promise(resolve => setTimeout(resolve, 50));
+            document.querySelector('ion-modal form')?.dispatchEvent(new Event('submit', { cancelable: true }));
+            await new Promise(resolve => setTimeout(resolve, 100));
+        }
+    };
+
+    it('lets the user in with the right key, and opens the course once the site lists it', async () => {
+        const page = await open();
+        const updates: unknown[] = [];
+        const listener = CoreEvents.on(CoreCoursesProvider.EVENT_MY_COURSES_UPDATED, data => updates.push(data));
+        const wait = vi.spyOn(CoreUtils.instance, 'wait').mockResolvedValue();
+        const goTo = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
+        readsUntilListed = 3;
+
+        await enrolWithKey(page, ['spoon', 'ladle']);
+
+        await vi.waitFor(() => expect(goTo).toHaveBeenCalled());
+        expect(goTo.mock.calls[0]).toMatchObject(['course/5', { replace: true, params: { course: { id: 5 } } }]);
+        expect(wait).toHaveBeenCalledTimes(3);
+        expect(updates).toMatchObject([{ courseId: 5, action: 'enrol' }]);
+        listener.off();
+    });
+
+    it('leaves the user alone who has gone on meanwhile', async () => {
+        const page = await open();
+        const updated = new Promise(resolve =>
+            CoreEvents.once(CoreCoursesProvider.EVENT_MY_COURSES_UPDATED, () => resolve(true)),
+        );
+        vi.spyOn(CoreUtils.instance, 'wait').mockImplementation(async () => component.destroy());
+        const goTo = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
+
+        await enrolWithKey(page, ['ladle']);
+
+        expect(await updated).toBe(true);
+        await new Promise(resolve => setTimeout(resolve, 100));
+        expect(goTo).not.toHaveBeenCalled();
+    });
+
+    it("doesn't wait for ways in that the site didn't tell of", async () => {
+        methods = () => {
+            throw new Error('Not now');
+        };
+        readsUntilListed = 0;
+        await CoreCourses.invalidateUserCourses();
+        const page = await open();
+        const goTo = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
+
+        expect(page.isEnrolled).toBe(true);
+        await page.openCourse();
+        expect(goTo).toHaveBeenCalled();
+    });
+});
