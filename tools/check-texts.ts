@@ -14,15 +14,15 @@ interface Use {
     place: string;
 }
 
-const KEY = /^(core|addon|assets)\.[\w.-]*$/;
+const KEY = /^(core|addon|assets)\.[\w.:-]*$/;
 
 /** Texts in a template, and what is joined to them. */
-const TEMPLATE_TEXT = /(\+\s*)?(['"])((?:core|addon|assets)\.[\w.-]*)\2(\s*\+)?/g;
+const TEMPLATE_TEXT = /(\+\s*)?(['"])((?:core|addon|assets)\.[\w.:-]*)\2(\s*\+)?/g;
 
-const WILDCARD = '[\\w.-]+';
+const WILDCARD = '[\\w.:-]+';
 
 /** Markers of the same form that are no texts. */
-const NO_TEXTS = ['core.dont_show_error'];
+const NO_TEXTS = ['addon.grades', 'addon.participants', 'core.dont_show_error', 'core.tag'];
 
 const texts = readEnglishTexts();
 const keys = Object.keys(JSON.parse(read('generated/assets/lang/en.json')));
@@ -66,10 +66,10 @@ function findInCode(path: string): Use[] {
         if (ts.isTemplateExpression(node)) {
             add([node.head.text, ...node.templateSpans.map(({ literal }) => literal.text)], line);
         } else if (ts.isStringLiteralLike(node) && !ts.isImportDeclaration(node.parent)) {
-            const isJoined = ts.isBinaryExpression(node.parent) && node.parent.left === node;
-
             if (KEY.test(node.text)) {
-                add(isJoined && isPlus(node.parent) ? [node.text, ''] : [node.text], line);
+                if (!isCompared(node)) {
+                    add(isPlus(node.parent) ? [node.text, ''] : [node.text], line);
+                }
             } else {
                 found.push(...findInTemplate(node.text, path, line));
             }
@@ -87,6 +87,11 @@ function findInCode(path: string): Use[] {
 
 function isPlus(node: ts.Node): boolean {
     return ts.isBinaryExpression(node) && node.operatorToken.kind === ts.SyntaxKind.PlusToken;
+}
+
+/** `key.startsWith('core.df')` asks for no text. */
+function isCompared({ parent }: ts.Node): boolean {
+    return ts.isCallExpression(parent) && parent.expression.getText().endsWith('.startsWith');
 }
 
 function findInTemplate(template: string, path: string, firstLine: number): Use[] {
