@@ -13,6 +13,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { CORE_REFRESH_CONTEXT, type RefreshContext } from '@core/utils/refresh-context';
+import { COURSE_CONTENTS_PAGE, type CourseContentsPage } from '../../classes/contents-page';
 import { CoreCourseFormatComponent } from '../../components/course-format/course-format';
 import { type ActivityCompletionStatus, CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
@@ -38,9 +39,12 @@ const COMPLETION_UPDATE_DELAY = 30_000;
         TranslatePipe,
     ],
     templateUrl: './contents.html',
-    providers: [{ provide: CORE_REFRESH_CONTEXT, useExisting: CoreCourseContentsPage }],
+    providers: [
+        { provide: CORE_REFRESH_CONTEXT, useExisting: CoreCourseContentsPage },
+        { provide: COURSE_CONTENTS_PAGE, useExisting: CoreCourseContentsPage },
+    ],
 })
-export class CoreCourseContentsPage implements OnInit, OnDestroy, RefreshContext {
+export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDestroy, RefreshContext {
     @ViewChild(CoreCourseFormatComponent) formatComponent?: CoreCourseFormatComponent;
 
     course?: CourseAnyRecord;
