@@ -92,7 +92,8 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
 
         this.subscriptions.push(
             this.contentOutlet.activateEvents.subscribe(update),
-            this.contentOutlet.deactivateEvents.subscribe(() => this.outletRouteSubject.next(null)),
+            // Where another item takes its place, the outlet isn't empty for longer than this.
+            this.contentOutlet.deactivateEvents.subscribe(() => queueMicrotask(update)),
             this.contentOutlet.stackDidChange.subscribe(update),
             CoreScreen.layoutObservable.subscribe(() => (this.layoutMode = this.getLayoutMode())),
         );

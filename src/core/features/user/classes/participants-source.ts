@@ -24,7 +24,7 @@ export class CoreUserParticipantsSource extends CoreRoutedItemsManagerSource<Use
     }
 
     override getItemQueryParams(): Params {
-        return { search: this.search };
+        return { search: this.search || undefined };
     }
 
     override getPageLength(): number {
