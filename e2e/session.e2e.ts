@@ -1,0 +1,107 @@
+import type { Page } from '@playwright/test';
+import type { App } from './kit/app';
+import { expect, test } from './kit/test';
+
+const signIn = async (page: Page, password = 'learn', username?: string): Promise<void> => {
+    if (username) {
+        await page.getByRole('textbox', { name: 'Username' }).fill(username);
+    }
+
+    await page.getByRole('textbox', { name: 'Password' }).fill(password);
+    await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+};
+
+/** Clicks a button that opens a page of the site. */
+const openSite = async ({ page }: App, button: string): Promise<Page> => {
+    const opened = page.context().waitForEvent('page');
+    await page.getByRole('button', { name: button }).click();
+
+    return opened;
+};
+
+const signInToSite = async (page: Page): Promise<void> => {
+    await page.getByLabel('Username').fill('student');
+    await page.getByLabel('Password').fill('learn');
+    await page.getByRole('button', { name: 'Log in' }).click();
+};
+
+test('A session that ends in a course is followed by that course', async ({ app, site }) => {
+    const { page } = app;
+    await app.signIn();
+    await page.getByText('Climate and Weather').first().click();
+    await expect(page).toHaveURL(/\/course\/\d+\/contents/);
+
+    site.sessions.expireTokens();
+    await page.reload();
+    await expect(page.getByText('Please sign in again')).toBeVisible();
+    await signIn(page);
+
+    await expect(page).toHaveURL(/\/main\/home\/course\/\d+\/contents/);
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+});
+
+test('People sign in on the site’s own pages, and bring the address back', async ({ app }) => {
+    const { page } = app;
+    await app.open();
+    const site = await openSite(app, 'Riverside account');
+    await signInToSite(site);
+    const address = await site.getByRole('link', { name: 'Go back to the app' }).getAttribute('href');
+
+    const dialog = page.getByRole('alertdialog');
+    await dialog.getByRole('textbox').fill(address ?? '');
+    await dialog.getByRole('button', { name: 'Sign in' }).click();
+
+    await expect(page).toHaveURL(/\/main\//);
+});
+
+test('A site can want a new password in the middle of a session', async ({ app, site }) => {
+    const { page } = app;
+    await app.signIn();
+    site.users.first({ username: 'student' })!.forcePasswordChange = true;
+    await page.reload();
+    await expect(page.getByRole('heading', { name: 'Choose a new password' })).toBeVisible();
+    await app.expectAccessible();
+    await app.takeScreenshot('change-password');
+
+    const sitePage = await openSite(app, 'Change password');
+    await signInToSite(sitePage);
+    await sitePage.getByLabel('New password').fill('learn more');
+    await sitePage.getByRole('button', { name: 'Save' }).click();
+    await expect(sitePage.getByText('Password changed')).toBeVisible();
+    await sitePage.close();
+
+    await expect(page).toHaveURL(/\/main\//);
+});
+
+test('People agree to the policy of their site before they see it', async ({ app }) => {
+    const { page } = app;
+    await app.open();
+    await signIn(page, 'learn', 'undecided');
+    await expect(page.frameLocator('iframe').getByText('Be kind')).toBeVisible();
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+    await app.expectAccessible();
+    await app.takeScreenshot('site-policy');
+    await page.getByRole('button', { name: 'I agree' }).click();
+
+    await expect(page).toHaveURL(/\/main\//);
+});
+
+test('A forgotten password is asked for without leaving the app', async ({ app, site }) => {
+    const { page } = app;
+    await app.open();
+    await page.getByRole('button', { name: 'Forgotten your password?' }).click();
+    await page.getByRole('radio', { name: 'Email address' }).click();
+    await page.getByRole('textbox', { name: 'Email address' }).fill('maya@riverside.example');
+    await app.expectAccessible();
+    await app.takeScreenshot('forgotten-password');
+    await page.getByRole('button', { name: 'Ask for a new password' }).click();
+
+    await expect(page.getByRole('heading', { name: 'Look into your mail' })).toBeVisible();
+    expect(site.calls.at(-1)).toMatchObject({
+        name: 'core_auth_request_password_reset',
+        parameters: { email: 'maya@riverside.example' },
+    });
+
+    await page.getByRole('button', { name: 'Back to sign in' }).click();
+    await expect(page.getByRole('textbox', { name: 'Password' })).toBeVisible();
+});
