@@ -1,7 +1,5 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import type { GeneratedFiles } from '../generate';
-import { ROOT } from '../files';
+import { drawTile } from '../tiles';
 
 /** The symbol and the colour of each kind of file. */
 const ICONS: Record<string, [symbol: string, colour: string]> = {
@@ -20,25 +18,9 @@ const ICONS: Record<string, [symbol: string, colour: string]> = {
     video: ['film', '#6a1b9a'],
 };
 
-const SIZE = 48;
-const SYMBOL_SIZE = 26;
-
-/** Draws the icons of files: white symbols of Font Awesome Free on coloured tiles, which show on light and dark pages. */
+/** Draws the icons of files. */
 export default function generateFileIcons(): GeneratedFiles {
     return Object.fromEntries(
-        Object.entries(ICONS).map(([name, icon]) => [`assets/img/files/${name}.svg`, draw(...icon)]),
-    );
-}
-
-function draw(symbol: string, colour: string): string {
-    const path = join(ROOT, `node_modules/@fortawesome/fontawesome-free/svgs/solid/${symbol}.svg`);
-    const [, width, height, content] = /viewBox="0 0 (\d+) (\d+)">(.*)<\/svg>/s.exec(readFileSync(path, 'utf8'))!;
-    const scale = SYMBOL_SIZE / Math.max(Number(width), Number(height));
-    const [x, y] = [width, height].map(side => (SIZE - Number(side) * scale) / 2);
-
-    return (
-        `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${SIZE} ${SIZE}">` +
-        `<rect width="${SIZE}" height="${SIZE}" rx="10" fill="${colour}"/>` +
-        `<g color="#fff" transform="translate(${x} ${y}) scale(${scale})">${content}</g></svg>`
+        Object.entries(ICONS).map(([name, icon]) => [`assets/img/files/${name}.svg`, drawTile(...icon)]),
     );
 }

@@ -1,5 +1,6 @@
 import { inject, Injector, makeEnvironmentProviders } from '@angular/core';
 import { CoreCronDelegate } from '@core/services/cron';
+import { CoreTagAreaDelegate } from '@core/features/tag/services/tag-area-delegate';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { onAppStart } from '@core/utils/feature';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
@@ -9,6 +10,7 @@ import { SITE_SCHEMA } from './services/database/course';
 import { OFFLINE_SITE_SCHEMA } from './services/database/course-offline';
 import { SITE_SCHEMA as LOG_SITE_SCHEMA } from './services/database/log';
 import { PREFETCH_SITE_SCHEMA } from './services/database/module-prefetch';
+import { CoreCourseTagAreaHandler } from './services/handlers/course-tag-area';
 import { CoreCourseLogCronHandler } from './services/handlers/log-cron';
 import { CoreCourseSyncCronHandler } from './services/handlers/sync-cron';
 import { CoreCourseModulePrefetchDelegate } from './services/module-prefetch-delegate';
@@ -34,6 +36,7 @@ export const CoreCourseModule = makeEnvironmentProviders([
         CoreCourseModulePrefetchDelegate.initialize();
         CoreCronDelegate.register(CoreCourseSyncCronHandler.instance);
         CoreCronDelegate.register(CoreCourseLogCronHandler.instance);
+        CoreTagAreaDelegate.registerHandler(CoreCourseTagAreaHandler.instance);
         registerCourseFormats();
     }),
 ]);

@@ -24,6 +24,15 @@ export function getCourseRoutes(injector: Injector): Routes {
         },
         ...index.siblings,
         {
+            path: 'list-mod-type',
+            loadComponent: async () => (await import('./pages/list-mod-type/list-mod-type')).CoreCourseListModTypePage,
+        },
+        {
+            path: ':cmId/module-preview',
+            loadComponent: async () =>
+                (await import('./pages/module-preview/module-preview')).CoreCourseModulePreviewPage,
+        },
+        {
             path: 'summary',
             loadComponent: async () => (await import('./pages/course-summary/course-summary')).CoreCourseSummaryPage,
         },

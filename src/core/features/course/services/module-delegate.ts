@@ -99,12 +99,11 @@ export class CoreCourseModuleDelegateService extends CoreDelegate<ActivityTypeHa
         sectionId?: number,
         forCoursePage?: boolean,
     ): Promise<ModuleDisplayData | undefined> {
-        const data = await this.executeFunctionOnEnabled<ModuleDisplayData>(modname, 'getData', [
-            module,
-            courseId,
-            sectionId,
-            forCoursePage,
-        ]);
+        const data = await this.executeFunctionOnEnabled<ModuleDisplayData | Promise<ModuleDisplayData>>(
+            modname,
+            'getData',
+            [module, courseId, sectionId, forCoursePage],
+        );
         if (data) {
             data.showDownloadButton ??= true;
         }
@@ -114,7 +113,7 @@ export class CoreCourseModuleDelegateService extends CoreDelegate<ActivityTypeHa
 
     async getMainComponent(course: CourseAnyRecord, module: CourseModuleRecord): Promise<Type<unknown> | undefined> {
         try {
-            return await this.executeFunctionOnEnabled<Type<unknown>>(module.modname, 'getMainComponent', [
+            return await this.executeFunctionOnEnabled<Promise<Type<unknown>>>(module.modname, 'getMainComponent', [
                 course,
                 module,
             ]);
@@ -153,7 +152,10 @@ export class CoreCourseModuleDelegateService extends CoreDelegate<ActivityTypeHa
     }
 
     async getModuleIconSrc(modname: string, modicon?: string, module?: CourseModuleRecord): Promise<string> {
-        const icon = await this.executeFunctionOnEnabled<string>(modname, 'getIconSrc', [module, modicon]);
+        const icon = await this.executeFunctionOnEnabled<string | Promise<string>>(modname, 'getIconSrc', [
+            module,
+            modicon,
+        ]);
 
         return icon ?? CoreCourse.getModuleIconSrc(modname, modicon) ?? '';
     }

@@ -1,35 +1,159 @@
-import { booleanAttribute, Component, Input } from '@angular/core';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
+import { booleanAttribute, Component, EventEmitter, Input, type OnDestroy, type OnInit, Output } from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreModIconComponent } from '@core/features/course/components/mod-icon/mod-icon';
+import { CoreConstants } from '@core/constants';
+import { CoreCollapsibleItemDirective } from '@core/directives/collapsible-item';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
-import type { CourseModuleRecord, CourseSectionRecord } from '../../services/types';
+import { CoreFormatDatePipe } from '@core/pipes/format-date';
+import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreCourse } from '../../services/course';
+import { CoreCourseHelper } from '../../services/course-helper';
+import { CoreCourseModuleDelegate, type ModuleDisplayButton } from '../../services/module-delegate';
+import { CoreCourseModulePrefetchDelegate } from '../../services/module-prefetch-delegate';
+import {
+    CoreCourseCompletionMode,
+    CoreCourseModuleCompletionStatus,
+    CoreCourseModuleCompletionTracking,
+    type CourseModuleRecord,
+    type CourseSectionRecord,
+    type ModuleCompletionData,
+} from '../../services/types';
+import { CoreCourseModuleCompletionComponent } from '../module-completion/module-completion';
 
 /** An activity in a list. */
 @Component({
     selector: 'core-course-module',
-    imports: [CoreFormatTextDirective, IonItem, IonLabel],
-    template: `
-        <ion-item button lines="none" class="core-card ion-text-wrap" (click)="moduleClicked($event)">
-            <img slot="start" width="32" alt="" [src]="module.handlerData?.icon" />
-            <ion-label>
-                <core-format-text
-                    [text]="module.handlerData?.title"
-                    contextLevel="module"
-                    [contextInstanceId]="module.id"
-                    [courseId]="module.course"
-                />
-            </ion-label>
-        </ion-item>
-    `,
+    imports: [
+        ...[CoreCollapsibleItemDirective, CoreCourseModuleCompletionComponent, CoreFaIconDirective],
+        ...[CoreFormatDatePipe, CoreFormatTextDirective, CoreModIconComponent, IonBadge, IonButton, IonIcon],
+        ...[IonSpinner, TranslatePipe],
+    ],
+    templateUrl: './module.html',
+    styleUrl: './module.scss',
+    host: { '[class.core-module-indented]': 'indented' },
 })
-export class CoreCourseModuleComponent {
+export class CoreCourseModuleComponent implements OnInit, OnDestroy {
     @Input({ required: true }) module!: CourseModuleRecord;
     @Input() section?: CourseSectionRecord;
     @Input({ transform: booleanAttribute }) showActivityDates = false;
     @Input({ transform: booleanAttribute }) showCompletionConditions = false;
     @Input({ transform: booleanAttribute }) isLastViewed = false;
+    @Output() readonly completionChanged = new EventEmitter<ModuleCompletionData>();
+
+    indented = false;
+    modNameTranslated = '';
+    showManualCompletion = false;
+    autoCompletionTodo = false;
+    moduleHasView = true;
+    prefetchStatusIcon = '';
+    prefetchStatusText = '';
+
+    protected readonly Mode = CoreCourseCompletionMode;
+    private moduleStatusObserver?: ListenerHandle;
+
+    protected get canOpen(): boolean {
+        return CoreCourseHelper.canUserViewModule(this.module, this.section) && !!this.module.handlerData?.action;
+    }
+
+    async ngOnInit(): Promise<void> {
+        const { module } = this;
+
+        this.modNameTranslated = CoreCourse.translateModuleName(module.modname, module.modplural);
+        this.moduleHasView = CoreCourse.moduleHasView(module);
+        this.autoCompletionTodo = isAutomaticTodo(module.completiondata);
+        module.handlerData ??= await CoreCourseModuleDelegate.getModuleDataFor(
+            module.modname,
+            module,
+            module.course,
+            this.section?.id,
+            true,
+        );
+
+        void this.checkShowManualCompletion();
+        void this.checkIndentation();
+        void CoreUtils.ignoreErrors(this.followStatus());
+    }
+
+    ngOnDestroy(): void {
+        this.module.handlerData?.onDestroy?.();
+        this.moduleStatusObserver?.off();
+    }
 
     moduleClicked(event: Event): void {
-        void this.module.handlerData?.action?.(event, this.module, this.module.course);
+        if (this.canOpen) {
+            void this.module.handlerData?.action?.(event, this.module, this.module.course);
+        }
     }
+
+    buttonClicked(event: Event, button?: ModuleDisplayButton): void {
+        if (button?.action) {
+            event.preventDefault();
+            event.stopPropagation();
+            void button.action(event, this.module, this.module.course);
+        }
+    }
+
+    protected updateModuleStatus(prefetchstatus?: string): void {
+        if (!prefetchstatus) {
+            return;
+        }
+
+        const isOutdated = prefetchstatus === CoreConstants.OUTDATED;
+        const isDownloaded = prefetchstatus === CoreConstants.DOWNLOADED;
+
+        this.prefetchStatusIcon = isOutdated
+            ? CoreConstants.ICON_OUTDATED
+            : isDownloaded
+              ? CoreConstants.ICON_DOWNLOADED
+              : '';
+        this.prefetchStatusText = isOutdated ? 'core.outdated' : isDownloaded ? 'core.downloaded' : '';
+        this.module.handlerData?.updateStatus?.(prefetchstatus);
+    }
+
+    protected async checkShowManualCompletion(): Promise<void> {
+        this.showManualCompletion =
+            this.showCompletionConditions || (await CoreCourseModuleDelegate.manualCompletionAlwaysShown(this.module));
+    }
+
+    private async checkIndentation(): Promise<void> {
+        const site = CoreSites.getCurrentSite();
+
+        this.indented =
+            !!this.module.indent &&
+            !!site &&
+            !!(await CoreUtils.ignoreErrors(CoreCourse.isCourseIndentationEnabled(site, this.module.course)));
+    }
+
+    private async followStatus(): Promise<void> {
+        const { module } = this;
+        const handler = CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(module.modname);
+        if (!handler || module.handlerData?.showDownloadButton === false) {
+            return;
+        }
+
+        this.moduleStatusObserver = CoreEvents.on(
+            CoreEvents.PACKAGE_STATUS_CHANGED,
+            ({ component, componentId, status }) => {
+                if (component === handler.component && componentId === module.id) {
+                    this.updateModuleStatus(CoreCourseModulePrefetchDelegate.determineModuleStatus(module, status));
+                }
+            },
+            CoreSites.getCurrentSiteId(),
+        );
+        this.updateModuleStatus(await CoreCourseModulePrefetchDelegate.getModuleStatus(module, module.course));
+    }
+}
+
+function isAutomaticTodo(completion?: ModuleCompletionData): boolean {
+    return (
+        completion?.tracking === CoreCourseModuleCompletionTracking.COMPLETION_TRACKING_AUTOMATIC &&
+        completion.state === CoreCourseModuleCompletionStatus.COMPLETION_INCOMPLETE
+    );
 }

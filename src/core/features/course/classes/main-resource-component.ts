@@ -1,0 +1,425 @@
+import { Directive, EventEmitter, inject, Input, type OnDestroy, type OnInit, Output } from '@angular/core';
+import { CoreConstants } from '@core/constants';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreUrlUtils } from '@core/services/utils/url';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreLogger } from '@core/singletons/logger';
+import { CoreTime } from '@core/singletons/time';
+import { Translate } from '@core/singletons/translate';
+import { CoreCourse } from '../services/course';
+import { CoreCourseHelper } from '../services/course-helper';
+import { CoreCourseModuleDelegate } from '../services/module-delegate';
+import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
+import type { CourseModuleRecord } from '../services/types';
+import { COURSE_CONTENTS_PAGE } from './contents-page';
+
+/** How long a change of completion may take to reach what is stored on the device. */
+const UPDATE_MODULE_DELAY = 10_000;
+
+const NOT_FOUND_CODES = ['invalidcoursemodule', 'invalidrecord', 'invalidrecordunknown', 'modulenotfound'];
+
+export interface ResourceDownloadResult {
+    failed: boolean;
+    error?: unknown;
+}
+
+export interface ActivityAnalyticsOptions {
+    /** False for what has no page of its own on the site. */
+    sendUrl?: boolean;
+    url?: string;
+    name?: string;
+    data?: Record<string, unknown>;
+}
+
+/** What the summary asks the screen to do when it closes. */
+interface SummaryResult {
+    action?: 'refresh' | 'sync';
+}
+
+/**
+ * Base of the screens of resources: loads, refreshes and logs the view. A screen overrides `fetchContent`, `invalidateContent`
+ * and `logActivity`, and begins to load when it starts:
+ *
+ *     async ngOnInit() {
+ *         await super.ngOnInit();
+ *         await this.loadContent();
+ *     }
+ */
+@Directive()
+export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy {
+    @Input() module!: CourseModuleRecord;
+    @Input() courseId!: number;
+
+    /** The activity has been read: the page shows its name. */
+    @Output() readonly dataRetrieved = new EventEmitter<{ name?: string }>();
+
+    showLoading = true;
+    hasOffline = false;
+    description?: string;
+    currentStatus?: string;
+    downloadTimeReadable?: string;
+
+    /** Whether the screen itself shows the description. Otherwise the summary does. */
+    displayDescription = true;
+
+    /** Whether completion is shown inside of activities. */
+    showCompletion = false;
+
+    /** Under this name the activity's files and work without a connection are kept. */
+    component?: string;
+    componentId?: number;
+
+    /** Name of the type, such as "page". */
+    pluginName?: string;
+
+    protected readonly courseContentsPage = inject(COURSE_CONTENTS_PAGE, { optional: true });
+    protected fetchContentDefaultError = 'core.course.errorgetmodule';
+    protected isCurrentView = false;
+    protected isDestroyed = false;
+
+    /** False when the view alone doesn't complete the activity, or is logged elsewhere. */
+    protected checkCompletionAfterLog = true;
+    protected siteId = '';
+    protected readonly logger: CoreLogger;
+    protected readonly finishSuccessfulFetch = CoreTime.once(() => this.performFinishSuccessfulFetch());
+    protected readonly debouncedUpdateModule = CoreUtils.debounce(() => {
+        if (!this.isDestroyed) {
+            void CoreUtils.ignoreErrors(this.fetchModule());
+        }
+    }, UPDATE_MODULE_DELAY);
+
+    private statusObserver?: ListenerHandle;
+    private completionObserver?: ListenerHandle;
+
+    constructor(loggerName = 'CoreCourseModuleMainResourceComponent') {
+        this.logger = CoreLogger.getInstance(loggerName);
+    }
+
+    async ngOnInit(): Promise<void> {
+        const site = CoreSites.getRequiredCurrentSite();
+
+        this.siteId = site.getId();
+        this.description = this.module.description;
+        this.componentId = this.module.id;
+        this.courseId ||= this.module.course ?? 0;
+        this.showCompletion = site.isVersionGreaterEqualThan('3.11');
+
+        if (this.showCompletion) {
+            void CoreUtils.ignoreErrors(CoreCourseHelper.loadModuleOfflineCompletion(this.courseId, this.module));
+            this.completionObserver = CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, async ({ cmId }) => {
+                if (cmId === this.module.id) {
+                    await CoreUtils.ignoreErrors(CoreCourse.invalidateModule(this.module.id));
+                    void CoreUtils.ignoreErrors(this.fetchModule());
+                }
+            });
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        this.statusObserver?.off();
+        this.completionObserver?.off();
+    }
+
+    // The page tells when it is shown.
+
+    ionViewWillEnter(): void {
+        // For screens that need it.
+    }
+
+    ionViewDidEnter(): void {
+        this.isCurrentView = true;
+    }
+
+    ionViewWillLeave(): void {
+        // As above.
+    }
+
+    ionViewDidLeave(): void {
+        this.isCurrentView = false;
+    }
+
+    // Loading.
+
+    /** The user has pulled to refresh. */
+    async doRefresh(refresher?: HTMLIonRefresherElement | null, showErrors = false): Promise<void> {
+        if (!this.module) {
+            return;
+        }
+
+        if (
+            this.courseContentsPage &&
+            !CoreCourseModuleDelegate.displayRefresherInSingleActivity(this.module.modname)
+        ) {
+            await CoreUtils.ignoreErrors(this.courseContentsPage.doRefresh());
+        }
+
+        await CoreUtils.ignoreErrors(this.refreshContent(true, showErrors));
+        await refresher?.complete();
+    }
+
+    /** Reads the activity again from the site. */
+    async refreshContent(_sync = false, _showErrors = false): Promise<void> {
+        if (!this.module) {
+            return;
+        }
+
+        await this.invalidateStoredContent();
+        if (this.showCompletion) {
+            void CoreUtils.ignoreErrors(this.fetchModule());
+        }
+        await this.loadContent(true);
+    }
+
+    async loadContent(refresh = false): Promise<void> {
+        if (this.module) {
+            await this.load(
+                refresh,
+                () => this.fetchContent(refresh),
+                () => this.refreshContent(),
+            );
+        }
+    }
+
+    /** Reads what the screen shows, and emits `dataRetrieved`. */
+    protected async fetchContent(_refresh?: boolean, _sync?: boolean, _showErrors?: boolean): Promise<void> {
+        // Each screen does it.
+    }
+
+    /** Forgets the stored answers that `fetchContent` reads. */
+    protected async invalidateContent(): Promise<void> {
+        // As above.
+    }
+
+    /** Tells the site that the user has seen the activity. Runs once. */
+    protected async logActivity(): Promise<void> {
+        // Screens that the site wants to know about do it.
+    }
+
+    /** Whether the site doesn't know the activity, perhaps because what is stored here is old. */
+    protected isNotFoundError(error: unknown): boolean {
+        const { errorcode, message } = (error ?? {}) as { errorcode?: string; message?: string };
+
+        return (
+            (!!errorcode && NOT_FOUND_CODES.includes(errorcode)) ||
+            message === Translate.instant('core.course.modulenotfound')
+        );
+    }
+
+    protected async load(refresh: boolean, fetch: () => Promise<void>, retry: () => Promise<void>): Promise<void> {
+        try {
+            await fetch();
+            this.finishSuccessfulFetch();
+        } catch (error) {
+            if (!refresh && !CoreSites.getCurrentSite()?.isOfflineDisabled() && this.isNotFoundError(error)) {
+                await retry();
+
+                return;
+            }
+
+            void CoreDomUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
+        } finally {
+            this.showLoading = false;
+        }
+    }
+
+    protected async invalidateStoredContent(): Promise<void> {
+        await Promise.allSettled([
+            this.invalidateContent(),
+            this.showCompletion ? CoreCourse.invalidateModule(this.module.id) : undefined,
+        ]);
+    }
+
+    protected async fetchModule(): Promise<void> {
+        const previous = this.module.completiondata;
+        const module = await CoreCourse.getModule(this.module.id, this.courseId);
+
+        await CoreCourseHelper.loadModuleOfflineCompletion(this.courseId, module);
+        this.module = module;
+
+        const completion = module.completiondata;
+        if (previous && completion && previous.state !== completion.state) {
+            await CoreUtils.ignoreErrors(CoreCourse.invalidateSections(this.courseId));
+            CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId: this.courseId, cmId: completion.cmid });
+        }
+    }
+
+    // Once, after the first load that works.
+
+    protected async performFinishSuccessfulFetch(): Promise<void> {
+        void CoreUtils.ignoreErrors(this.storeModuleViewed());
+
+        try {
+            await this.logActivity();
+        } catch {
+            return;
+        }
+
+        if (this.checkCompletionAfterLog) {
+            this.checkCompletion();
+        }
+    }
+
+    protected async storeModuleViewed(): Promise<void> {
+        await CoreCourse.storeModuleViewed(this.courseId, this.module.id, { sectionId: this.module.section });
+    }
+
+    /** What the user has done may have completed the activity. */
+    protected checkCompletion(): void {
+        CoreCourse.checkModuleCompletion(this.courseId, this.module.completiondata);
+    }
+
+    protected analyticsLogEvent(wsName: string, options: ActivityAnalyticsOptions = {}): void {
+        const { sendUrl = true, url, name, data } = options;
+        const page =
+            url ??
+            (this.pluginName &&
+                CoreUrlUtils.addParamsToUrl(`/mod/${this.pluginName}/view.php?id=${this.module.id}`, data));
+
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            ws: wsName,
+            name: name || this.module.name,
+            data: { id: this.module.instance, category: this.pluginName, ...data },
+            url: sendUrl ? page : undefined,
+        });
+    }
+
+    // Downloads.
+
+    /** Follows whether the activity is on the device. */
+    protected async setStatusListener(refresh = false): Promise<void> {
+        if (this.statusObserver && !refresh) {
+            return;
+        }
+
+        this.statusObserver ??= CoreEvents.on(
+            CoreEvents.PACKAGE_STATUS_CHANGED,
+            ({ component, componentId, status }) => {
+                if (component === this.component && componentId === this.module.id) {
+                    const previous = this.currentStatus;
+
+                    this.currentStatus = status;
+                    void this.getPackageLastDownloaded();
+                    this.showStatus(status, previous);
+                }
+            },
+            this.siteId,
+        );
+
+        if (refresh) {
+            await CoreUtils.ignoreErrors(CoreCourseModulePrefetchDelegate.invalidateCourseUpdates(this.courseId));
+        }
+
+        const status = await CoreCourseModulePrefetchDelegate.getModuleStatus(
+            this.module,
+            this.courseId,
+            undefined,
+            refresh,
+        );
+
+        this.currentStatus = status;
+        void this.getPackageLastDownloaded();
+        this.showStatus(status);
+    }
+
+    protected showStatus(_status: string, _previousStatus?: string): void {
+        // For screens that show it.
+    }
+
+    protected async getPackageLastDownloaded(): Promise<void> {
+        const { downloadTimeReadable } = await CoreCourseHelper.getModulePackageLastDownloaded(
+            this.module,
+            this.component,
+        );
+
+        this.downloadTimeReadable = CoreTextUtils.ucFirst(downloadTimeReadable);
+    }
+
+    /** Downloads what the screen shows, as far as it can. A failure is in the result. */
+    protected async downloadResourceIfNeeded(
+        refresh = false,
+        contentsAlreadyLoaded = false,
+    ): Promise<ResourceDownloadResult> {
+        const result: ResourceDownloadResult = { failed: false };
+        let areContentsLoaded = contentsAlreadyLoaded;
+
+        await this.setStatusListener(refresh);
+        if (this.currentStatus !== CoreConstants.DOWNLOADED) {
+            try {
+                await CoreCourseModulePrefetchDelegate.downloadModule(this.module, this.courseId);
+                areContentsLoaded = true;
+            } catch (error) {
+                // The main file may be there all the same.
+                Object.assign(result, { failed: true, error });
+            }
+        }
+
+        if (!this.module.contents?.length || (refresh && !areContentsLoaded)) {
+            await this.loadModuleContents(refresh && CoreNetwork.isOnline());
+        }
+
+        return result;
+    }
+
+    /** Tells that a part of the files is missing. */
+    protected getErrorDownloadingSomeFilesMessage(error: unknown, multiLine = false): string {
+        const text = Translate.instant('core.errordownloadingsomefiles');
+
+        if (multiLine) {
+            return CoreTextUtils.buildSeveralParagraphsMessage([text, error]);
+        }
+
+        return [text, CoreTextUtils.getErrorMessageFromError(error)].filter(Boolean).join(' ');
+    }
+
+    // The summary.
+
+    async openModuleSummary(): Promise<void> {
+        const { CoreCourseModuleSummaryComponent } = await import('../components/module-summary/module-summary');
+        const result = await CoreDomUtils.openSideModal<SummaryResult>({
+            component: CoreCourseModuleSummaryComponent,
+            componentProps: {
+                moduleId: this.module.id,
+                module: this.module,
+                description: this.description,
+                component: this.component,
+                courseId: this.courseId,
+                hasOffline: this.hasOffline,
+                displayOptions: { displayDescription: !this.displayDescription },
+            },
+        });
+
+        if (result?.action && !this.showLoading) {
+            this.showLoading = true;
+            try {
+                await this.doRefresh(undefined, result.action === 'sync');
+            } finally {
+                this.showLoading = false;
+            }
+        }
+    }
+
+    private async loadModuleContents(ignoreCache: boolean): Promise<void> {
+        const load = (ignore: boolean) =>
+            CoreCourse.loadModuleContents(this.module, undefined, undefined, false, ignore);
+
+        try {
+            await load(ignoreCache);
+        } catch (error) {
+            if (this.module.contents?.length) {
+                return;
+            }
+            if (!ignoreCache) {
+                throw error;
+            }
+
+            await load(false);
+        }
+    }
+}

@@ -1,0 +1,49 @@
+import { booleanAttribute, Component, Input, type OnChanges } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreModIconComponent } from '@core/features/course/components/mod-icon/mod-icon';
+import { CoreCollapsibleItemDirective } from '@core/directives/collapsible-item';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreFormatDatePipe } from '@core/pipes/format-date';
+import { CoreCourse } from '../../services/course';
+import type { CourseModuleRecord } from '../../services/types';
+import { CoreCourseModuleCompletionComponent } from '../module-completion/module-completion';
+
+/**
+ * Stands on top of an activity's screen: what it is, its dates, how far the user is, and its description. What is inside is
+ * shown below the description.
+ *
+ *     <core-course-module-info [module]="module" [description]="description" [component]="component" [courseId]="courseId" />
+ */
+@Component({
+    selector: 'core-course-module-info',
+    imports: [
+        ...[CoreCollapsibleItemDirective, CoreCourseModuleCompletionComponent, CoreFaIconDirective],
+        ...[CoreFormatDatePipe, CoreFormatTextDirective, CoreModIconComponent, IonIcon, TranslatePipe],
+    ],
+    templateUrl: './module-info.html',
+    styleUrl: './module-info.scss',
+})
+export class CoreCourseModuleInfoComponent implements OnChanges {
+    @Input({ required: true }) module!: CourseModuleRecord;
+    @Input({ required: true }) courseId!: number;
+
+    /** False shows none. */
+    @Input() description?: string | false;
+    @Input() component?: string;
+    @Input() componentId?: string | number;
+
+    /** Shows the whole description. */
+    @Input({ transform: booleanAttribute }) expandDescription = false;
+    @Input({ transform: booleanAttribute }) showAvailabilityInfo = false;
+
+    /** The user has done something here that has not reached the site. */
+    @Input({ transform: booleanAttribute }) hasDataToSync = false;
+
+    protected typeName = '';
+
+    ngOnChanges(): void {
+        this.typeName = CoreCourse.translateModuleName(this.module.modname, this.module.modplural);
+    }
+}

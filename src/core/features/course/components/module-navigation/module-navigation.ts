@@ -1,0 +1,153 @@
+import { Component, inject, Input, type OnDestroy, type OnInit, ElementRef } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreCourse } from '../../services/course';
+import { CoreCourseHelper } from '../../services/course-helper';
+import { CoreCourseModuleDelegate } from '../../services/module-delegate';
+import type { CourseModuleRecord, CourseSectionRecord } from '../../services/types';
+
+interface Place {
+    module: CourseModuleRecord;
+    section: CourseSectionRecord;
+}
+
+/** Leads from an activity to the one before and the one after it in the course. */
+@Component({
+    selector: 'core-course-module-navigation',
+    imports: [CoreFaIconDirective, IonButton, IonIcon, TranslatePipe],
+    template: `
+        @if (previousModule) {
+            <ion-button fill="clear" (click)="goToActivity(false)">
+                <ion-icon slot="start" name="fas-arrow-left" class="icon-flip-rtl" aria-hidden="true" />
+                {{ 'core.previous' | translate }}
+            </ion-button>
+        }
+        @if (nextModule) {
+            <ion-button fill="clear" class="core-navigation-next" (click)="goToActivity()">
+                {{ 'core.next' | translate }}
+                <ion-icon slot="end" name="fas-arrow-right" class="icon-flip-rtl" aria-hidden="true" />
+            </ion-button>
+        }
+    `,
+    styleUrl: './module-navigation.scss',
+})
+export class CoreCourseModuleNavigationComponent implements OnInit, OnDestroy {
+    @Input({ required: true }) courseId!: number;
+    @Input({ required: true }) currentModuleId!: number;
+
+    nextModule?: CourseModuleRecord;
+    nextModuleSection?: CourseSectionRecord;
+    previousModule?: CourseModuleRecord;
+    previousModuleSection?: CourseSectionRecord;
+    loaded = false;
+
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    private readonly completionObserver: ListenerHandle = CoreEvents.on(
+        CoreEvents.COMPLETION_MODULE_VIEWED,
+        ({ courseId }) => {
+            // Something that is done can open what comes next.
+            if (courseId === this.courseId) {
+                void CoreUtils.ignoreErrors(
+                    this.setNextAndPreviousModules(
+                        ReadingStrategy.PREFER_NETWORK,
+                        !this.nextModule,
+                        !this.previousModule,
+                    ),
+                );
+            }
+        },
+        CoreSites.getCurrentSiteId(),
+    );
+
+    async ngOnInit(): Promise<void> {
+        await CoreUtils.ignoreErrors(this.setNextAndPreviousModules(ReadingStrategy.PREFER_CACHE));
+        this.loaded = true;
+    }
+
+    ngOnDestroy(): void {
+        this.completionObserver.off();
+    }
+
+    async goToActivity(next = true): Promise<void> {
+        if (!this.loaded) {
+            return;
+        }
+
+        const modal = await CoreDomUtils.showModalLoading();
+        await CoreUtils.ignoreErrors(this.setNextAndPreviousModules(ReadingStrategy.PREFER_NETWORK, next, !next));
+        await modal.dismiss();
+
+        const module = next ? this.nextModule : this.previousModule;
+        const section = next ? this.nextModuleSection : this.previousModuleSection;
+        if (!module) {
+            void CoreDomUtils.showErrorModal(
+                next ? 'core.course.nextactivitynotfound' : 'core.course.previousactivitynotfound',
+                true,
+            );
+
+            return;
+        }
+
+        const options: NavigationOptions = { replace: true, animationDirection: next ? 'forward' : 'back' };
+        if (CoreCourseHelper.canUserViewModule(module)) {
+            await CoreCourseModuleDelegate.openActivityPage(module.modname, module, this.courseId, options);
+        } else {
+            await CoreNavigator.navigateToSitePath(`course/${this.courseId}/${module.id}/module-preview`, {
+                ...options,
+                params: { module, section },
+            });
+        }
+    }
+
+    protected async setNextAndPreviousModules(
+        strategy: ReadingStrategy,
+        checkNext = true,
+        checkPrevious = true,
+    ): Promise<void> {
+        if (!checkNext && !checkPrevious) {
+            return;
+        }
+
+        const preSets = CoreSites.getReadingStrategyPreSets(strategy);
+        const sections = await CoreCourse.getSections(this.courseId, false, true, preSets);
+        const places: Place[] = sections
+            .filter(section => isSectionAvailable(section))
+            .flatMap(section => section.modules.map(module => ({ module, section })));
+        const current = places.findIndex(({ module }) => module.id === this.currentModuleId);
+
+        if (current < 0) {
+            return;
+        }
+
+        if (checkNext) {
+            const next = places.slice(current + 1).find(isPlaceAvailable);
+
+            this.nextModule = next?.module;
+            this.nextModuleSection = next?.section;
+        }
+        if (checkPrevious) {
+            const previous = places.slice(0, current).findLast(isPlaceAvailable);
+
+            this.previousModule = previous?.module;
+            this.previousModuleSection = previous?.section;
+        }
+
+        this.element.classList.toggle('empty', !this.nextModule && !this.previousModule);
+    }
+}
+
+function isSectionAvailable(section: CourseSectionRecord): boolean {
+    return CoreCourseHelper.canUserViewSection(section) && !CoreCourseHelper.isSectionStealth(section);
+}
+
+function isPlaceAvailable({ module }: Place): boolean {
+    return !CoreCourseHelper.isModuleStealth(module) && CoreCourse.moduleHasView(module);
+}

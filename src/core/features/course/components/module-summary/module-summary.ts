@@ -1,0 +1,286 @@
+import { Component, Input, type OnDestroy, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { Subscription } from 'rxjs';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreModIconComponent } from '@core/features/course/components/mod-icon/mod-icon';
+import { CoreConstants } from '@core/constants';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreLinkDirective } from '@core/directives/link';
+import { CoreCourses } from '@core/features/courses/services/courses';
+import { CoreGradesHelper, type GradesRow } from '@core/features/grades/services/grades-helper';
+import { CoreBytesToSizePipe } from '@core/pipes/bytes-to-size';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreUtils } from '@core/services/utils/utils';
+import { NgZone } from '@core/singletons/angular';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { ModalController } from '@core/singletons/ionic';
+import { CoreCourse } from '../../services/course';
+import { CoreCourseHelper } from '../../services/course-helper';
+import { CoreCourseModuleDelegate } from '../../services/module-delegate';
+import { CoreCourseModulePrefetchDelegate } from '../../services/module-prefetch-delegate';
+import type { CourseAnyRecord, CourseModuleRecord } from '../../services/types';
+
+export interface ModuleSummaryDisplayOptions {
+    displayOpenInBrowser?: boolean;
+    displayDescription?: boolean;
+    displayRefresh?: boolean;
+    displayPrefetch?: boolean;
+    displaySize?: boolean;
+    displayGrades?: boolean;
+}
+
+const SIZE_UPDATE_DELAY = 1000;
+
+/**
+ * Tells all about an activity that is not the activity itself: where it belongs, the user's grades, and what the device keeps
+ * of it. Closes with what the screen behind is to do.
+ */
+@Component({
+    selector: 'core-course-module-summary',
+    imports: [
+        ...[CoreBytesToSizePipe, CoreFaIconDirective, CoreFormatTextDirective, CoreLinkDirective, CoreLoadingComponent],
+        ...[CoreModIconComponent, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList],
+        ...[IonSpinner, IonTitle, IonToolbar, TranslatePipe],
+    ],
+    templateUrl: './module-summary.html',
+    styleUrl: './module-summary.scss',
+})
+export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
+    @Input() module?: CourseModuleRecord;
+    @Input() moduleId = 0;
+    @Input() courseId = 0;
+
+    /** That of the activity's download handler. */
+    @Input() component = '';
+    @Input() description = '';
+    @Input() hasOffline = false;
+    @Input() displayOptions: ModuleSummaryDisplayOptions = {};
+
+    loaded = false;
+    modicon = '';
+    moduleNameTranslated = '';
+    course?: CourseAnyRecord;
+    grades?: GradesRow[];
+    canPrefetch = false;
+    prefetchLoading = false;
+    prefetchDisabled = false;
+    removeFilesLoading = false;
+    size?: number;
+    downloadTimeReadable = '';
+    isOnline = CoreNetwork.isOnline();
+
+    private readonly siteId = CoreSites.getCurrentSiteId();
+    private readonly network: Subscription = CoreNetwork.onChange().subscribe(() =>
+        NgZone.run(() => (this.isOnline = CoreNetwork.isOnline())),
+    );
+    private readonly listeners: ListenerHandle[] = [];
+    private readonly updateSizeLater = CoreUtils.debounce(async () => {
+        if (this.module && !this.isDestroyed) {
+            this.size =
+                (await CoreCourseModulePrefetchDelegate.getModuleStoredSize(this.module, this.courseId)) || this.size;
+        }
+    }, SIZE_UPDATE_DELAY);
+    private isDestroyed = false;
+
+    ngOnInit(): void {
+        const { module } = this;
+        if (!module) {
+            this.closeModal();
+
+            return;
+        }
+
+        this.displayOptions = this.completeDisplayOptions(module);
+        void this.fetchContent(module);
+        if (this.component) {
+            this.followDownloads(module);
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        this.network.unsubscribe();
+        this.listeners.forEach(listener => listener.off());
+    }
+
+    openCourse(): void {
+        if (this.course) {
+            void CoreCourse.openCourse(this.course, {
+                replace: true,
+                animationDirection: 'back',
+                params: { module: this.module, openModule: false },
+            });
+        }
+    }
+
+    async prefetch(): Promise<void> {
+        const { module, courseId } = this;
+        if (!module) {
+            return;
+        }
+
+        this.prefetchLoading = true;
+        try {
+            const size = await CoreCourseModulePrefetchDelegate.getModuleDownloadSize(module, courseId, true);
+
+            await CoreDomUtils.confirmDownloadSize(size);
+            await CoreCourseModulePrefetchDelegate.prefetchModule(module, courseId, true);
+            await this.getPackageStatus(module, true);
+        } catch (error) {
+            this.prefetchLoading = false;
+            if (!this.isDestroyed) {
+                void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+            }
+        }
+    }
+
+    async removeFiles(): Promise<void> {
+        const { module } = this;
+        if (!module) {
+            return;
+        }
+        if (this.prefetchLoading) {
+            void CoreDomUtils.showAlertTranslated(undefined, 'core.course.cannotdeletewhiledownloading');
+
+            return;
+        }
+
+        try {
+            await CoreDomUtils.showDeleteConfirm('addon.storagemanager.confirmdeletedatafrom', { name: module.name });
+            this.removeFilesLoading = true;
+            await CoreCourseHelper.removeModuleStoredData(module, this.courseId);
+        } catch (error) {
+            if (!this.isDestroyed && error) {
+                void CoreDomUtils.showErrorModal(error);
+            }
+        }
+
+        this.removeFilesLoading = false;
+        this.size = undefined;
+        await this.getPackageStatus(module);
+    }
+
+    refresh(): void {
+        void ModalController.dismiss({ action: 'refresh' });
+    }
+
+    sync(): void {
+        void ModalController.dismiss({ action: 'sync' });
+    }
+
+    closeModal(): void {
+        void ModalController.dismiss();
+    }
+
+    protected async fetchContent(module: CourseModuleRecord): Promise<void> {
+        this.courseId ||= module.course;
+        this.moduleNameTranslated = CoreCourse.translateModuleName(module.modname, module.modplural);
+
+        try {
+            await Promise.all([
+                this.loadModIcon(module),
+                this.getPackageStatus(module),
+                this.fetchGrades(),
+                this.fetchCourse(),
+            ]);
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+        }
+        this.loaded = true;
+    }
+
+    protected async getPackageStatus(module: CourseModuleRecord, refresh = false): Promise<void> {
+        const info = await CoreCourseHelper.getModulePrefetchInfo(module, this.courseId, refresh, this.component);
+
+        this.canPrefetch = info.status !== CoreConstants.NOT_DOWNLOADABLE;
+        this.downloadTimeReadable = '';
+        if (this.canPrefetch) {
+            this.downloadTimeReadable = info.downloadTime > 0 ? CoreTextUtils.ucFirst(info.downloadTimeReadable) : '';
+            this.prefetchLoading = info.status === CoreConstants.DOWNLOADING;
+            this.prefetchDisabled = info.status === CoreConstants.DOWNLOADED;
+        }
+        this.size = info.size || this.size;
+    }
+
+    private async loadModIcon({ modname, modicon }: CourseModuleRecord): Promise<void> {
+        this.modicon = await CoreCourseModuleDelegate.getModuleIconSrc(modname, modicon, this.module);
+    }
+
+    private async fetchGrades(): Promise<void> {
+        if (this.displayOptions.displayGrades) {
+            this.grades = await CoreUtils.ignoreErrors(
+                CoreGradesHelper.getModuleGrades(this.courseId, this.moduleId || this.module?.id || 0),
+            );
+        }
+    }
+
+    private async fetchCourse(): Promise<void> {
+        try {
+            this.course = { ...(await CoreCourses.getUserCourse(this.courseId, true)) } as unknown as CourseAnyRecord;
+        } catch {
+            // The user is not in the course.
+            this.course = { ...(await CoreCourses.getCourse(this.courseId)) } as unknown as CourseAnyRecord;
+        }
+    }
+
+    private followDownloads(module: CourseModuleRecord): void {
+        const isOfModule = (data: { component: string; componentId?: string | number }): boolean =>
+            data.component === this.component && data.componentId === module.id;
+
+        this.listeners.push(
+            CoreEvents.on(
+                CoreEvents.PACKAGE_STATUS_CHANGED,
+                data => {
+                    if (isOfModule(data)) {
+                        void this.getPackageStatus(module);
+                    }
+                },
+                this.siteId,
+            ),
+            CoreEvents.on(
+                CoreEvents.COMPONENT_FILE_ACTION,
+                data => {
+                    if (isOfModule(data) && CoreFilepool.isFileEventDownloadedOrDeleted(data)) {
+                        this.updateSizeLater();
+                    }
+                },
+                this.siteId,
+            ),
+        );
+    }
+
+    private completeDisplayOptions({ modname }: CourseModuleRecord): ModuleSummaryDisplayOptions {
+        const options = {
+            displayOpenInBrowser: true,
+            displayDescription: true,
+            displayRefresh: true,
+            displayPrefetch: true,
+            displaySize: true,
+            displayGrades: true,
+            ...this.displayOptions,
+        };
+        const supports = (feature: string) => !!CoreCourseModuleDelegate.supportsFeature(modname, feature, true);
+
+        return {
+            ...options,
+            displayGrades: options.displayGrades && supports(CoreConstants.FEATURE_GRADE_HAS_GRADE),
+            displayDescription: options.displayDescription && supports(CoreConstants.FEATURE_SHOW_DESCRIPTION),
+        };
+    }
+}

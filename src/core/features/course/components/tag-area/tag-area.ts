@@ -1,0 +1,37 @@
+import { Component, Input } from '@angular/core';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { CoreCourseHelper } from '../../services/course-helper';
+
+/** A course as the site lists it under a tag. */
+export interface TaggedCourse {
+    courseId: number;
+    courseName: string;
+    categoryId?: number;
+    categoryName?: string;
+}
+
+/** The courses that have a tag. */
+@Component({
+    selector: 'core-course-tag-area',
+    imports: [IonItem, IonLabel],
+    template: `
+        @for (item of items; track item.courseId) {
+            <ion-item button detail (click)="openCourse(item.courseId)">
+                <ion-label>
+                    <h3>{{ item.courseName }}</h3>
+                    @if (item.categoryName) {
+                        <p>{{ item.categoryName }}</p>
+                    }
+                </ion-label>
+            </ion-item>
+        }
+    `,
+})
+export class CoreCourseTagAreaComponent {
+    @Input() items: TaggedCourse[] = [];
+
+    openCourse(courseId: number): void {
+        void CoreCourseHelper.getAndOpenCourse(courseId);
+    }
+}

@@ -1,0 +1,52 @@
+import { Directive, ElementRef, inject, Input, type OnInit } from '@angular/core';
+import type { RemoteFileInfo } from '@core/services/file-helper';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreCourse } from '../services/course';
+import { CoreCourseHelper } from '../services/course-helper';
+import type { CourseModuleRecord } from '../services/types';
+
+/** Opens the main file of an activity on a click, after downloading it where that is needed. */
+@Directive({ selector: '[core-course-download-module-main-file]' })
+export class CoreCourseDownloadModuleMainFileDirective implements OnInit {
+    @Input() module?: CourseModuleRecord;
+
+    /** Stands in for a missing module. */
+    @Input() moduleId?: number | string;
+    @Input() courseId?: number | string;
+    @Input() component?: string;
+    @Input() componentId?: string | number;
+    @Input() files?: RemoteFileInfo[];
+
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+
+    ngOnInit(): void {
+        this.element.addEventListener('click', event => {
+            if (this.module || this.moduleId) {
+                event.preventDefault();
+                event.stopPropagation();
+                void this.openFile();
+            }
+        });
+    }
+
+    private async openFile(): Promise<void> {
+        const modal = await CoreDomUtils.showModalLoading();
+
+        try {
+            const courseId = Number(this.courseId) || this.module?.course;
+            const module = this.module ?? (await CoreCourse.getModule(Number(this.moduleId), courseId));
+
+            await CoreCourseHelper.downloadModuleAndOpenFile(
+                module,
+                courseId ?? module.course,
+                this.component ?? '',
+                this.componentId ?? module.id,
+                this.files,
+            );
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+        } finally {
+            await modal.dismiss();
+        }
+    }
+}

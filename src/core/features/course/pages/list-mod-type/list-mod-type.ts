@@ -1,0 +1,90 @@
+import { Component, type OnInit } from '@angular/core';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreContentDirective } from '@core/directives/content';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreCourseModuleComponent } from '../../components/module/module';
+import { CoreCourse } from '../../services/course';
+import { CoreCourseHelper } from '../../services/course-helper';
+import type { CourseSectionRecord } from '../../services/types';
+
+/** Types that stand for several, since teachers know them as one. */
+const TYPE_GROUPS: Record<string, string[] | undefined> = {
+    resources: ['book', 'folder', 'imscp', 'page', 'resource', 'url'],
+};
+
+/** All activities of one type in a course. */
+@Component({
+    selector: 'page-core-course-list-mod-type',
+    imports: [
+        ...[CoreContentDirective, CoreCourseModuleComponent, CoreEmptyBoxComponent, CoreFormatTextDirective],
+        ...[CoreLoadingComponent, IonBackButton, IonButtons, IonContent, IonHeader, IonRefresher],
+        ...[IonRefresherContent, IonTitle, IonToolbar, TranslatePipe],
+    ],
+    templateUrl: './list-mod-type.html',
+    styles: `
+        section {
+            padding: var(--core-space-2);
+        }
+    `,
+})
+export class CoreCourseListModTypePage implements OnInit {
+    protected title = '';
+    protected sections: CourseSectionRecord[] = [];
+    protected loaded = false;
+    protected courseId!: number;
+    private modName = '';
+
+    async ngOnInit(): Promise<void> {
+        try {
+            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
+            this.modName = CoreNavigator.getRequiredRouteParam('modName');
+            this.title = CoreNavigator.getRouteParam('title') ?? CoreCourse.translateModuleName(this.modName);
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            void CoreNavigator.back();
+
+            return;
+        }
+
+        await this.fetchData();
+        this.loaded = true;
+    }
+
+    async refreshData(refresher?: HTMLIonRefresherElement | null): Promise<void> {
+        await CoreUtils.ignoreErrors(CoreCourse.invalidateSections(this.courseId));
+        await this.fetchData();
+        await refresher?.complete();
+    }
+
+    private async fetchData(): Promise<void> {
+        const types = TYPE_GROUPS[this.modName] ?? [this.modName];
+
+        try {
+            const sections = (await CoreCourse.getSections(this.courseId, false, true))
+                .filter(section => CoreCourseHelper.canUserViewSection(section))
+                .map(section => ({
+                    ...section,
+                    modules: section.modules.filter(({ modname }) => types.includes(modname)),
+                }))
+                .filter(({ modules }) => modules.length);
+            const result = await CoreCourseHelper.addHandlerDataForModules(sections, this.courseId);
+
+            this.sections = result.sections;
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+        }
+    }
+}

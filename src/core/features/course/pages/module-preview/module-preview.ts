@@ -1,0 +1,96 @@
+import { Component, type OnInit } from '@angular/core';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreContentDirective } from '@core/directives/content';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreLinkDirective } from '@core/directives/link';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreCourseModuleInfoComponent } from '../../components/module-info/module-info';
+import { CoreCourseModuleNavigationComponent } from '../../components/module-navigation/module-navigation';
+import { CoreCourseUnsupportedModuleComponent } from '../../components/unsupported-module/unsupported-module';
+import { CoreCourse } from '../../services/course';
+import { CoreCourseHelper } from '../../services/course-helper';
+import { CoreCourseModuleDelegate } from '../../services/module-delegate';
+import type { CourseModuleRecord, CourseSectionRecord } from '../../services/types';
+
+/** Stands in for an activity that doesn't open here: not yet, for this user, or not in the app. */
+@Component({
+    selector: 'page-core-course-module-preview',
+    imports: [
+        ...[CoreContentDirective, CoreCourseModuleInfoComponent, CoreCourseModuleNavigationComponent],
+        ...[CoreCourseUnsupportedModuleComponent, CoreFaIconDirective, CoreFormatTextDirective, CoreLinkDirective],
+        ...[CoreLoadingComponent, IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonRefresher],
+        ...[IonRefresherContent, IonTitle, IonToolbar, TranslatePipe],
+    ],
+    templateUrl: './module-preview.html',
+})
+export class CoreCourseModulePreviewPage implements OnInit {
+    protected module?: CourseModuleRecord;
+    protected section?: CourseSectionRecord;
+    protected courseId!: number;
+    protected loaded = false;
+
+    /** The user may see it, but the app can't show it. */
+    protected isUnsupported = false;
+
+    async ngOnInit(): Promise<void> {
+        try {
+            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
+            this.module = CoreNavigator.getRouteParam<CourseModuleRecord>('module');
+            this.section = CoreNavigator.getRouteParam<CourseSectionRecord>('section');
+            this.module ??= await CoreCourse.getModule(
+                CoreNavigator.getRequiredRouteNumberParam('cmId'),
+                this.courseId,
+            );
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            void CoreNavigator.back();
+
+            return;
+        }
+
+        this.update(this.module);
+        this.loaded = true;
+    }
+
+    /** It may have opened since. */
+    async refresh(refresher?: HTMLIonRefresherElement | null): Promise<void> {
+        const { module, courseId } = this;
+        if (module) {
+            await CoreUtils.ignoreErrors(CoreCourse.invalidateModule(module.id));
+
+            try {
+                this.module = await CoreCourse.getModule(module.id, courseId, this.section?.id);
+                this.update(this.module);
+                if (CoreCourseHelper.canUserViewModule(this.module, this.section) && !this.isUnsupported) {
+                    await CoreCourseModuleDelegate.openActivityPage(module.modname, this.module, courseId, {
+                        replace: true,
+                    });
+                }
+            } catch (error) {
+                void CoreDomUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+            }
+        }
+
+        await refresher?.complete();
+    }
+
+    private update(module: CourseModuleRecord): void {
+        this.isUnsupported =
+            !CoreCourseModuleDelegate.hasHandler(module.modname, true) &&
+            CoreCourseHelper.canUserViewModule(module, this.section);
+    }
+}
