@@ -1,14 +1,16 @@
 import { Md5 } from 'ts-md5';
 import type { SitePublicConfig } from '@core/classes/site/types';
 import { type ConfiguredSite, CoreConstants } from '@core/constants';
-import { CoreInAppBrowser } from '@core/native/in-app-browser';
+import { CoreDevice } from '@core/native/device';
+import { CoreInAppBrowser, type InAppBrowserEvent } from '@core/native/in-app-browser';
 import { CoreConfig } from '@core/services/config';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents } from '@core/singletons/events';
 import { LOGIN_TYPES } from '@core/site-protocol/login';
 import { QR_CODE_TYPES } from '@core/site-protocol/qr-code';
-import { NEVER } from 'rxjs';
+import { Subject } from 'rxjs';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
 import { CoreLoginHelper } from './login-helper';
@@ -16,8 +18,9 @@ import { CoreSiteCounters } from './login-helper/types';
 
 describe('CoreLoginHelper', () => {
     const counters = { getSiteCounter: vi.fn() };
-    const browser = { create: vi.fn(() => ({ on: () => NEVER, close: () => undefined })) };
-    const { network, server, signIn } = useAccounts([
+    const browserClosed = new Subject<InAppBrowserEvent>();
+    const browser = { create: vi.fn(() => ({ on: () => browserClosed, close: () => undefined })) };
+    const { app, network, server, signIn } = useAccounts([
         { provide: CoreSiteCounters, useValue: counters },
         { provide: CoreInAppBrowser, useValue: browser },
     ]);
@@ -241,6 +244,47 @@ describe('CoreLoginHelper', () => {
             CONFIG.skipssoconfirmation = true;
             expect(CoreLoginHelper.shouldShowSSOConfirm(LOGIN_TYPES.BROWSER)).toBe(false);
         });
+    });
+
+    it('leaves the account when the browser inside of a phone’s app is closed without signing in', async () => {
+        const siteId = (await signIn()).getId();
+        const device = app.injector.get(CoreDevice);
+        const isCurrent = vi.spyOn(CoreNavigator.instance, 'isCurrent').mockReturnValue(true);
+        Object.assign(device, { platform: 'android' });
+        await CoreSites.setSiteLoggedOut(siteId);
+
+        try {
+            // A page of the site that the user wanted to read, and then the one for signing in.
+            CoreLoginHelper.openForgottenPassword(server.url);
+            browserClosed.next({ type: 'exit' });
+            expect(CoreSites.getCurrentSiteId()).toBe(siteId);
+
+            CoreLoginHelper.openBrowserForSSOLogin(server.url, LOGIN_TYPES.EMBEDDED_BROWSER);
+            browserClosed.next({ type: 'exit' });
+            expect(isCurrent).toHaveBeenCalledWith('/login/reconnect');
+            expect(CoreSites.getCurrentSiteId()).toBe('');
+        } finally {
+            Object.assign(device, { platform: 'browser' });
+        }
+    });
+
+    it('sends people to one page of the site at a time, and tells when they are back', async () => {
+        const siteId = (await signIn()).getId();
+        const isBack = vi.fn();
+        CoreEvents.on(CoreEvents.COMPLETE_REQUIRED_PROFILE_DATA_FINISHED, isBack, siteId);
+        browser.create.mockClear();
+
+        const visits = ['other-account', siteId, siteId].map(id =>
+            CoreLoginHelper.openInAppForEdit(id, '/user/edit.php'),
+        );
+        await vi.waitFor(() => expect(browser.create).toHaveBeenCalled());
+        await CoreLoginHelper.openInAppForEdit(siteId, '/user/edit.php');
+        expect(isBack).not.toHaveBeenCalled();
+
+        CoreLoginHelper.stopWaitingForBrowser();
+        await Promise.all(visits);
+        expect(browser.create).toHaveBeenCalledOnce();
+        expect(isBack).toHaveBeenCalledExactlyOnceWith({ siteId, path: '/user/edit.php' });
     });
 
     describe('an account that isn’t confirmed', () => {
