@@ -17,7 +17,7 @@ import {
 import { CoreSites } from '@core/services/sites';
 import { asyncInstance, type AsyncInstance } from '@core/utils/async-instance';
 import { lazyMap } from '@core/utils/lazy-map';
-import type { CoreDatabaseTable } from '@core/classes/database/database-table';
+import type { CoreDatabaseTable, TableCachingConfig } from '@core/classes/database/database-table';
 
 const CONFIG = { cachingStrategy: CoreDatabaseCachingStrategy.Lazy };
 
@@ -28,7 +28,13 @@ export class FilepoolTables {
     readonly queue = asyncInstance<CoreDatabaseTable<FilepoolQueueRow>>();
     readonly files: SiteTables<FilepoolFileRow> = siteTables(FILES_TABLE_NAME, [...FILES_PRIMARY_KEYS]);
     readonly links: SiteTables<FilepoolLinkRow> = siteTables(LINKS_TABLE_NAME, [...LINKS_PRIMARY_KEYS]);
-    readonly packages: SiteTables<PackageStatusRow> = siteTables(PACKAGES_TABLE_NAME);
+
+    /** In memory as a whole: a course asks for the packages of all its activities at once. */
+    readonly packages: SiteTables<PackageStatusRow> = siteTables(
+        PACKAGES_TABLE_NAME,
+        undefined,
+        CoreDatabaseCachingStrategy.Eager,
+    );
 
     async initializeDatabase(): Promise<void> {
         await CoreApp.createTablesFromSchema(APP_SCHEMA).catch(() => undefined);
@@ -41,12 +47,16 @@ export class FilepoolTables {
     }
 }
 
-function siteTables<Row extends object>(tableName: string, primaryKeyColumns?: string[]): SiteTables<Row> {
+function siteTables<Row extends object>(
+    tableName: string,
+    primaryKeyColumns?: string[],
+    cachingStrategy: TableCachingConfig['cachingStrategy'] = CoreDatabaseCachingStrategy.Lazy,
+): SiteTables<Row> {
     const tables: SiteTables<Row> = lazyMap(siteId =>
         asyncInstance<CoreDatabaseTable<Row>>(() =>
             CoreSites.getSiteTable<Row>(tableName, {
                 siteId,
-                config: CONFIG,
+                config: { cachingStrategy },
                 primaryKeyColumns,
                 // A deleted account that is added again gets tables of its own.
                 onDestroy: () => delete tables[siteId],
