@@ -42,8 +42,10 @@ export class CoreModIconComponent implements OnChanges {
         const { modname, modicon } = this;
 
         this.alt = modname ? CoreCourse.translateModuleName(modname, this.fallbackTranslation) : '';
-        // What has been prepared for the activity needs no further question.
-        const icon = modicon || (await CoreCourseModuleDelegate.getModuleIconSrc(modname));
+        // Icons of the app have been chosen already.
+        const icon = modicon?.startsWith('assets/')
+            ? modicon
+            : await CoreCourseModuleDelegate.getModuleIconSrc(modname, modicon);
         const isShape = await CoreCourseModuleDelegate.moduleIconIsShape(modname, modicon);
 
         if (modname === this.modname && modicon === this.modicon) {

@@ -1,0 +1,86 @@
+import { Component, type OnInit } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreCourseModuleMainResourceComponent } from '@core/features/course/classes/main-resource-component';
+import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { CoreFormatDatePipe } from '@core/pipes/format-date';
+
+import { CoreUtils } from '@core/services/utils/utils';
+import { CorePhpCompat } from '@core/singletons/php-compat';
+import { AddonModPage, AddonModPageProvider, type PageRecord } from '../../services/page';
+import { AddonModPageHelper } from '../../services/page-helper';
+
+/** Shows a page that the teacher has written. */
+@Component({
+    selector: 'addon-mod-page-index',
+    imports: [
+        ...[CoreCourseModuleInfoComponent, CoreFormatDatePipe, CoreFormatTextDirective, CoreLoadingComponent],
+        ...[CoreFaIconDirective, IonCard, IonIcon, IonItem, IonLabel, TranslatePipe],
+    ],
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+})
+export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
+    override component = AddonModPageProvider.COMPONENT;
+    override pluginName = 'page';
+
+    protected override fetchContentDefaultError = 'addon.mod_page.errorwhileloadingthepage';
+    protected contents = '';
+    protected warning = '';
+    protected timemodified = 0;
+    private page?: PageRecord;
+
+    constructor() {
+        super('AddonModPageIndexComponent');
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+        await this.loadContent();
+    }
+
+    protected override invalidateContent(): Promise<void> {
+        return AddonModPage.invalidateContent(this.module.id, this.courseId);
+    }
+
+    protected override async fetchContent(refresh = false): Promise<void> {
+        const [download, page] = await Promise.all([
+            this.downloadResourceIfNeeded(refresh),
+            // Older sites don't tell; the text is there all the same.
+            CoreUtils.ignoreErrors(AddonModPage.getPageData(this.courseId, this.module.id)),
+        ]);
+
+        if (page) {
+            this.showPageData(page);
+        }
+
+        this.contents = await AddonModPageHelper.getPageHtml(this.module.contents ?? [], this.module.id);
+        this.warning = download.failed ? this.getErrorDownloadingSomeFilesMessage(download.error, true) : '';
+    }
+
+    protected override async logActivity(): Promise<void> {
+        await CoreUtils.ignoreErrors(AddonModPage.logView(this.module.instance ?? this.page?.id ?? 0));
+        this.analyticsLogEvent('mod_page_view_page');
+    }
+
+    private showPageData(page: PageRecord): void {
+        const options = CorePhpCompat.unserialize(page.displayoptions);
+        const isOn = (name: string): boolean => {
+            const value = (options as Record<string, unknown> | undefined)?.[name];
+
+            return value === undefined || CoreUtils.isTrueOrOne(value);
+        };
+
+        this.page = page;
+        this.description = page.intro;
+        this.displayDescription = isOn('printintro');
+        this.timemodified = isOn('printlastmodified') ? page.timemodified : 0;
+        this.dataRetrieved.emit(page);
+    }
+}
