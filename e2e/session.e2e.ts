@@ -48,6 +48,9 @@ test('People sign in on the site’s own pages, and bring the address back', asy
     const address = await site.getByRole('link', { name: 'Go back to the app' }).getAttribute('href');
 
     const dialog = page.getByRole('alertdialog');
+    await dialog.getByRole('textbox').fill(site.url());
+    await dialog.getByRole('button', { name: 'Sign in' }).click();
+    await expect(dialog).toContainText('begins with rirarodazuzu://');
     await dialog.getByRole('textbox').fill(address ?? '');
     await dialog.getByRole('button', { name: 'Sign in' }).click();
 

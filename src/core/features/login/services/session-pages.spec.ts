@@ -44,7 +44,11 @@ describe('The end of a session', () => {
 
         await vi.waitFor(() => expect(navigate).toHaveBeenCalledOnce());
         expect(navigate).toHaveBeenCalledWith('/login/reconnect', {
-            params: { siteId, redirectPath: '/main/home/course/5', redirectOptions: { params: { section: '2' } } },
+            params: {
+                siteId,
+                redirectPath: '/main/home/course/5',
+                redirectOptions: { params: { section: '2' }, preferCurrentTab: false },
+            },
             reset: true,
         });
 

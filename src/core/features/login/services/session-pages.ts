@@ -40,5 +40,7 @@ function getCurrentPage(): SiteRedirectData {
     const [path] = Location.path().split('?');
     const { queryParams } = Router.parseUrl(Location.path());
 
-    return path.startsWith('/main/') ? { redirectPath: path, redirectOptions: { params: queryParams } } : {};
+    return path.startsWith('/main/')
+        ? { redirectPath: path, redirectOptions: { params: queryParams, preferCurrentTab: false } }
+        : {};
 }

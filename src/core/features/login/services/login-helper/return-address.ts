@@ -1,4 +1,6 @@
+import { CoreConstants } from '@core/constants';
 import { CorePlatform } from '@core/services/platform';
+import { CoreCustomURLSchemes } from '@core/services/urlschemes';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
@@ -24,7 +26,21 @@ export async function askForReturnAddress(): Promise<void> {
             { text: Translate.instant('core.cancel'), role: 'cancel' },
             {
                 text: Translate.instant('core.login.login'),
-                handler: ({ address }: { address: string }) => void openAppAddress(address),
+                handler: ({ address }: { address: string }) => {
+                    const url = address.trim();
+
+                    if (CoreCustomURLSchemes.isCustomURL(url)) {
+                        void openAppAddress(url);
+
+                        return true;
+                    }
+
+                    alert.message = Translate.instant('core.login.returnaddressinvalid', {
+                        $a: `${CoreConstants.CONFIG.customurlscheme}://`,
+                    });
+
+                    return false;
+                },
             },
         ],
     });
