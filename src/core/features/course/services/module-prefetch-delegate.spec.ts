@@ -4,7 +4,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreCourseModulePrefetchDelegate, type PrefetchProgress } from './module-prefetch-delegate';
-import { COURSE_ID, useCourse } from './module-prefetch/testing';
+import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
 import type { CourseModuleRecord } from './types';
 
 const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADABLE, NOT_DOWNLOADED, OUTDATED } = CoreConstants;

@@ -4,7 +4,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { CoreCourse } from './course';
 import { CoreCourseOffline } from './course-offline';
 import { CoreCourseLogHelper } from './log-helper';
-import { COURSE_ID, useCourse } from './module-prefetch/testing';
+import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
 import { CoreCourseSync, CoreCourseSyncProvider } from './sync';
 
 describe('what was done in courses without a connection', () => {

@@ -5,7 +5,7 @@ import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
 import { openDatabases } from '../../../../../testing/unit/databases';
 import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
-import { COURSE_ID, useCourse } from './testing';
+import { COURSE_ID, useCourse } from '../../../../../testing/unit/course';
 
 describe('the status of a long course', () => {
     const { app, notes, setModules, enter, start } = useCourse();

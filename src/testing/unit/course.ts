@@ -1,14 +1,15 @@
+import type { Provider } from '@angular/core';
 import { CoreFilterDelegate } from '@core/features/filter/services/filter-delegate';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
-import { CoreCourseActivityPrefetchHandlerBase } from '../../classes/activity-prefetch-handler';
-import { type TestAccounts, useAccounts } from '../../../../../testing/unit/account';
-import { CoreCourse } from '../course';
-import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
-import { SITE_SCHEMA as COURSE_SITE_SCHEMA } from '../database/course';
-import { OFFLINE_SITE_SCHEMA } from '../database/course-offline';
-import { SITE_SCHEMA as LOG_SITE_SCHEMA } from '../database/log';
-import { PREFETCH_SITE_SCHEMA } from '../database/module-prefetch';
-import type { CourseModuleRecord, CourseSectionRecord } from '../types';
+import { CoreCourseActivityPrefetchHandlerBase } from '@core/features/course/classes/activity-prefetch-handler';
+import { type TestAccounts, useAccounts } from './account';
+import { CoreCourse } from '@core/features/course/services/course';
+import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
+import { SITE_SCHEMA as COURSE_SITE_SCHEMA } from '@core/features/course/services/database/course';
+import { OFFLINE_SITE_SCHEMA } from '@core/features/course/services/database/course-offline';
+import { SITE_SCHEMA as LOG_SITE_SCHEMA } from '@core/features/course/services/database/log';
+import { PREFETCH_SITE_SCHEMA } from '@core/features/course/services/database/module-prefetch';
+import type { CourseModuleRecord, CourseSectionRecord } from '@core/features/course/services/types';
 
 export const COURSE_ID = 7;
 
@@ -32,7 +33,7 @@ export class NotesDownloads extends CoreCourseActivityPrefetchHandlerBase {
 }
 
 /** A site with one course, of which a test sets the modules, and an app that can download them. */
-export function useCourse(): TestAccounts & {
+export function useCourse(providers: Provider[] = []): TestAccounts & {
     notes: NotesDownloads;
 
     /** Registers what the course feature does at the app's start; needed again after a restart. */
@@ -40,6 +41,9 @@ export function useCourse(): TestAccounts & {
 
     /** Puts modules into the course and opens it. */
     setModules(...ids: number[]): Promise<CourseModuleRecord[]>;
+
+    /** Like `setModules`, for courses with more than notes. */
+    setSections(...sections: CourseSectionRecord[]): Promise<CourseSectionRecord[]>;
     /** Signs in, with the types of activities ready. */
     enter(username?: 'ana' | 'bo'): Promise<string>;
 } {
@@ -49,6 +53,7 @@ export function useCourse(): TestAccounts & {
             useValue: [COURSE_SITE_SCHEMA, OFFLINE_SITE_SCHEMA, LOG_SITE_SCHEMA, PREFETCH_SITE_SCHEMA],
             multi: true,
         },
+        ...providers,
     ]);
     const notes = new NotesDownloads();
     let sections: CourseSectionRecord[] = [];
@@ -71,18 +76,25 @@ export function useCourse(): TestAccounts & {
         start();
     });
 
+    const setSections = async (...newSections: CourseSectionRecord[]): Promise<CourseSectionRecord[]> => {
+        sections = newSections;
+        await CoreCourse.invalidateSections(COURSE_ID);
+
+        return CoreCourse.getSections(COURSE_ID, false, true);
+    };
+
     return {
         ...accounts,
         notes,
         start,
         async setModules(...ids) {
             const modules = ids.map(id => ({ id, name: `Notes ${id}`, modname: 'notes' })) as CourseModuleRecord[];
-            sections = [{ id: 1, name: 'Week 1', summary: '', summaryformat: 1, modules }];
 
-            await CoreCourse.invalidateSections(COURSE_ID);
-
-            return CoreCourse.getSectionsModules(await CoreCourse.getSections(COURSE_ID, false, true));
+            return CoreCourse.getSectionsModules(
+                await setSections({ id: 1, name: 'Week 1', summary: '', summaryformat: 1, modules }),
+            );
         },
+        setSections,
         async enter(username) {
             const site = await accounts.signIn(username);
             await Promise.all([CoreCourseModulePrefetchDelegate.updateHandlers(), CoreFilterDelegate.updateHandlers()]);
