@@ -1,7 +1,50 @@
 import type { Provider } from '@angular/core';
-import { CanLeaveGuard } from '@core/guards/can-leave';
+import { CoreContentLinksModuleIndexHandler } from '@core/features/contentlinks/classes/module-index-handler';
+import { CoreContentLinksModuleListHandler } from '@core/features/contentlinks/classes/module-list-handler';
+import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
+import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
+import { CoreCourseContentFileHandler } from './classes/content-file-handler';
 import type { LoadActivityScreen } from './pages/activity/activity';
+import { type ActivityTypeHandler, CoreCourseModuleDelegate } from './services/module-delegate';
+import { CoreCourseModulePrefetchDelegate } from './services/module-prefetch-delegate';
+import type { ActivityDownloadHandler } from './services/module-prefetch/handler';
+
+export interface ActivityType {
+    handler: ActivityTypeHandler;
+
+    /** Makes its activities available without a connection. */
+    downloads?: ActivityDownloadHandler;
+
+    /** The parameter of links that carries the activity's own id in place of the module's. */
+    instanceIdParam?: string;
+
+    /** Whether links to its activities open in the app. By default they do on every site. */
+    isEnabledOnSite?(siteId: string): Promise<boolean>;
+
+    /** Whether its content is files whose addresses name a revision. */
+    hasContentFiles?: boolean;
+}
+
+/** Makes an activity type known to the app: its activities in courses, links to them, and their downloads. */
+export function registerActivityType(type: ActivityType): void {
+    const { name, modName } = type.handler;
+    const isEnabled = type.isEnabledOnSite ?? (async () => true);
+    const index = new CoreContentLinksModuleIndexHandler(name, modName, type.instanceIdParam);
+    const list = new CoreContentLinksModuleListHandler(name, modName);
+
+    CoreCourseModuleDelegate.registerHandler(type.handler);
+    CoreContentLinksDelegate.registerHandler(Object.assign(index, { name: `${name}LinkHandler`, isEnabled }));
+    CoreContentLinksDelegate.registerHandler(Object.assign(list, { name: `${name}ListLinkHandler`, isEnabled }));
+    if (type.downloads) {
+        CoreCourseModulePrefetchDelegate.registerHandler(type.downloads);
+    }
+    if (type.hasContentFiles) {
+        CorePluginFileDelegate.registerHandler(
+            new CoreCourseContentFileHandler(`${name}PluginFileHandler`, `mod_${modName}`),
+        );
+    }
+}
 
 /**
  * Gives an activity type its page, with title, summary, refresher and the way to the neighbouring activities.
@@ -13,7 +56,6 @@ export function provideActivityPage(pageName: string, loadScreen: LoadActivitySc
     return provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
         {
             path: `${pageName}/:courseId/:cmId`,
-            canDeactivate: [CanLeaveGuard],
             loadComponent: async () => (await import('./pages/activity/activity')).CoreCourseActivityPage,
             data: { loadScreen },
         },

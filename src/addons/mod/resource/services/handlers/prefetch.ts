@@ -1,0 +1,46 @@
+import { Injectable } from '@angular/core';
+import { CoreCourseResourcePrefetchHandlerBase } from '@core/features/course/classes/resource-prefetch-handler';
+import type { CourseModuleRecord } from '@core/features/course/services/types';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
+import { makeSingleton } from '@core/singletons/singletons';
+import { AddonModResource, AddonModResourceProvider } from '../resource';
+import { AddonModResourceHelper } from '../resource-helper';
+
+/** Makes files available without a connection. */
+@Injectable({ providedIn: 'root' })
+export class AddonModResourcePrefetchHandlerService extends CoreCourseResourcePrefetchHandlerBase {
+    override name = 'AddonModResource';
+    override modName = 'resource';
+    override component = AddonModResourceProvider.COMPONENT;
+
+    override async downloadOrPrefetch(
+        module: CourseModuleRecord,
+        courseId: number,
+        prefetch?: boolean,
+        dirPath?: string,
+    ): Promise<void> {
+        // A page finds its pictures beside it only in a folder of its own.
+        const folder =
+            AddonModResourceHelper.isDisplayedInIframe(module) && module.url
+                ? await CoreFilepool.getPackageDirPathByUrl(CoreSites.getCurrentSiteId(), module.url)
+                : dirPath;
+
+        await Promise.all([
+            super.downloadOrPrefetch(module, courseId, prefetch, folder),
+            // The screen does without it.
+            CoreUtils.ignoreErrors(AddonModResource.getResourceData(courseId, module.id)),
+        ]);
+    }
+
+    override async invalidateContent(moduleId: number, courseId: number): Promise<void> {
+        await AddonModResource.invalidateContent(moduleId, courseId);
+    }
+
+    async invalidateModule(_module: CourseModuleRecord, courseId: number): Promise<void> {
+        await AddonModResource.invalidateResourceData(courseId);
+    }
+}
+
+export const AddonModResourcePrefetchHandler = makeSingleton(AddonModResourcePrefetchHandlerService);
