@@ -1,3 +1,4 @@
+import type { ActivatedRoute } from '@angular/router';
 import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreUtils } from '@core/services/utils/utils';
@@ -8,7 +9,20 @@ import type { CoreUserParticipantsSource } from './participants-source';
 
 /** The list of a course's people on a screen. */
 export class CoreUserParticipantsManager extends CoreListItemsManager<UserProfileRecord, CoreUserParticipantsSource> {
+    /** @param isFirst A search in the list is no other view of it. */
+    constructor(
+        source: CoreUserParticipantsSource,
+        route: ActivatedRoute,
+        private readonly isFirst = true,
+    ) {
+        super(source, route);
+    }
+
     protected override async logActivity(): Promise<void> {
+        if (!this.isFirst) {
+            return;
+        }
+
         const { COURSE_ID: courseId } = this.getSource();
 
         await CoreUtils.ignoreErrors(CoreUser.logParticipantsView(courseId));

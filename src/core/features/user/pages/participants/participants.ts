@@ -115,7 +115,7 @@ export class CoreUserParticipantsPage implements OnInit, OnDestroy {
             search,
         ]);
 
-        return new CoreUserParticipantsManager(source, this.route);
+        return new CoreUserParticipantsManager(source, this.route, !this.participants);
     }
 
     private async show(participants: CoreUserParticipantsManager): Promise<void> {
