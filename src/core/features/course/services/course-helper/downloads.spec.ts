@@ -1,0 +1,172 @@
+import { CoreConstants } from '@core/constants';
+import { FileMock } from '@core/features/emulator/services/file-system';
+import { CoreFileTransfer } from '@core/native/file-transfer';
+import { CoreFile } from '@core/services/file';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { COURSE_ID, useCourse } from '../../../../../testing/unit/course';
+import { CoreCourseResourcePrefetchHandlerBase } from '../../classes/resource-prefetch-handler';
+import { CoreCourse } from '../course';
+import { CoreCourseHelper } from '../course-helper';
+import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
+import type { CourseModuleRecord, CourseSectionRecord, ModuleContentFile } from '../types';
+
+const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED } = CoreConstants;
+
+class BookletDownloads extends CoreCourseResourcePrefetchHandlerBase {
+    override name = 'Booklets';
+    override modName = 'booklet';
+    override component = 'Booklets';
+}
+
+/** Writes the last part of a file's address into the file. */
+const transfer = {
+    provide: CoreFileTransfer,
+    useValue: {
+        create: () => ({
+            download: async (url: string, target: string) =>
+                CoreFile.writeFile(target, new URL(url).pathname.split('/').pop() ?? ''),
+            onProgress: () => undefined,
+        }),
+    },
+};
+
+describe('downloads of courses', () => {
+    const { app, server, notes, setSections, enter } = useCourse([transfer]);
+    const booklets = new BookletDownloads();
+    const course = { id: COURSE_ID, fullname: 'Botany' };
+    let siteId: string;
+    let sections: CourseSectionRecord[];
+
+    const getFile = (filename: string, filepath = '/'): ModuleContentFile =>
+        ({
+            type: 'file',
+            filename,
+            filepath,
+            filesize: filename.length,
+            timemodified: 10,
+            fileurl: `${server.url}/webservice/pluginfile.php/5/mod_booklet/content/1${filepath}${filename}`,
+        }) as ModuleContentFile;
+    const getModule = (id: number, modname: string, contents?: ModuleContentFile[]): CourseModuleRecord =>
+        ({ id, name: `${modname} ${id}`, modname, contents }) as CourseModuleRecord;
+    const getStatuses = async (): Promise<string[]> =>
+        (await CoreCourseHelper.calculateSectionsStatus(sections, COURSE_ID, true, false)).map(
+            section => (section as { downloadStatus?: string }).downloadStatus ?? '',
+        );
+
+    beforeAll(async () => {
+        Object.assign(server.info, { downloadfiles: 1 });
+        Object.assign(server.functions, {
+            core_course_get_courses_by_field: () => ({ courses: [course], warnings: [] }),
+            core_completion_get_activities_completion_status: () => ({ statuses: [], warnings: [] }),
+        });
+        CoreCourseModulePrefetchDelegate.registerHandler(booklets);
+        CoreFile.setHTMLBasePath(await app.injector.get(FileMock).load(`files-${crypto.randomUUID()}`));
+        await CoreFilepool.initializeDatabase();
+        CoreFilepool.initialize();
+        siteId = await enter();
+    });
+
+    beforeEach(async () => {
+        vi.restoreAllMocks();
+        notes.run = async () => undefined;
+        sections = await setSections(
+            {
+                id: 1,
+                name: 'Week 1',
+                summary: '',
+                summaryformat: 1,
+                modules: [
+                    getModule(1, 'notes'),
+                    getModule(2, 'booklet', [getFile('index.html'), getFile('leaf.css', '/style/')]),
+                ],
+            },
+            { id: 2, name: 'Week 2', summary: '', summaryformat: 1, modules: [getModule(3, 'notes')] },
+        );
+        await CoreCourseHelper.deleteCourseFiles(COURSE_ID);
+    });
+
+    test('A whole course is downloaded, with the files of its activities, and removed', async () => {
+        const download = CoreCourseHelper.prefetchCourse(course, sections, [], []);
+        expect(CoreCourseHelper.getCourseDownloadPromise(COURSE_ID)).toBe(
+            CoreCourseHelper.prefetchCourse(course, sections, [], []),
+        );
+        await download;
+
+        expect(CoreCourseHelper.getCourseDownloadPromise(COURSE_ID)).toBeUndefined();
+        expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(DOWNLOADED);
+        expect(await getStatuses()).toEqual([DOWNLOADED, DOWNLOADED]);
+
+        const [, booklet] = sections[0].modules;
+        const getSize = () => CoreCourseModulePrefetchDelegate.getModuleDownloadedSize(booklet, COURSE_ID);
+        expect(await getSize()).toBe('index.html'.length + 'leaf.css'.length);
+
+        await CoreCourseHelper.deleteCourseFiles(COURSE_ID);
+        expect(await getSize()).toBe(0);
+        expect(await CoreFilepool.getFilesByComponent(siteId, booklets.component, 2)).toEqual([]);
+        expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(NOT_DOWNLOADED);
+        expect(await getStatuses()).toEqual([NOT_DOWNLOADED, NOT_DOWNLOADED]);
+    });
+
+    test('When one activity fails the others are downloaded, and the course is not', async () => {
+        notes.run = async ({ id }) => {
+            if (id === 3) {
+                throw new Error('Too large');
+            }
+        };
+        const statuses: string[] = [];
+        const setStatus = CoreCourse.instance.setCourseStatus.bind(CoreCourse.instance);
+        vi.spyOn(CoreCourse.instance, 'setCourseStatus').mockImplementation((id, status, site) => {
+            statuses.push(status);
+
+            return setStatus(id, status, site);
+        });
+
+        await expect(CoreCourseHelper.prefetchCourse(course, sections, [], [])).rejects.toThrow('Too large');
+
+        expect(await getStatuses()).toEqual([DOWNLOADED, NOT_DOWNLOADED]);
+        expect(statuses).toEqual([DOWNLOADING]);
+        expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(NOT_DOWNLOADED);
+    });
+
+    test('Pages for a frame keep their folders', async () => {
+        const [, booklet] = sections[0].modules;
+        const folder = `${CoreFilepool.getFilepoolFolderPath(siteId)}/booklet`;
+
+        await booklets.download(booklet, COURSE_ID, folder);
+
+        expect(await CoreFile.readFile(`${folder}/style/leaf.css`)).toBe('leaf.css');
+    });
+
+    test('The size of a picture in a summary is unknown, and the user is told', async () => {
+        const ask = vi.spyOn(CoreDomUtils.instance, 'confirmDownloadSize').mockResolvedValue();
+        sections[0].summary = `<img src="${server.url}/pluginfile.php/1/leaf.png">`;
+        vi.spyOn(notes, 'getDownloadSize').mockResolvedValue({ size: 100, total: true });
+
+        await CoreCourseHelper.confirmDownloadSizeSection(COURSE_ID, sections[1]);
+        await CoreCourseHelper.confirmDownloadSizeSection(COURSE_ID, undefined, sections, true);
+
+        expect(ask.mock.calls.map(([size, ...others]) => [size, others.at(-1)])).toEqual([
+            [{ size: 100, total: true }, undefined],
+            [{ size: 200 + 'index.html'.length + 'leaf.css'.length, total: false }, true],
+        ]);
+    });
+
+    test.each([
+        { age: 7 * 86400 - 3600, expected: /days ago/ },
+        { age: 7 * 86400, expected: /\d{4}/ },
+    ])('A download $age seconds old was "$expected"', async ({ age, expected }) => {
+        const now = Date.now();
+        vi.spyOn(Date, 'now').mockReturnValue(now - age * 1000);
+        await notes.prefetch(sections[0].modules[0], COURSE_ID);
+        vi.restoreAllMocks();
+        vi.spyOn(Date, 'now').mockReturnValue(now);
+
+        const info = await CoreCourseHelper.getModulePackageLastDownloaded({ id: 1 }, notes.component);
+
+        expect(info).toEqual({
+            downloadTime: Math.floor(now / 1000) - age,
+            downloadTimeReadable: expect.stringMatching(expected),
+        });
+    });
+});
