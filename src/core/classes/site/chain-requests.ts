@@ -1,4 +1,4 @@
-import { mergeMap, Observable, type OperatorFunction } from 'rxjs';
+import { concatMap, mergeMap, Observable, type OperatorFunction } from 'rxjs';
 import { CoreUtils } from '@core/services/utils/utils';
 import { ReadingStrategy } from './types';
 
@@ -44,5 +44,6 @@ export function chainRequests<Answer, Result>(
                     subscriber.complete();
                 },
             });
-        }).pipe(mergeMap(([answer, strategy]) => callback(answer, strategy)));
+            // One after the other: what belongs to the stored answer must not come last.
+        }).pipe(concatMap(([answer, strategy]) => callback(answer, strategy)));
 }
