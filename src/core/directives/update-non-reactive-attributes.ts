@@ -2,7 +2,7 @@ import { Directive, ElementRef, inject, type OnDestroy, type OnInit } from '@ang
 
 /** The kit's buttons copy their label only once: screen readers would keep the first one for ever. */
 @Directive({
-    // eslint-disable-next-line @angular-eslint/directive-selector
+     
     selector: 'ion-button',
 })
 export class CoreUpdateNonReactiveAttributesDirective implements OnInit, OnDestroy {

@@ -15,7 +15,7 @@ export class FileTransferError {
         public source: string,
         public target: string,
         /** 0 when no answer came. */
-        // eslint-disable-next-line @typescript-eslint/naming-convention
+         
         public http_status: number,
         /** The parsed answer, or its status text. */
         public body: unknown,

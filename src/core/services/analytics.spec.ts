@@ -1,8 +1,8 @@
 import { CoreConstants } from '@core/constants';
 import { CoreEvents } from '@core/singletons/events';
 import { useApp } from '../../testing/unit/app';
-import { openAppDatabase } from '../../testing/unit/databases';
 import { CoreAnalytics, type AnalyticsEvent, CoreAnalyticsEventType, type AnalyticsHandler } from './analytics';
+import { CoreApp } from './app';
 import { CoreConfig } from './config';
 import { CoreSitesProvider } from './sites';
 
@@ -37,7 +37,7 @@ describe('analytics', () => {
     });
 
     beforeAll(async () => {
-        await openAppDatabase();
+        await Promise.all([CoreApp.initializeDatabase(), CoreConfig.initialize(), CoreConfig.initializeDatabase()]);
         vi.spyOn(console, 'error').mockReturnValue();
 
         const failing = async (): Promise<never> => {

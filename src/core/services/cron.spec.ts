@@ -1,5 +1,5 @@
 import { useApp } from '../../testing/unit/app';
-import { openAppDatabase } from '../../testing/unit/databases';
+import { openDatabases } from '../../testing/unit/databases';
 import { CoreCronDelegateService, type CronHandler } from './cron';
 import { CoreNetworkService } from './network';
 
@@ -53,7 +53,7 @@ describe('periodic jobs', () => {
         };
     };
 
-    beforeAll(openAppDatabase);
+    beforeAll(openDatabases);
 
     beforeEach(async () => {
         cron = await start();

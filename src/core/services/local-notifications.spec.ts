@@ -1,10 +1,11 @@
 import { CoreNativeLocalNotifications, LocalNotifications } from '@core/native/local-notifications';
 import { CorePush } from '@core/native/push';
 import { LocalNotificationsMock } from '@core/features/emulator/services/local-notifications';
+import type { CoreSite } from '@core/classes/site/site';
 import { CoreConstants } from '@core/constants';
 import { CoreEvents } from '@core/singletons/events';
 import { useApp } from '../../testing/unit/app';
-import { openAppDatabase } from '../../testing/unit/databases';
+import { openDatabases } from '../../testing/unit/databases';
 import { FakeNotification } from '../../testing/unit/notification';
 import { CoreConfig } from './config';
 import { CoreLocalNotificationsProvider } from './local-notifications';
@@ -39,7 +40,7 @@ describe('local notifications', () => {
 
     beforeAll(async () => {
         vi.stubGlobal('Notification', FakeNotification);
-        await openAppDatabase();
+        await openDatabases();
     });
 
     beforeEach(async () => {
@@ -122,7 +123,7 @@ describe('local notifications', () => {
         await service.cancelSiteNotifications('site0');
         await expect(getScheduled()).resolves.toMatchObject([{ data: { siteId: 'site1' } }]);
 
-        CoreEvents.trigger(CoreEvents.SITE_DELETED, { siteId: 'site1' }, 'site1');
+        CoreEvents.trigger(CoreEvents.SITE_DELETED, {} as CoreSite, 'site1');
         await vi.waitFor(() => expect(getScheduled()).resolves.toEqual([]));
 
         await expect(service.cancelSiteNotifications('')).rejects.toThrow('No site ID supplied.');

@@ -1,5 +1,5 @@
 import { Injectable, type Type } from '@angular/core';
-import type { CoreModalComponent } from '@core/classes/modal-component';
+import { CoreModalComponent } from '@core/classes/modal-component';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { ModalController } from '@core/singletons/ionic';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -19,10 +19,10 @@ export class CoreModalsService {
         });
         await modal.present();
 
-        const content = modal.firstElementChild?.firstElementChild ?? modal.firstElementChild;
+        const content = modal.firstElementChild?.firstElementChild ?? modal.firstElementChild ?? modal;
         const instance =
-            CoreDirectivesRegistry.resolve<CoreModalComponent<T>>(modal.querySelector('.ion-page')) ??
-            CoreDirectivesRegistry.require<CoreModalComponent<T>>(content);
+            CoreDirectivesRegistry.resolve(modal.querySelector('.ion-page'), CoreModalComponent<T>) ??
+            CoreDirectivesRegistry.require(content, CoreModalComponent<T>);
 
         try {
             return await instance.result;

@@ -10,15 +10,48 @@ describe('Texts in several languages', () => {
     const mlang = (language: string, text: string) => `{mlang ${language}}${text}{mlang}`;
 
     it.each([
-        ['the exact language', 'es', [['en', 'Hello'], ['es', 'Hola']], 'Hola'],
-        ['a site code for a language of the app', 'pt-br', [['en', 'Hello'], ['pt_br', 'Oi']], 'Oi'],
-        ['the parent of a language', 'es-mx', [['en', 'Hello'], ['es', 'Hola']], 'Hola'],
-        ['the first when there is none', 'de', [['fr', 'Bonjour'], ['es', 'Hola']], 'Bonjour'],
+        [
+            'the exact language',
+            'es',
+            [
+                ['en', 'Hello'],
+                ['es', 'Hola'],
+            ],
+            'Hola',
+        ],
+        [
+            'a site code for a language of the app',
+            'pt-br',
+            [
+                ['en', 'Hello'],
+                ['pt_br', 'Oi'],
+            ],
+            'Oi',
+        ],
+        [
+            'the parent of a language',
+            'es-mx',
+            [
+                ['en', 'Hello'],
+                ['es', 'Hola'],
+            ],
+            'Hola',
+        ],
+        [
+            'the first when there is none',
+            'de',
+            [
+                ['fr', 'Bonjour'],
+                ['es', 'Hola'],
+            ],
+            'Bonjour',
+        ],
     ] as const)('show %s', async (_, language, blocks, expected) => {
         vi.spyOn(CoreLang.instance, 'getCurrentLanguage').mockResolvedValue(language);
         vi.spyOn(CoreLang.instance, 'getParentLanguage').mockResolvedValue(language === 'es-mx' ? 'es' : undefined);
 
-        const texts = (write: typeof span) => `<p>${blocks.map(block => write(block[0], block[1])).join(' ')} world</p>`;
+        const texts = (write: typeof span) =>
+            `<p>${blocks.map(block => write(block[0], block[1])).join(' ')} world</p>`;
 
         expect(await AddonFilterMultilangHandler.filter(texts(span))).toBe(`<p>${expected} world</p>`);
         expect(await AddonFilterMultilang2Handler.filter(texts(mlang))).toBe(`<p>${expected} world</p>`);

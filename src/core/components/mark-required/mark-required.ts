@@ -5,7 +5,7 @@ import { CoreFaIconDirective } from '@core/directives/fa-icon';
 
 /** Marks the label of a field that must be filled in. */
 @Component({
-    // eslint-disable-next-line @angular-eslint/component-selector
+     
     selector: '[core-mark-required]',
     imports: [CoreFaIconDirective, IonIcon],
     template: `

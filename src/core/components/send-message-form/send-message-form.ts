@@ -97,8 +97,9 @@ export class CoreSendMessageFormComponent implements OnInit, OnDestroy {
         this.onResize.emit();
     }
 
-    enterKeyDown(event: KeyboardEvent, other?: string): void {
-        this.isComposing = event.isComposing || event.keyCode === 229;
+    enterKeyDown(event: Event, other?: string): void {
+        const { isComposing, keyCode } = event as KeyboardEvent;
+        this.isComposing = isComposing || keyCode === 229;
 
         if (this.mustSend(other)) {
             event.preventDefault();
@@ -106,7 +107,7 @@ export class CoreSendMessageFormComponent implements OnInit, OnDestroy {
         }
     }
 
-    enterKeyUp(event: KeyboardEvent, other?: string): void {
+    enterKeyUp(event: Event, other?: string): void {
         if (this.mustSend(other)) {
             this.submitForm(event);
         }

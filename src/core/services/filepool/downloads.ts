@@ -38,7 +38,7 @@ let lastTemporaryId = 0;
 /** Brings files into the pool. */
 export class FilepoolDownloads {
     /** Direct downloads that are running, by account and download key. */
-    readonly running: Record<string, Record<string, Promise<string>>> = {};
+    readonly running: Record<string, Record<string, Promise<string> | undefined>> = {};
 
     constructor(
         private readonly tables: FilepoolTables,

@@ -30,7 +30,7 @@ export type QueueDeferred = CorePromisedValue<void> & { onProgress?: FilepoolOnP
 export class FilepoolQueue {
     state = QUEUE_PAUSED;
 
-    private readonly deferreds: Record<string, Record<string, QueueDeferred>> = {};
+    private readonly deferreds: Record<string, Record<string, QueueDeferred | undefined>> = {};
 
     private isProcessing = false;
 
@@ -266,7 +266,7 @@ export class FilepoolQueue {
         create = true,
         onProgress?: FilepoolOnProgress,
     ): QueueDeferred | undefined {
-        let deferred: QueueDeferred | undefined = this.deferreds[siteId]?.[fileId];
+        let deferred = this.deferreds[siteId]?.[fileId];
         if (!deferred && create) {
             deferred = new CorePromisedValue<void>();
             // Files asked for in the background have nobody who waits for them.

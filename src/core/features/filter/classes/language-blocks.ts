@@ -18,11 +18,13 @@ export async function chooseLanguageBlocks(text: string, block: RegExp): Promise
     }
 
     const language = await CoreLang.getCurrentLanguage();
-    const parent = await CoreLang.getParentLanguage();
+    const parent = CoreLang.getParentLanguage();
     row.lastIndex = 0;
 
     return text.replace(row, match => {
-        const blocks = [...match.matchAll(new RegExp(block.source, 'gis'))].map(({ groups }) => groups as unknown as Block);
+        const blocks = [...match.matchAll(new RegExp(block.source, 'gis'))].map(
+            ({ groups }) => groups as unknown as Block,
+        );
         const find = (wanted?: string): Block | undefined =>
             wanted ? blocks.find(({ language: own }) => normalize(own) === normalize(wanted)) : undefined;
         const chosen = find(language) ?? find(parent) ?? blocks[0];
