@@ -203,6 +203,8 @@ choices.add(() => [
         section: 1,
         position: 3,
         name: 'Which day suits you for the field day?',
+        intro: '<p>We go as soon as most of you can come. Places in the boat are few.</p>',
+        options: [{ text: 'Friday' }, { text: 'Saturday' }, { text: 'Sunday, by boat', limit: 8 }],
         completion: { completionsubmit: 1 },
     },
 ]);

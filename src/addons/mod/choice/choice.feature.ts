@@ -1,0 +1,27 @@
+import { makeEnvironmentProviders } from '@angular/core';
+import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
+import { CoreCourseHelper } from '@core/features/course/services/course-helper';
+import { CoreCronDelegate } from '@core/services/cron';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { onAppStart } from '@core/utils/feature';
+import { AddonModChoiceProvider } from './services/choice';
+import { OFFLINE_SITE_SCHEMA } from './services/database/choice';
+import { AddonModChoiceModuleHandler, AddonModChoiceModuleHandlerService } from './services/handlers/module';
+import { AddonModChoicePrefetchHandler } from './services/handlers/prefetch';
+import { AddonModChoiceSyncCronHandler } from './services/handlers/sync-cron';
+
+export const AddonModChoiceModule = makeEnvironmentProviders([
+    { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
+    provideActivityPage(
+        AddonModChoiceModuleHandlerService.PAGE_NAME,
+        async () => (await import('./components/index/index')).AddonModChoiceIndexComponent,
+    ),
+    onAppStart(() => {
+        registerActivityType({
+            handler: AddonModChoiceModuleHandler.instance,
+            downloads: AddonModChoicePrefetchHandler.instance,
+        });
+        CoreCronDelegate.register(AddonModChoiceSyncCronHandler.instance);
+        CoreCourseHelper.registerModuleReminderClick(AddonModChoiceProvider.COMPONENT);
+    }),
+]);

@@ -1,0 +1,304 @@
+import { Component, type OnInit } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { FormsModule } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
+import { IonRadio } from '@ionic/angular/ion-radio';
+import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import {
+    type ActivitySyncResult,
+    CoreCourseModuleMainActivityComponent,
+} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { CoreSites } from '@core/services/sites';
+import { CoreSync } from '@core/services/sync';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTimeUtils } from '@core/services/utils/time';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents } from '@core/singletons/events';
+import { Translate } from '@core/singletons/translate';
+import {
+    AddonModChoice,
+    type ChoiceOptionRecord,
+    AddonModChoiceProvider,
+    type ChoiceRecord,
+    type ChoiceResultRecord,
+} from '../../services/choice';
+import { AddonModChoiceOffline } from '../../services/choice-offline';
+import { AddonModChoiceSync, AddonModChoiceSyncProvider, type ChoiceSyncedEventData } from '../../services/choice-sync';
+import { AddonModChoicePrefetchHandler } from '../../services/handlers/prefetch';
+import { mergeOfflineAnswer } from './offline';
+
+interface ChoiceResult extends ChoiceResultRecord {
+    percentageamountfixed: string;
+    expanded: boolean;
+}
+
+const NOTHING_SELECTED = -1;
+
+/** Asks a question and shows what people have chosen. */
+@Component({
+    selector: 'addon-mod-choice-index',
+    imports: [
+        ...[CoreCourseModuleInfoComponent, CoreFaIconDirective, CoreFormatTextDirective, CoreLoadingComponent],
+        ...[CoreUserAvatarComponent, FormsModule, IonButton, IonCard, IonCheckbox, IonIcon, IonItem, IonLabel],
+        ...[IonList, IonProgressBar, NgTemplateOutlet, IonRadio, IonRadioGroup, TranslatePipe],
+    ],
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+})
+export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityComponent implements OnInit {
+    override component = AddonModChoiceProvider.COMPONENT;
+    override pluginName = 'choice';
+
+    choice?: ChoiceRecord;
+    options: ChoiceOptionRecord[] = [];
+    selectedOption = { id: NOTHING_SELECTED };
+    choiceNotOpenYet = false;
+    choiceClosed = false;
+    openTimeReadable = '';
+    closeTimeReadable = '';
+    canEdit = false;
+    canDelete = false;
+    canSeeResults = false;
+    publishInfo = '';
+    results: ChoiceResult[] = [];
+
+    protected override syncEventName = AddonModChoiceSyncProvider.AUTO_SYNCED;
+    protected hasAnsweredOnline = false;
+    private userId = 0;
+    private now = Date.now();
+
+    constructor() {
+        super('AddonModChoiceIndexComponent');
+    }
+
+    get canSave(): boolean {
+        return this.choice?.allowmultiple
+            ? this.options.some(({ checked }) => checked)
+            : this.selectedOption.id !== NOTHING_SELECTED;
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+
+        this.userId = CoreSites.getCurrentSite()?.getUserId() ?? 0;
+        await this.loadContent(false, true);
+    }
+
+    async save(): Promise<void> {
+        const { choice } = this;
+        if (!choice) {
+            return;
+        }
+
+        if (
+            !choice.allowupdate &&
+            !(await CoreUtils.promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.areyousure'))))
+        ) {
+            return;
+        }
+
+        const responses = choice.allowmultiple
+            ? this.options.filter(({ checked }) => checked).map(({ id }) => id)
+            : [this.selectedOption.id];
+
+        await this.send(async () => {
+            const online = await AddonModChoice.submitResponse(choice.id, choice.name, this.courseId, responses);
+
+            void this.content?.scrollToTop();
+            if (online) {
+                CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'choice' });
+                this.checkCompletion();
+            }
+            this.analyticsLogEvent('mod_choice_view_choice', { data: { notify: 'choicesaved' } });
+            await this.dataUpdated(online);
+        });
+    }
+
+    async delete(): Promise<void> {
+        const { choice } = this;
+        if (!choice || !(await CoreUtils.promiseWorks(CoreDomUtils.showDeleteConfirm('core.areyousure')))) {
+            return;
+        }
+
+        await this.send(async () => {
+            await AddonModChoice.deleteResponses(choice.id, choice.name, this.courseId);
+            void this.content?.scrollToTop();
+            this.analyticsLogEvent('mod_choice_view_choice', { data: { action: 'delchoice' } });
+            await this.refreshContent(false);
+        });
+    }
+
+    toggle(result: ChoiceResult): void {
+        result.expanded = !result.expanded;
+    }
+
+    protected override async invalidateContent(): Promise<void> {
+        await Promise.all([
+            AddonModChoice.invalidateChoiceData(this.courseId),
+            this.choice && AddonModChoice.invalidateOptions(this.choice.id),
+            this.choice && AddonModChoice.invalidateResults(this.choice.id),
+        ]);
+    }
+
+    protected override async fetchContent(_refresh?: boolean, sync = false, showErrors = false): Promise<void> {
+        this.now = Date.now();
+
+        let choice = await AddonModChoice.getChoice(this.courseId, this.module.id);
+        this.choice ??= choice;
+        if (sync && (await this.syncActivity(showErrors))) {
+            choice = await AddonModChoice.getChoice(this.courseId, this.module.id);
+        }
+
+        const timeopen = (choice.timeopen ?? 0) * 1000;
+        const timeclose = (choice.timeclose ?? 0) * 1000;
+
+        this.choice = { ...choice, timeopen, timeclose };
+        this.openTimeReadable = timeopen ? CoreTimeUtils.userDate(timeopen) : '';
+        this.closeTimeReadable = timeclose ? CoreTimeUtils.userDate(timeclose) : '';
+        this.description = choice.intro;
+        this.choiceNotOpenYet = timeopen > this.now;
+        this.choiceClosed = !!timeclose && timeclose <= this.now;
+        this.dataRetrieved.emit(choice);
+        this.hasOffline = await AddonModChoiceOffline.hasResponse(choice.id);
+
+        await this.showStoredWarnings(choice);
+        await this.fetchOptions(this.choice);
+        await this.fetchResults(this.choice);
+    }
+
+    protected override async logActivity(): Promise<void> {
+        if (this.choice) {
+            await AddonModChoice.logView(this.choice.id);
+            this.analyticsLogEvent('mod_choice_view_choice');
+        }
+    }
+
+    protected override isRefreshSyncNeeded(data: unknown): boolean {
+        const { choiceId, userId } = data as ChoiceSyncedEventData;
+
+        return this.choice?.id === choiceId && this.userId === userId;
+    }
+
+    protected override async sync(): Promise<ActivitySyncResult> {
+        if (!this.choice) {
+            throw new CoreError('Cannot sync without a choice.');
+        }
+
+        return AddonModChoiceSync.syncChoice(this.choice.id, this.userId);
+    }
+
+    protected async fetchOptions(choice: ChoiceRecord): Promise<void> {
+        let options = await AddonModChoice.getOptions(choice.id, { cmId: this.module.id });
+
+        this.hasAnsweredOnline = options.some(({ checked }) => checked);
+        if (this.hasOffline) {
+            options = mergeOfflineAnswer(options, await AddonModChoiceOffline.getResponse(choice.id));
+        }
+
+        const chosen = options.find(({ checked }) => checked);
+        const isOpen = !this.choiceNotOpenYet && !this.choiceClosed;
+
+        this.selectedOption = { id: (!choice.allowmultiple && chosen?.id) || NOTHING_SELECTED };
+        this.canEdit = isOpen && (!!choice.allowupdate || !chosen);
+        this.canDelete = isOpen && !!choice.allowupdate && !!chosen;
+        this.options = options;
+        if (this.canEdit) {
+            this.publishInfo = getPublishInfo(choice);
+        }
+    }
+
+    protected async fetchResults(choice: ChoiceRecord): Promise<void> {
+        if (this.choiceNotOpenYet) {
+            this.canSeeResults = false;
+
+            return;
+        }
+
+        const results = await AddonModChoice.getResults(choice.id, { cmId: this.module.id });
+
+        this.results = results.map(result => ({
+            ...result,
+            percentageamountfixed: result.percentageamount.toFixed(1),
+            expanded: this.results.some(({ id, expanded }) => id === result.id && expanded),
+        }));
+        this.canSeeResults =
+            results.some(({ numberofuser }) => numberofuser > 0) ||
+            AddonModChoice.canStudentSeeResults(choice, this.hasAnsweredOnline);
+    }
+
+    /** Keeps older answers of the same choice from being sent meanwhile. */
+    private async send(action: () => Promise<void>): Promise<void> {
+        const syncId = AddonModChoiceSync.getSyncId(this.choice?.id ?? 0, this.userId);
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+
+        CoreSync.blockOperation(AddonModChoiceSync.component, syncId);
+        try {
+            await AddonModChoiceSync.waitForSync(syncId);
+            await action();
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_choice.cannotsubmit', true);
+        } finally {
+            CoreSync.unblockOperation(AddonModChoiceSync.component, syncId);
+            await modal.dismiss();
+        }
+    }
+
+    private async dataUpdated(online: boolean): Promise<void> {
+        if (online && (await this.isPrefetched())) {
+            try {
+                await AddonModChoiceSync.prefetchAfterUpdate(
+                    AddonModChoicePrefetchHandler.instance,
+                    this.module,
+                    this.courseId,
+                );
+                void this.showLoadingAndFetch(false, false);
+
+                return;
+            } catch {
+                // The site is asked as usual.
+            }
+        }
+
+        await this.refreshContent(false);
+    }
+
+    /** Of answers that were sent in the background and refused. */
+    private async showStoredWarnings({ id }: ChoiceRecord): Promise<void> {
+        const syncId = AddonModChoiceSync.getSyncId(id, this.userId);
+        const [warning] = await AddonModChoiceSync.getSyncWarnings(syncId);
+
+        if (warning) {
+            void CoreDomUtils.showAlert(undefined, warning);
+            await AddonModChoiceSync.setSyncWarnings(syncId, []);
+        }
+    }
+}
+
+function getPublishInfo({ showresults, publish }: ChoiceRecord): string {
+    const kind = publish === AddonModChoiceProvider.PUBLISH_ANONYMOUS ? 'anon' : 'full';
+
+    switch (showresults) {
+        case AddonModChoiceProvider.RESULTS_NOT:
+            return 'addon.mod_choice.publishinfonever';
+        case AddonModChoiceProvider.RESULTS_AFTER_ANSWER:
+            return `addon.mod_choice.publishinfo${kind}after`;
+        case AddonModChoiceProvider.RESULTS_AFTER_CLOSE:
+            return `addon.mod_choice.publishinfo${kind}close`;
+        default:
+            return '';
+    }
+}

@@ -1,0 +1,54 @@
+import { Injectable } from '@angular/core';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreCourseActivityPrefetchHandlerBase } from '@core/features/course/classes/activity-prefetch-handler';
+import type { CourseModuleRecord } from '@core/features/course/services/types';
+import { CoreUser } from '@core/features/user/services/user';
+import { CoreFilepool } from '@core/services/filepool';
+import { makeSingleton } from '@core/singletons/singletons';
+import { AddonModChoice, AddonModChoiceProvider } from '../choice';
+import { AddonModChoiceSync } from '../choice-sync';
+
+/** Makes choices available without a connection. */
+@Injectable({ providedIn: 'root' })
+export class AddonModChoicePrefetchHandlerService extends CoreCourseActivityPrefetchHandlerBase {
+    override name = 'AddonModChoice';
+    override modName = 'choice';
+    override component = AddonModChoiceProvider.COMPONENT;
+    override updatesNames = /^configuration$|^.*files$|^answers$/;
+
+    override prefetch(module: CourseModuleRecord, courseId: number): Promise<void> {
+        return this.prefetchPackage(module, courseId, siteId => this.prefetchChoice(module, courseId, siteId));
+    }
+
+    override invalidateContent(moduleId: number, courseId: number): Promise<void> {
+        return AddonModChoice.invalidateContent(moduleId, courseId);
+    }
+
+    async invalidateModule(_module: CourseModuleRecord, courseId: number): Promise<void> {
+        await AddonModChoice.invalidateChoiceData(courseId);
+    }
+
+    sync(module: CourseModuleRecord, _courseId: number, siteId?: string): Promise<unknown> {
+        return AddonModChoiceSync.syncChoice(module.instance ?? 0, undefined, siteId);
+    }
+
+    private async prefetchChoice(module: CourseModuleRecord, courseId: number, siteId: string): Promise<void> {
+        const options = { cmId: module.id, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+        const choice = await AddonModChoice.getChoice(courseId, module.id, options);
+        const [results] = await Promise.all([
+            AddonModChoice.getResults(choice.id, options),
+            AddonModChoice.getOptions(choice.id, options),
+            CoreFilepool.addFilesToQueue(
+                siteId,
+                this.getIntroFilesFromInstance(module, choice),
+                this.component,
+                module.id,
+            ),
+        ]);
+
+        const userIds = results.flatMap(({ userresponses }) => userresponses.map(({ userid }) => userid));
+        await CoreUser.prefetchProfiles(userIds, courseId, siteId);
+    }
+}
+
+export const AddonModChoicePrefetchHandler = makeSingleton(AddonModChoicePrefetchHandlerService);
