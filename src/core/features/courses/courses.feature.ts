@@ -3,6 +3,7 @@ import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/c
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { CoreMainMenuHomeDelegate } from '@core/features/mainmenu/services/home-delegate';
 import { CoreMainMenuDelegate } from '@core/features/mainmenu/services/mainmenu-delegate';
+import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
 import { CoreLocalNotifications } from '@core/services/local-notifications';
 import { ApplicationInit } from '@core/singletons/angular';
 import { onAppStart } from '@core/utils/feature';
@@ -18,10 +19,12 @@ import { CoreCoursesCourseLinkHandler } from './services/handlers/course-link';
 import { CoreCoursesIndexLinkHandler } from './services/handlers/courses-index-link';
 import { CoreDashboardHomeHandler, CoreDashboardHomeHandlerService } from './services/handlers/dashboard-home';
 import { CoreCoursesDashboardLinkHandler } from './services/handlers/dashboard-link';
+import { CoreCoursesEnrolPushClickHandler } from './services/handlers/enrol-push-click';
 import {
     CoreCoursesMyCoursesHomeHandler,
     CoreCoursesMyCoursesHomeHandlerService,
 } from './services/handlers/my-courses-home';
+import { CoreCoursesRequestPushClickHandler } from './services/handlers/request-push-click';
 
 export const CoreCoursesModule = makeEnvironmentProviders([
     provideModuleRoutes(MAIN_MENU_HOME_ROUTES, {
@@ -57,6 +60,8 @@ export const CoreCoursesModule = makeEnvironmentProviders([
         CoreContentLinksDelegate.registerHandler(CoreCoursesCourseLinkHandler.instance);
         CoreContentLinksDelegate.registerHandler(CoreCoursesIndexLinkHandler.instance);
         CoreContentLinksDelegate.registerHandler(CoreCoursesDashboardLinkHandler.instance);
+        CorePushNotificationsDelegate.registerClickHandler(CoreCoursesEnrolPushClickHandler.instance);
+        CorePushNotificationsDelegate.registerClickHandler(CoreCoursesRequestPushClickHandler.instance);
 
         // Reminders of courses.
         CoreLocalNotifications.registerClick<{ instanceId: number; siteId: string }>(

@@ -74,6 +74,10 @@ export class CoreSiteHomeProvider {
         const siteHomeId = site.getSiteHomeId();
         const sections = await CoreCourse.getSections(siteHomeId, false, true, { emergencyCache: false }, site.getId());
 
+        if (!sections.length) {
+            return false;
+        }
+
         return (
             sections.some(section => !!section.summary || !!section.modules?.length) ||
             CoreBlockHelper.hasCourseBlocks(siteHomeId)

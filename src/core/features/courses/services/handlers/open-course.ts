@@ -1,0 +1,24 @@
+import { CoreCourseHelper } from '@core/features/course/services/course-helper';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreCourses } from '../courses';
+
+/** Opens a course that the user may have got into, or lost, a moment ago: its summary for those who are not in it. */
+export async function openCourseAfterChange(courseId: number, siteId?: string): Promise<void> {
+    const modal = await CoreDomUtils.showModalLoading();
+
+    try {
+        await CoreUtils.ignoreErrors(CoreCourses.invalidateUserCourses(siteId));
+        const { enrolled, course } = await CoreCourseHelper.getCourse(courseId, siteId);
+
+        await CoreNavigator.navigateToSitePath(`course/${courseId}${enrolled ? '' : '/summary'}`, {
+            params: { course },
+            siteId,
+        });
+    } catch (error) {
+        void CoreDomUtils.showErrorModalDefault(error, 'Error getting course.');
+    } finally {
+        void modal.dismiss();
+    }
+}
