@@ -32,10 +32,12 @@ export class CoreUserTagAreaHandlerService implements TagAreaHandler {
             }
 
             const user = users.get(id) ?? { id, fullname: '' };
-            const picture = link.querySelector('img');
+            const picture = link.querySelector('img')?.getAttribute('src');
 
-            user.fullname ||= link.textContent?.trim() || picture?.alt || '';
-            user.profileimageurl ??= picture?.getAttribute('src') ?? undefined;
+            user.fullname ||= link.textContent?.trim() ?? '';
+            if (picture) {
+                user.profileimageurl = picture;
+            }
             users.set(id, user);
         }
 
