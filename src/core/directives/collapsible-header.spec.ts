@@ -193,7 +193,12 @@ describe('CoreCollapsibleHeaderDirective above tabs', () => {
             root.querySelector<HTMLElement>('test-page')?.style.getPropertyValue('--collapsible-header-progress');
         await vi.waitFor(() => expect(getProgress()).toBe('0'), 5000);
 
-        const content = root.querySelector('#a ion-content') as HTMLIonContentElement;
+        const content = await vi.waitFor(() => {
+            const found = root.querySelector<HTMLIonContentElement>('#a ion-content');
+            expect(found).not.toBeNull();
+
+            return found as HTMLIonContentElement;
+        });
         const getTop = (): number => content.querySelector('div')?.getBoundingClientRect().top ?? 0;
         const top = getTop();
         for (const scrollTop of [20, 40, 200]) {
