@@ -50,8 +50,9 @@ export class CoreModIconComponent implements OnChanges {
 
         if (modname === this.modname && modicon === this.modicon) {
             this.icon = icon;
-            // Sites send one-colour pictures since 4.0, unless they say otherwise.
-            this.isShape = isShape ?? (this.isOfSite(icon) && !icon.includes('filtericon=0'));
+            // The app's own are pictures. Sites send one-colour ones since 4.0, unless they say otherwise.
+            this.isShape =
+                !icon.startsWith('assets/') && (isShape ?? (this.isOfSite(icon) && !icon.includes('filtericon=0')));
         }
     }
 
