@@ -15,7 +15,7 @@ import type { CourseAnyRecord } from '../../services/types';
     imports: [CoreExternalContentDirective, CoreFaIconDirective, IonIcon],
     template: `
         @if (image && image !== brokenImage) {
-            <img core-external-content [src]="image" [siteId]="siteId" alt="" (error)="brokenImage = image" />
+            <img core-external-content [src]="image" [siteId]="siteId" alt="" (error)="imageFailed()" />
         } @else {
             <ion-icon name="fas-graduation-cap" aria-hidden="true" />
         }
@@ -49,8 +49,20 @@ export class CoreCourseCoverComponent implements OnChanges {
         }
 
         this.image = course.courseimage;
-        this.color = course.color ?? undefined;
-        this.tint = this.color && CoreColors.lighter(this.color, 50);
         this.colorNumber = course.colorNumber ?? course.id % 10;
+        this.setColor(course.color);
+    }
+
+    /** The colour takes the picture's place. */
+    protected async imageFailed(): Promise<void> {
+        this.brokenImage = this.image;
+
+        const colors = await CoreUtils.ignoreErrors(CoreCoursesHelper.loadCourseSiteColors());
+        this.setColor(colors?.[this.colorNumber ?? 0]);
+    }
+
+    private setColor(color?: string | null): void {
+        this.color = color ?? undefined;
+        this.tint = this.color && CoreColors.lighter(this.color, 50);
     }
 }
