@@ -1,0 +1,80 @@
+import { Component, type ComponentRef } from '@angular/core';
+import { CoreNavigator } from '@core/services/navigator';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { NgZone, Router } from '@core/singletons/angular';
+import { CoreEvents } from '@core/singletons/events';
+import { useAccounts } from '../../../../../testing/unit/account';
+import { render } from '../../../../../testing/unit/render';
+import { registerCourseFormats } from '../../format/formats';
+import { SITE_SCHEMA } from '../../services/database/course';
+import { OFFLINE_SITE_SCHEMA } from '../../services/database/course-offline';
+import { CoreCourseFormatDelegate } from '../../services/format-delegate';
+import { CoreCourseContentsPage } from './contents';
+
+@Component({ selector: 'test-page', template: '' })
+class TestPage {}
+
+describe("a course's contents", () => {
+    const { app, server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA, OFFLINE_SITE_SCHEMA], multi: true },
+    ]);
+    let component: ComponentRef<CoreCourseContentsPage>;
+    let getSections: () => unknown;
+
+    beforeAll(async () => {
+        Object.assign(server.functions, {
+            core_filters_get_available_in_context: () => ({ filters: [], warnings: [] }),
+            core_enrol_get_users_courses: () => [{ id: 5, fullname: 'Course', format: 'topics' }],
+            core_block_get_course_blocks: () => ({ blocks: [], warnings: [] }),
+            core_completion_get_activities_completion_status: () => ({ statuses: [], warnings: [] }),
+            core_course_view_course: () => ({ status: true, warnings: [] }),
+            core_course_get_contents: () => getSections(),
+        });
+        await signIn();
+        Router.resetConfig([{ path: '**', component: TestPage }]);
+        registerCourseFormats();
+        await CoreCourseFormatDelegate.updateHandlers();
+    });
+
+    afterEach(() => component.destroy());
+
+    const open = async (): Promise<CoreCourseContentsPage> => {
+        await CoreNavigator.navigate('/contents', { params: { course: { id: 5, displayname: 'The course' } } });
+        component = NgZone.run(() => render(app, CoreCourseContentsPage));
+        await vi.waitFor(() => expect(component.instance.dataLoaded).toBe(true));
+
+        return component.instance;
+    };
+    const makeSections = (name: string): unknown => [{ id: 1, section: 1, name, summary: 'Text', modules: [] }];
+    const getNames = (page: CoreCourseContentsPage): string[] => page.sections.map(({ name }) => name);
+
+    it('are read again when something may depend on what was ticked off', async () => {
+        getSections = () => makeSections('Closed');
+        const page = await open();
+        expect(page.course?.displayname).toBe('The course');
+        expect(getNames(page)).toEqual(['All sections', 'Closed']);
+
+        getSections = () => makeSections('Open');
+        const tick = (valueused?: boolean): void =>
+            CoreEvents.trigger(CoreEvents.MANUAL_COMPLETION_CHANGED, { completion: { courseId: 5, valueused } });
+        tick(false);
+        await new Promise(resolve => setTimeout(resolve, 300));
+        expect(getNames(page)).toEqual(['All sections', 'Closed']);
+
+        tick();
+        await vi.waitFor(() => expect(getNames(page)).toEqual(['All sections', 'Open']));
+    });
+
+    it("stay when they can't be read again", async () => {
+        getSections = () => makeSections('First');
+        const page = await open();
+        await page.doRefresh();
+        expect(getNames(page)).toEqual(['All sections', 'First']);
+
+        getSections = () => {
+            throw new Error('Not now');
+        };
+        await page.doRefresh();
+        expect(getNames(page)).toEqual(['All sections', 'First']);
+    });
+});
