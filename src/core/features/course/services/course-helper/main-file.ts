@@ -141,7 +141,7 @@ export async function downloadModule(
 ): Promise<void> {
     const handler = CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(module.modname);
     if (handler) {
-        return handler.download ? handler.download(module, courseId) : handler.prefetch(module, courseId, true);
+        return handler.download(module, courseId);
     }
 
     await CoreFilepool.downloadOrPrefetchFiles(
