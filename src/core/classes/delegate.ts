@@ -124,6 +124,8 @@ export class CoreDelegate<Handler extends DelegateHandler> {
 
     /** Finds out anew which handlers the current site has. */
     async updateHandlers(): Promise<void> {
+        // Or a test of their own would overtake this one, and callers would go on too early.
+        this.newHandlers.length = 0;
         await this.test(Object.values(this.handlers));
     }
 

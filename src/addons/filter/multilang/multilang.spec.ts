@@ -48,7 +48,7 @@ describe('Texts in several languages', () => {
         ],
     ] as const)('show %s', async (_, language, blocks, expected) => {
         vi.spyOn(CoreLang.instance, 'getCurrentLanguage').mockResolvedValue(language);
-        vi.spyOn(CoreLang.instance, 'getParentLanguage').mockResolvedValue(language === 'es-mx' ? 'es' : undefined);
+        vi.spyOn(CoreLang.instance, 'getParentLanguage').mockReturnValue(language === 'es-mx' ? 'es' : undefined);
 
         const texts = (write: typeof span) =>
             `<p>${blocks.map(block => write(block[0], block[1])).join(' ')} world</p>`;

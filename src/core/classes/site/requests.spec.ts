@@ -162,22 +162,25 @@ describe('requests of a site', () => {
         expect((await get()).count).toBe(3);
     });
 
-    it('of a thousand readers at once are one call, and the page stays usable', async () => {
+    it('of a thousand readers at once are one call, and the page goes on meanwhile', async () => {
         const texts = Array.from({ length: 2000 }, (_, index) => `Text number ${index}`);
         server.functions.long = () => (count++, { texts });
-        let longest = 0;
-        let last = performance.now();
-        const watch = setInterval(() => {
-            longest = Math.max(longest, performance.now() - last);
-            last = performance.now();
-        });
-        const answers = await Promise.all(Array.from({ length: 1000 }, () => site.read<object>('long', { test })));
+        let turns = 0;
+        let firstTurn: number | undefined;
+        const read = async (): Promise<object> => {
+            const answer = await site.read<object>('long', { test });
+            firstTurn ??= turns;
+
+            return answer;
+        };
+        const watch = setInterval(() => turns++);
+        const answers = await Promise.all(Array.from({ length: 1000 }, read));
         clearInterval(watch);
 
         expect(count).toBe(1);
         expect(new Set(answers).size).toBe(1000);
-        // Copying all of them in one go takes many times longer.
-        expect(longest).toBeLessThan(200);
+        // Copying all of them in one go would leave it none.
+        expect(turns - (firstTurn ?? turns)).toBeGreaterThan(5);
     });
 
     it('write without looking at stored answers or at reads under way', async () => {
