@@ -1,0 +1,106 @@
+import type { ComponentRef } from '@angular/core';
+import { CoreFilterDelegate } from '@core/features/filter/services/filter-delegate';
+import { CoreNavigator } from '@core/services/navigator';
+import { NgZone } from '@core/singletons/angular';
+import { CorePromisedValue } from '@core/utils/promised-value';
+import { useAccounts } from '../../../../../testing/unit/account';
+import { render } from '../../../../../testing/unit/render';
+import { CoreCoursesListPage } from './list';
+
+describe('the list of courses', () => {
+    const { app, network, server, signIn } = useAccounts();
+    let page: ComponentRef<CoreCoursesListPage>;
+    /** What the answer to a search waits for. */
+    let answers: Record<string, PromiseLike<void>>;
+
+    const makeCourse = (id: number): object => ({
+        id,
+        sortorder: id,
+        fullname: `Course ${id}`,
+        displayname: `Course ${id}`,
+        summary: '',
+        enrollmentmethods: [],
+        overviewfiles: [],
+    });
+    const open = (mode: string): CoreCoursesListPage => {
+        vi.spyOn(CoreNavigator.instance, 'getRouteParam').mockReturnValue(mode);
+        page = NgZone.run(() => render(app, CoreCoursesListPage));
+
+        return page.instance;
+    };
+    const getIds = (list: CoreCoursesListPage): number[] => list.courses.map(({ id }) => id);
+
+    beforeAll(async () => {
+        answers = {};
+        Object.assign(server.functions, {
+            core_enrol_get_users_courses: () => [{ ...makeCourse(2), progress: 50 }],
+            core_course_get_courses_by_field: () => ({
+                courses: Array.from({ length: 23 }, (_, i) => makeCourse(i + 1)),
+            }),
+            core_filters_get_available_in_context: () => ({ filters: [], warnings: [] }),
+            // The site counts one that it doesn't give.
+            core_course_search_courses: ({ criteriavalue, page }: Record<string, string>) => ({
+                total: 2,
+                courses: page === '0' ? [makeCourse(criteriavalue === 'old' ? 8 : 9)] : [],
+            }),
+        });
+        network.answer = async request => {
+            await answers[request.body['criteriavalue']];
+
+            return server.answer(request);
+        };
+        await signIn();
+        await CoreFilterDelegate.updateHandlers();
+    });
+
+    beforeEach(() => {
+        answers = {};
+    });
+
+    afterEach(() => {
+        page.destroy();
+        vi.restoreAllMocks();
+    });
+
+    it('shows all courses but the front page, some at a time', async () => {
+        const list = open('all');
+        await vi.waitFor(() => expect(list.loaded).toBe(true));
+
+        expect(getIds(list)).toEqual(Array.from({ length: 20 }, (_, index) => index + 2));
+        expect(list.canLoadMore).toBe(true);
+
+        await list.loadMoreCourses();
+        expect(getIds(list)).toHaveLength(22);
+        expect(list.canLoadMore).toBe(false);
+    });
+
+    it("shows the user's own courses by default", async () => {
+        const list = open('');
+
+        await vi.waitFor(() => expect(getIds(list)).toEqual([2]));
+    });
+
+    it('shows what the last search has found, however late an older one ends', async () => {
+        const late = new CorePromisedValue<void>();
+        answers = { old: late };
+        const list = open('search');
+
+        const older = list.search('old');
+        await list.search('new');
+        late.resolve();
+        await older;
+
+        expect(getIds(list)).toEqual([9]);
+    });
+
+    it('stops asking when the site has no more than it said', async () => {
+        const list = open('search');
+        await list.search('new');
+        expect(list.canLoadMore).toBe(true);
+
+        await list.loadMoreCourses();
+
+        expect(list.canLoadMore).toBe(false);
+        expect(getIds(list)).toEqual([9]);
+    });
+});
