@@ -1,23 +1,9 @@
 import type { CoreSite } from '@core/classes/site/site';
 import { NativeDatabase } from '@core/native/database';
 import { WS_CACHE_TABLE } from '@core/services/database/sites';
-import { CoreSites } from '@core/services/sites';
 import { CoreConstants } from '@core/constants';
+import { signIn } from './kit/account';
 import { compare, findLongestBlock, type Benchmark } from './kit/benchmark';
-
-let site: Promise<CoreSite> | undefined;
-
-/** The demo student's account. */
-function signIn(): Promise<CoreSite> {
-    site ??= (async () => {
-        const { url, username, password } = CoreConstants.CONFIG.demo_sites.student;
-        const { siteUrl, token, privateToken } = await CoreSites.getUserToken(url, username, password);
-
-        return CoreSites.getSite(await CoreSites.newSite(siteUrl, token, privateToken));
-    })();
-
-    return site;
-}
 
 async function countCalls(name: string): Promise<number> {
     const response = await fetch(`${CoreConstants.CONFIG.demo_sites.student.url}/demo/calls`);

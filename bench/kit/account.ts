@@ -1,0 +1,17 @@
+import type { CoreSite } from '@core/classes/site/site';
+import { CoreConstants } from '@core/constants';
+import { CoreSites } from '@core/services/sites';
+
+let site: Promise<CoreSite> | undefined;
+
+/** The demo student's account. */
+export function signIn(): Promise<CoreSite> {
+    site ??= (async () => {
+        const { url, username, password } = CoreConstants.CONFIG.demo_sites.student;
+        const { siteUrl, token, privateToken } = await CoreSites.getUserToken(url, username, password);
+
+        return CoreSites.getSite(await CoreSites.newSite(siteUrl, token, privateToken));
+    })();
+
+    return site;
+}
