@@ -9,11 +9,12 @@ import {
 } from '@angular/core';
 import { provideRouter, RouteReuseStrategy } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
-import { provideIonicAngular } from '@ionic/angular/provide';
+
 import { corePageTransition } from '@core/classes/page-transition';
 import { getDatabaseProviders } from '@core/services/database';
 import { CoreEmulatorHelper } from '@core/features/emulator/services/emulator-helper';
 import { provideTranslations } from '@core/singletons/translate';
+import { provideScreenKit } from '@core/utils/screen-kit';
 import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
 import { features } from '../../generated/features';
 import { initializers } from '../../generated/initializers';
@@ -30,7 +31,7 @@ export const appConfig: ApplicationConfig = {
         provideHttpClient(),
         provideRouter(routes),
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
-        provideIonicAngular({
+        provideScreenKit({
             hardwareBackButton: true,
             innerHTMLTemplatesEnabled: true,
             navAnimation: corePageTransition,

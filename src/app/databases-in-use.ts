@@ -3,11 +3,12 @@ import { bootstrapApplication } from '@angular/platform-browser';
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
-import { provideIonicAngular } from '@ionic/angular/provide';
+
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreConstants } from '@core/constants';
 import { provideTranslations } from '@core/singletons/translate';
+import { provideScreenKit } from '@core/utils/screen-kit';
 
 @Component({
     selector: 'app-root',
@@ -35,7 +36,7 @@ class DatabasesInUseComponent {
 /** Takes the place of the app, which can't start while another window has its databases. */
 export async function showDatabasesInUse(): Promise<void> {
     const { injector } = await bootstrapApplication(DatabasesInUseComponent, {
-        providers: [provideZoneChangeDetection(), provideIonicAngular(), provideTranslations()],
+        providers: [provideZoneChangeDetection(), provideScreenKit({}), provideTranslations()],
     });
 
     // The language that the user chose is in the databases.

@@ -1,20 +1,28 @@
-import { ActionSheetController as ActionSheetControllerService } from '@ionic/angular/action-sheet-controller';
-import { AlertController as AlertControllerService } from '@ionic/angular/alert-controller';
 import { GestureController as GestureControllerService } from '@ionic/angular/gesture-controller';
-import { LoadingController as LoadingControllerService } from '@ionic/angular/loading-controller';
 import { MenuController as MenuControllerService } from '@ionic/angular/menu-controller';
-import { ModalController as ModalControllerService } from '@ionic/angular/modal-controller';
 import { NavController as NavControllerService } from '@ionic/angular/nav-controller';
-import { PopoverController as PopoverControllerService } from '@ionic/angular/popover-controller';
-import { ToastController as ToastControllerService } from '@ionic/angular/toast-controller';
-import { makeSingleton } from './singletons';
+import { makeLazySingleton, makeSingleton } from './singletons';
 
-export const ActionSheetController = makeSingleton(ActionSheetControllerService);
-export const AlertController = makeSingleton(AlertControllerService);
+// What lies above the page is big, and no part of the first screen.
+export const ActionSheetController = makeLazySingleton(
+    async () => (await import('@ionic/angular/action-sheet-controller')).ActionSheetController,
+);
+export const AlertController = makeLazySingleton(
+    async () => (await import('@ionic/angular/alert-controller')).AlertController,
+);
+export const LoadingController = makeLazySingleton(
+    async () => (await import('@ionic/angular/loading-controller')).LoadingController,
+);
+export const ModalController = makeLazySingleton(
+    async () => (await import('@ionic/angular/modal-controller')).ModalController,
+);
+export const PopoverController = makeLazySingleton(
+    async () => (await import('@ionic/angular/popover-controller')).PopoverController,
+);
+export const ToastController = makeLazySingleton(
+    async () => (await import('@ionic/angular/toast-controller')).ToastController,
+);
+
 export const GestureController = makeSingleton(GestureControllerService);
-export const LoadingController = makeSingleton(LoadingControllerService);
 export const MenuController = makeSingleton(MenuControllerService);
-export const ModalController = makeSingleton(ModalControllerService);
 export const NavController = makeSingleton(NavControllerService);
-export const PopoverController = makeSingleton(PopoverControllerService);
-export const ToastController = makeSingleton(ToastControllerService);

@@ -1,4 +1,4 @@
-import type { Injector, ProviderToken } from '@angular/core';
+import { type Injector, type ProviderToken, runInInjectionContext } from '@angular/core';
 
 /** Stands in front of a service: every member of the service can be used on it, as soon as the app has its injector. */
 export type SingletonProxy<Service> = Service & {
@@ -59,5 +59,45 @@ export function makeSingleton<Service extends object>(injectionToken: ProviderTo
             return typeof value === 'function' ? value.bind(service) : value;
         },
         set: (_, member, value) => Reflect.set(getInstance(), member, value),
+    });
+}
+
+/** What stands in front of a service that loads with its first use. All its members give promises. */
+type LazyProxy<Service> = Pick<
+    Service,
+    {
+        [Name in keyof Service]: Service[Name] extends (...args: never[]) => Promise<unknown> ? Name : never;
+    }[keyof Service]
+>;
+
+/** Makes the facade of a service whose code is fetched when somebody needs it. */
+export function makeLazySingleton<Service extends object>(load: () => Promise<new () => Service>): LazyProxy<Service> {
+    let instance: Promise<Service> | undefined;
+    let owner: Injector | undefined;
+
+    const getInstance = (): Promise<Service> => {
+        if (!instance || owner !== singletonsInjector) {
+            const injector = singletonsInjector;
+            if (!injector) {
+                throw new Error("Can't resolve a singleton instance without an injector");
+            }
+
+            owner = injector;
+            instance = load().then(service => runInInjectionContext(injector, () => new service()));
+            // Without a connection the code may be missing now, and there later.
+            instance.catch(() => (instance = undefined));
+        }
+
+        return instance;
+    };
+
+    return new Proxy({} as LazyProxy<Service>, {
+        get: (_, member) =>
+            async function call(...args: unknown[]) {
+                const service = await getInstance();
+                const method = Reflect.get(service, member) as (...args: unknown[]) => unknown;
+
+                return method.apply(service, args);
+            },
     });
 }

@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { BlobReader, type Entry, Uint8ArrayWriter, ZipReader } from '@zip.js/zip.js';
+import type { Entry } from '@zip.js/zip.js';
 import { FileSystem, type DirectoryEntry } from '@core/native/file-system';
 import { CoreZip, type ZipProgress } from '@core/native/zip';
 import { isSafeRelativePath } from '@core/utils/safe-path';
@@ -18,6 +18,7 @@ export class ZipMock extends CoreZip {
                 return -1;
             }
 
+            const { BlobReader, ZipReader } = await import('@zip.js/zip.js');
             const reader = new ZipReader(new BlobReader(await archive.file()));
             try {
                 const folder = await CoreFile.createDir(destination);
@@ -45,6 +46,7 @@ export class ZipMock extends CoreZip {
             throw new Error('The archive holds a path outside its folder.');
         }
 
+        const { Uint8ArrayWriter } = await import('@zip.js/zip.js');
         const folders = new Map<string, DirectoryEntry>([['', destination]]);
         const total = entries.reduce((sum, entry) => sum + entry.uncompressedSize, 0);
         let loaded = 0;

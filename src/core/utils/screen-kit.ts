@@ -1,0 +1,23 @@
+import { APP_INITIALIZER, type EnvironmentProviders, makeEnvironmentProviders } from '@angular/core';
+import { AngularDelegate, ConfigToken, provideComponentInputBinding } from '@ionic/angular/common';
+import { initialize, type IonicConfig } from '@ionic/core/components';
+
+/**
+ * Does what the screen kit's own `provideIonicAngular` does, without loading modals and popovers: `core/singletons/ionic` does
+ * that when the first one opens.
+ */
+export function provideScreenKit(config: IonicConfig): EnvironmentProviders {
+    return makeEnvironmentProviders([
+        { provide: ConfigToken, useValue: config },
+        {
+            provide: APP_INITIALIZER,
+            multi: true,
+            useValue: () => {
+                document.documentElement.classList.add('ion-ce');
+                initialize(config);
+            },
+        },
+        provideComponentInputBinding(),
+        AngularDelegate,
+    ]);
+}
