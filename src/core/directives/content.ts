@@ -2,7 +2,6 @@ import { Directive, ElementRef, inject, type OnInit } from '@angular/core';
 
 /** Has every page tell where it is scrolled to; headers and footers fold away by that. */
 @Directive({
-     
     selector: 'ion-content',
 })
 export class CoreContentDirective implements OnInit {

@@ -41,7 +41,6 @@ interface FormattedContents {
  *     <core-format-text contextLevel="module" [contextInstanceId]="module.id" [text]="module.description" />
  */
 @Directive({
-     
     selector: 'core-format-text',
 })
 export class CoreFormatTextDirective implements OnChanges, OnDestroy {

@@ -2,7 +2,6 @@ import { Directive, ElementRef, inject, type OnDestroy, type OnInit } from '@ang
 
 /** The kit's buttons copy their label only once: screen readers would keep the first one for ever. */
 @Directive({
-     
     selector: 'ion-button',
 })
 export class CoreUpdateNonReactiveAttributesDirective implements OnInit, OnDestroy {

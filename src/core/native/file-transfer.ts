@@ -15,7 +15,7 @@ export class FileTransferError {
         public source: string,
         public target: string,
         /** 0 when no answer came. */
-         
+
         public http_status: number,
         /** The parsed answer, or its status text. */
         public body: unknown,

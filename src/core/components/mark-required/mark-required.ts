@@ -5,7 +5,6 @@ import { CoreFaIconDirective } from '@core/directives/fa-icon';
 
 /** Marks the label of a field that must be filled in. */
 @Component({
-     
     selector: '[core-mark-required]',
     imports: [CoreFaIconDirective, IonIcon],
     template: `

@@ -26,7 +26,6 @@ import { CoreTextUtils } from './text';
 import { CoreUtils } from './utils';
 
 export { ToastDuration };
-export { VerticalPoint } from './dom/measures';
 export type { AlertButton, AlertOptions, CoreIonLoadingElement, ModalOptions, PopoverOptions, ToastOptions };
 
 /** What the password modal asks for. Texts are language keys. */

@@ -3,7 +3,7 @@ import { CoreTextUtils } from '../text';
 import { CoreUrlUtils } from '../url';
 
 /** Characters that can't name an attribute. A name made of nothing else breaks the template compiler. */
- 
+
 const BROKEN_ATTRIBUTE_NAME = /^[\x00-\x20\x7F-\x9F"'>/=]+$/;
 
 const CSS_URL = /url\(\s*["']?(?!\s*data:)([^)]+)\)/gim;
