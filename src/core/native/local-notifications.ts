@@ -75,6 +75,12 @@ export abstract class CoreNativeLocalNotifications {
     abstract getScheduledIds(): Promise<number[]>;
     abstract getTriggeredIds(): Promise<number[]>;
     abstract isTriggered(id: number): Promise<boolean>;
+
+    /** All that were shown since the app started. */
+    abstract getAllTriggered(): Promise<LocalNotification[]>;
+
+    /** Whether the notification is still on the screen. */
+    abstract isPresent(id: number): Promise<boolean>;
 }
 
 export const LocalNotifications = makeSingleton(CoreNativeLocalNotifications);

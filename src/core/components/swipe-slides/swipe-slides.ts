@@ -18,6 +18,7 @@ import { CorePlatform } from '@core/services/platform';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { VerticalPoint } from '@core/services/utils/dom/measures';
 import { CoreUtils } from '@core/services/utils/utils';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
 import type { ListenerHandle } from '@core/singletons/events';
 import { CoreMath } from '@core/singletons/math';
@@ -87,6 +88,10 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     private readonly content = inject(IonContent, { optional: true });
     private readonly resizes: ListenerHandle = CoreDom.onWindowResize(() => this.moveTo(this.shownIndex, false));
+
+    constructor() {
+        CoreDirectivesRegistry.register(this.element, this);
+    }
 
     get items(): Item[] {
         return this.manager?.getSource().getItems() ?? [];
