@@ -13,7 +13,7 @@ export function findMatches(container: HTMLElement, text: string, onlyClickable:
     const visit = (root: ParentNode): boolean => {
         let hasMatch = false;
 
-        for (const element of root.children as HTMLCollectionOf<HTMLElement>) {
+        for (const element of getChildren(root)) {
             if (element.matches('script, style, .ion-page-hidden')) {
                 continue;
             }
@@ -36,6 +36,18 @@ export function findMatches(container: HTMLElement, text: string, onlyClickable:
     }
 
     return matches.length || !own ? matches : [own];
+}
+
+/** The screen kit's elements hide what they are made of from `children`. */
+function getChildren(root: ParentNode): HTMLElement[] {
+    const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT);
+    const children: HTMLElement[] = [];
+
+    for (let child = walker.firstChild(); child; child = walker.nextSibling()) {
+        children.push(child as HTMLElement);
+    }
+
+    return children;
 }
 
 function getMatch(element: HTMLElement, wanted: string): ElementTextMatch | undefined {
