@@ -1,7 +1,7 @@
 import type { Injector } from '@angular/core';
 import type { Routes } from '@angular/router';
 import { COURSE_CONTENTS_ROUTES, COURSE_INDEX_ROUTES, resolveModuleRoutes } from '@core/utils/routes';
-import { CONTENTS_PAGE_NAME } from './constants';
+import { CONTENTS_PAGE_NAME, INDEX_ROUTE_DATA } from './constants';
 
 /** All that lives below "course/" and the course's id. Features add tabs as children of the course's index. */
 export function getCourseRoutes(injector: Injector): Routes {
@@ -12,6 +12,7 @@ export function getCourseRoutes(injector: Injector): Routes {
         {
             path: '',
             loadComponent: async () => (await import('./pages/index/index')).CoreCourseIndexPage,
+            data: INDEX_ROUTE_DATA,
             children: [
                 {
                     path: CONTENTS_PAGE_NAME,

@@ -39,13 +39,12 @@ export class CoreCourseOfflineProvider {
         return site.getDb().getRecords(MANUAL_COMPLETION_TABLE);
     }
 
-    /** Given the time of a change, a newer one stays. */
-    async deleteManualCompletion(cmId: number, siteId?: string, timecompleted?: number): Promise<void> {
+    /** Given a time, a newer change stays. */
+    async deleteManualCompletion(cmId: number, siteId?: string, until = Number.MAX_SAFE_INTEGER): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        await site.getDb().deleteRecords(MANUAL_COMPLETION_TABLE, {
-            cmid: cmId,
-            ...(timecompleted !== undefined ? { timecompleted } : undefined),
-        });
+        await site
+            .getDb()
+            .deleteRecordsSelect(MANUAL_COMPLETION_TABLE, 'cmid = ? AND timecompleted <= ?', [cmId, until]);
     }
 }
 

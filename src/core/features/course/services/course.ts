@@ -13,6 +13,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { INDEX_ROUTE_DATA } from '../constants';
 import * as completion from './course/completion';
 import * as modules from './course/modules';
 import { CourseStatuses } from './course/status';
@@ -484,8 +485,12 @@ export class CoreCourseProvider {
         });
     }
 
+    /** Whether one of the course's tabs is shown. */
     currentViewIsCourse(courseId: number): boolean {
-        return new RegExp(`/course/${courseId}(/|$)`).test(CoreNavigator.getCurrentPath());
+        return (
+            !!CoreNavigator.getCurrentRoute({ routeData: INDEX_ROUTE_DATA }) &&
+            CoreNavigator.getRouteNumberParam('courseId') === courseId
+        );
     }
 
     /** Has the open course show another of its tabs, by the name of the tab's handler. */

@@ -63,6 +63,7 @@ export async function navigateToModule(moduleId: number, options: NavigateToModu
         }
 
         if (!openModuleNow) {
+            await modal.dismiss();
             await openInCourse(module, courseId, sectionId, site.getId(), site.getSiteHomeId(), options.modNavOptions);
         }
     } catch (error) {

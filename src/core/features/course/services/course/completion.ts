@@ -1,4 +1,3 @@
-import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
@@ -91,6 +90,7 @@ export async function markCompletedManually(
     afterSending: () => Promise<unknown>,
 ): Promise<ManualCompletionResult> {
     const store = () => CoreCourseOffline.markCompletedManually(cmId, completed, courseId, courseName, siteId);
+    const start = Date.now();
     if (!CoreNetwork.isOnline()) {
         return store();
     }
@@ -107,7 +107,7 @@ export async function markCompletedManually(
     }
 
     // The site has it: nothing that fails from here on makes it unsent.
-    await CoreUtils.ignoreErrors(CoreCourseOffline.deleteManualCompletion(cmId, siteId));
+    await CoreUtils.ignoreErrors(CoreCourseOffline.deleteManualCompletion(cmId, siteId, start));
     await CoreUtils.ignoreErrors(afterSending());
 
     return result;
@@ -125,9 +125,10 @@ export async function markCompletedManuallyOnline(
     );
 
     if (!result.status) {
-        throw result.warnings?.length
-            ? new CoreWSError(result.warnings[0])
-            : new CoreError('Cannot change completion.');
+        // Without a reason it is a refusal all the same: sending it again would change nothing.
+        throw new CoreWSError(
+            result.warnings?.[0] ?? { message: 'Cannot change completion.', warningcode: 'cannotchangecompletion' },
+        );
     }
 
     return result;

@@ -38,6 +38,8 @@ export const CORE_MODULES = [
     'workshop',
 ];
 
+const FROM_SITE: WSPreSets = { omitExpires: false, getFromCache: false, emergencyCache: false };
+
 /** Puts in what the app needs to know of a module wherever it goes. */
 export function addAdditionalModuleData(
     module: CourseModuleRecord,
@@ -77,27 +79,39 @@ export async function getModule(options: GetModuleOptions): Promise<CourseModule
         omitExpires: options.preferCache,
         cacheKey: options.cacheKey,
         updateFrequency: CoreSite.FREQUENCY_RARELY,
-        ...(!options.preferCache && options.ignoreCache ? { getFromCache: false, emergencyCache: false } : undefined),
+        ...(!options.preferCache && options.ignoreCache ? FROM_SITE : undefined),
     };
     const siteOptions = [
         ...(canRequestStealthModules(site) ? [{ name: 'includestealthmodules', value: true }] : []),
         modName ? { name: 'modname', value: modName } : { name: 'cmid', value: moduleId },
     ];
 
-    const sections = await site.read<CourseSectionRecord[]>(
-        'core_course_get_contents',
-        { courseid: courseId, options: siteOptions },
-        preSets,
-    );
+    const find = async (readPreSets: WSPreSets): Promise<CourseModuleRecord | undefined> => {
+        const sections = await site.read<CourseSectionRecord[]>(
+            'core_course_get_contents',
+            { courseid: courseId, options: siteOptions },
+            readPreSets,
+        );
 
-    for (const section of sections) {
-        const module = section.modules?.find(({ id }) => id === moduleId);
-        if (module) {
-            return addAdditionalModuleData(module, courseId, sectionId ?? section.id);
+        for (const section of sections) {
+            const module = section.modules?.find(({ id }) => id === moduleId);
+            if (module) {
+                return addAdditionalModuleData(module, courseId, sectionId ?? section.id);
+            }
         }
+
+        return undefined;
+    };
+
+    // What is stored of a whole type can be older than the module.
+    const module =
+        (await find(preSets)) ??
+        (modName && preSets.getFromCache !== false ? await find({ ...preSets, ...FROM_SITE }) : undefined);
+    if (!module) {
+        throw new CoreError(Translate.instant('core.course.modulenotfound'));
     }
 
-    throw new CoreError(Translate.instant('core.course.modulenotfound'));
+    return module;
 }
 
 export async function getModuleBasicInfo(

@@ -1,0 +1,202 @@
+import { CoreConstants } from '@core/constants';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreEvents } from '@core/singletons/events';
+import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
+import { CoreCourse, CoreCourseProvider } from './course';
+import { CoreCourseOffline } from './course-offline';
+import {
+    CoreCourseModuleCompletionStatus,
+    CoreCourseModuleCompletionTracking,
+    type CourseModuleRecord,
+    type CourseSectionRecord,
+} from './types';
+
+const { COMPLETION_COMPLETE, COMPLETION_INCOMPLETE } = CoreCourseModuleCompletionStatus;
+const { COMPLETION_TRACKING_AUTOMATIC, COMPLETION_TRACKING_MANUAL } = CoreCourseModuleCompletionTracking;
+const UPDATE = 'core_completion_update_activity_completion_status_manually';
+
+function getSection(id: number, ...moduleIds: number[]): CourseSectionRecord {
+    const modules = moduleIds.map(
+        moduleId => ({ id: moduleId, name: '', modname: 'notes', completiondata: { state: 0 } }) as CourseModuleRecord,
+    );
+
+    return { id, name: `Section ${id}`, summary: '', summaryformat: 1, modules };
+}
+
+describe('courses', () => {
+    const { server, network, setSections, enter } = useCourse();
+    const answer = server.answer;
+    let siteId: string;
+    let onUpdate: () => unknown;
+
+    const getWaiting = () => CoreCourseOffline.getAllManualCompletions(siteId);
+
+    beforeAll(async () => {
+        Object.assign(server.functions, {
+            [UPDATE]: () => onUpdate(),
+            core_course_view_course: () => ({ status: true, warnings: [] }),
+            core_completion_get_activities_completion_status: () => ({
+                statuses: [
+                    { cmid: 1, state: 0, timecompleted: 0, tracking: COMPLETION_TRACKING_MANUAL },
+                    { cmid: 2, state: 0, timecompleted: 0, tracking: COMPLETION_TRACKING_AUTOMATIC },
+                ],
+                warnings: [],
+            }),
+        });
+        siteId = await enter();
+    });
+
+    beforeEach(async () => {
+        vi.restoreAllMocks();
+        network.answer = answer;
+        network.requests = [];
+        onUpdate = () => ({ status: true, warnings: [] });
+        await Promise.all((await getWaiting()).map(({ cmid }) => CoreCourseOffline.deleteManualCompletion(cmid)));
+    });
+
+    describe('ticks', () => {
+        test.each([
+            { name: 'no connection', isOnline: false },
+            { name: 'a site that is busy', status: 503 },
+            { name: 'a connection that breaks', status: 0 },
+        ])('$name keeps the tick on the device', async ({ isOnline = true, status }) => {
+            vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(isOnline);
+            network.answer = request =>
+                request.body['wsfunction'] === UPDATE ? { status, body: '' } : answer(request);
+
+            const result = await CoreCourse.markCompletedManually(1, true, COURSE_ID);
+
+            expect(result.offline).toBe(true);
+            expect(await getWaiting()).toMatchObject([{ cmid: 1, completed: 1, courseid: COURSE_ID }]);
+        });
+
+        test.each([
+            { refusal: { exception: 'core_exception', errorcode: 'cannotmanual', message: 'No' }, message: 'No' },
+            { refusal: { status: false, warnings: [{ warningcode: 'w', message: 'Locked' }] }, message: 'Locked' },
+            { refusal: { status: false, warnings: [] }, message: 'Cannot change completion.' },
+        ])('A refusal is told and not tried again: $message', async ({ refusal, message }) => {
+            onUpdate = () => refusal;
+
+            await expect(CoreCourse.markCompletedManually(1, true, COURSE_ID)).rejects.toThrow(message);
+
+            expect(await getWaiting()).toEqual([]);
+        });
+
+        test('A tick that is sent takes the place of an older one on the device, not of a newer one', async () => {
+            await CoreCourseOffline.markCompletedManually(1, false, COURSE_ID);
+            await CoreCourse.markCompletedManually(1, true, COURSE_ID);
+            expect(await getWaiting()).toEqual([]);
+
+            network.answer = async request => {
+                if (request.body['wsfunction'] === UPDATE) {
+                    await new Promise(resolve => setTimeout(resolve, 5));
+                    await CoreCourseOffline.markCompletedManually(1, false, COURSE_ID);
+                }
+
+                return answer(request);
+            };
+            await CoreCourse.markCompletedManually(1, true, COURSE_ID);
+            expect(await getWaiting()).toMatchObject([{ cmid: 1, completed: 0 }]);
+        });
+
+        test('Ticks on the device show, but not where the site decides', async () => {
+            await CoreCourseOffline.markCompletedManually(1, true, COURSE_ID);
+            await CoreCourseOffline.markCompletedManually(2, true, COURSE_ID);
+
+            const statuses = await CoreCourse.getActivitiesCompletionStatus(COURSE_ID);
+
+            expect(statuses[1]).toMatchObject({ state: COMPLETION_COMPLETE, offline: true });
+            expect(statuses[2].state).toBe(COMPLETION_INCOMPLETE);
+            expect(statuses[2].offline).toBeUndefined();
+        });
+    });
+
+    describe('contents', () => {
+        test('Modules know where they belong', async () => {
+            const [section] = await setSections(getSection(10, 1));
+
+            expect(section.modules).toMatchObject([
+                { id: 1, course: COURSE_ID, section: 10, completiondata: { courseId: COURSE_ID, cmid: 1 } },
+            ]);
+            await expect(CoreCourse.getSection(COURSE_ID, 11)).rejects.toThrow('Unknown section');
+        });
+
+        test.each([
+            { numsections: undefined, expected: [1] },
+            { numsections: '', expected: [1] },
+            { numsections: '1', expected: [1, 2] },
+        ])('Site home with "$numsections" sections shows $expected', async ({ numsections, expected }) => {
+            await setSections(getSection(1), getSection(2));
+            const site = CoreSites.getRequiredCurrentSite();
+            vi.spyOn(site, 'getStoredConfig').mockReturnValue(numsections as never);
+
+            const getIds = async (courseId: number) => (await CoreCourse.getSections(courseId)).map(({ id }) => id);
+
+            expect(await getIds(site.getSiteHomeId())).toEqual(expected);
+            expect(await getIds(COURSE_ID)).toEqual([1, 2]);
+        });
+
+        test('One read serves all modules of a type, also one that the teacher added later', async () => {
+            const getNotes = (id: number) =>
+                CoreCourse.getModule(id, COURSE_ID, undefined, false, false, undefined, 'notes');
+            const getReads = () => network.requests.filter(({ body }) => body['options[1][name]'] === 'modname').length;
+
+            await setSections(getSection(1, 1, 2));
+            await getNotes(1);
+            await getNotes(2);
+            expect(getReads()).toBe(1);
+
+            await setSections(getSection(1, 1, 2, 3));
+            expect(await getNotes(3)).toMatchObject({ id: 3, course: COURSE_ID, section: 1 });
+            await getNotes(3);
+            expect(getReads()).toBe(2);
+            await expect(getNotes(4)).rejects.toThrow();
+        });
+    });
+
+    test('The modules opened last come first, each once', async () => {
+        const heard: object[] = [];
+        const listener = CoreEvents.on(CoreEvents.COURSE_MODULE_VIEWED, data => heard.push(data), siteId);
+        await CoreCourse.storeModuleViewed(COURSE_ID, 1, { timeaccess: 100, sectionId: 5 });
+        await CoreCourse.storeModuleViewed(COURSE_ID, 2, { timeaccess: 200 });
+        await CoreCourse.storeModuleViewed(COURSE_ID, 1, { timeaccess: 300, sectionId: 6 });
+        await CoreCourse.storeModuleViewed(COURSE_ID + 1, 3, { timeaccess: 400 });
+        listener.off();
+
+        expect((await CoreCourse.getViewedModules(COURSE_ID)).map(({ cmId }) => cmId)).toEqual([1, 2]);
+        expect(Object.keys(await CoreCourse.getCertainModulesViewed([1, 3, 9]))).toEqual(['1', '3']);
+        expect(heard).toHaveLength(4);
+        expect(heard[0]).toMatchObject({ courseId: COURSE_ID, cmId: 1, sectionId: 5, timeaccess: 100 });
+    });
+
+    test('A course download that fails brings back the status and the time of the one before', async () => {
+        const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED } = CoreConstants;
+        const clock = vi.spyOn(Date, 'now');
+        const set = async (seconds: number, status: string): Promise<void> => {
+            clock.mockReturnValue(seconds * 1000);
+            await CoreCourse.setCourseStatus(COURSE_ID, status);
+        };
+        const heard: unknown[] = [];
+        const listener = CoreEvents.on(CoreEvents.COURSE_STATUS_CHANGED, data => heard.push(data), siteId);
+
+        await expect(CoreCourse.setCoursePreviousStatus(COURSE_ID)).rejects.toBeDefined();
+        await set(100, DOWNLOADING);
+        await set(110, DOWNLOADED);
+        await set(200, DOWNLOADING);
+        expect(await CoreCourse.getCourseStatusData(COURSE_ID)).toMatchObject({
+            previous: DOWNLOADED,
+            downloadTime: 200,
+            previousDownloadTime: 100,
+        });
+
+        expect(await CoreCourse.setCoursePreviousStatus(COURSE_ID)).toBe(DOWNLOADED);
+        expect((await CoreCourse.getCourseStatusData(COURSE_ID)).downloadTime).toBe(100);
+        expect(await CoreCourse.getDownloadedCourseIds()).toEqual([COURSE_ID]);
+
+        await CoreCourse.clearAllCoursesStatus();
+        listener.off();
+        expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(NOT_DOWNLOADED);
+        expect(heard.at(-1)).toMatchObject({ courseId: CoreCourseProvider.ALL_COURSES_CLEARED });
+    });
+});
