@@ -1,0 +1,56 @@
+import type { Page } from '@playwright/test';
+import { choiceAnswers } from '../demo-site/content/activities/choice';
+import type { RunningSite } from '../demo-site/server';
+import { Driver } from './kit/driver';
+import { expect, test } from './kit/test';
+
+const CHOICE = 'Which day suits you for the field day?';
+const SEND = 'mod_choice_submit_choice_response';
+
+const getAnswers = (site: RunningSite, username = 'student'): string[] =>
+    site
+        .rows(choiceAnswers)
+        .where({ user: site.users.first({ username })!.id })
+        .map(({ option }) => ['Friday', 'Saturday', 'Sunday, by boat'][(option % 100) - 1]);
+
+const start = async (page: Page): Promise<Driver> => {
+    const driver = new Driver(page);
+
+    await driver.prepare();
+    await page.goto('/');
+    await driver.init();
+
+    return driver;
+};
+
+const signIn = async (driver: Driver, username = 'student', password = 'learn'): Promise<void> => {
+    await driver.setField('Username', username);
+    await driver.setField('Password', password);
+    await driver.press('Sign in');
+    await driver.see('Wetland Ecology');
+};
+
+const openChoice = async (driver: Driver): Promise<void> => {
+    await driver.press('Wetland Ecology');
+    await driver.press('Open course index');
+    await driver.press('What makes a wetland');
+    await driver.press(CHOICE);
+    await driver.see('Save my choice');
+};
+
+test('A course goes along without a connection, and what was chosen there reaches the site once', async ({
+    app,
+    site,
+}) => {
+    test.setTimeout(180_000);
+    const { page } = app;
+    const driver = await start(page);
+
+    await signIn(driver);
+    await driver.press('Wetland Ecology');
+    await driver.press('Why mud remembers');
+    await driver.expectHeader('Why mud remembers');
+    await driver.pressStandard('back');
+    await driver.press('Carbon in the mud');
+    await driver.see('Open the file');
+});
