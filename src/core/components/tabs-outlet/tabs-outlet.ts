@@ -92,13 +92,17 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem>
         tab.enabled ??= true;
     }
 
-    protected override loadTab(tab: T): Promise<boolean> {
-        return CoreNavigator.navigate(this.getPath(tab), {
+    protected override async loadTab(tab: T): Promise<boolean> {
+        const path = this.getPath(tab);
+        const isShown = await CoreNavigator.navigate(path, {
             params: tab.pageParams,
             animated: false,
             // On the way back nobody wants to see the page without a tab.
             replace: this.selected === undefined || !this.outlet.isActivated,
         });
+
+        // The router refuses to go where it is already, such as after a reload.
+        return isShown || CoreNavigator.isCurrent(path);
     }
 
     protected override calculateInitialTab(): T | undefined {

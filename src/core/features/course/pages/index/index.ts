@@ -133,12 +133,16 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
             moduleId: module?.id,
         };
         this.tabs = [this.contentsTab];
+
+        const handlersLoad = CoreUtils.ignoreErrors(this.loadCourseHandlers(this.course));
+        const basicInfoLoad = this.loadBasicInfo(this.course);
+        if (this.isInOtherTab()) {
+            // The browser has loaded the page anew. The bar has to know the tab that is open.
+            await handlersLoad;
+        }
         this.loaded = true;
 
-        await Promise.all([
-            CoreUtils.ignoreErrors(this.loadCourseHandlers(this.course)),
-            this.loadBasicInfo(this.course),
-        ]);
+        await Promise.all([handlersLoad, basicInfoLoad]);
     }
 
     ngOnDestroy(): void {
@@ -176,6 +180,12 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         const found = courseId && (await CoreUtils.ignoreErrors(CoreCourseHelper.getCourse(courseId)));
 
         return found ? found.course : CoreNavigator.getRequiredRouteParam('course');
+    }
+
+    private isInOtherTab(): boolean {
+        const path = CoreNavigator.getCurrentPath();
+
+        return path.startsWith(`${this.currentPagePath}/`) && path !== this.contentsTab.page;
     }
 
     private async loadCourseHandlers(course: CourseAnyRecord): Promise<void> {
