@@ -1,4 +1,5 @@
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { CoreConstants } from '@core/constants';
 import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFilepool } from '@core/services/filepool';
@@ -80,13 +81,7 @@ export class CoreCourseResourcePrefetchHandlerBase
         prefetch: boolean,
         dirPath?: string,
     ): Promise<void> {
-        // The module's own record is stored for links to it.
-        await Promise.all([
-            CoreCourse.getModuleBasicInfo(module.id, { siteId }),
-            this.loadContents(module, courseId, true),
-        ]);
-
-        const introFiles = await this.getIntroFiles(module, courseId, true);
+        const introFiles = await this.readBeforeFiles(siteId, module, courseId);
         const contentFiles = this.getContentDownloadableFiles(module);
         const downloadPackage = (files: RemoteFileInfo[]): Promise<void> =>
             CoreFilepool.downloadOrPrefetchPackage(
@@ -115,5 +110,31 @@ export class CoreCourseResourcePrefetchHandlerBase
                 : [downloadPackage([...introFiles, ...contentFiles])]),
             CoreFilterHelper.getFilters('module', module.id, { courseId }, siteId),
         ]);
+    }
+
+    /** Resolves with the files of the description. The pool of files looks after the status only once it has the files. */
+    private async readBeforeFiles(
+        siteId: string,
+        module: CourseModuleRecord,
+        courseId: number,
+    ): Promise<RemoteFileInfo[]> {
+        try {
+            // The module's own record is stored for links to it.
+            await Promise.all([
+                CoreCourse.getModuleBasicInfo(module.id, { siteId }),
+                this.loadContents(module, courseId, true),
+            ]);
+
+            return await this.getIntroFiles(module, courseId, true);
+        } catch (error) {
+            // Left by a download that the end of the app cut short.
+            if (
+                (await CoreFilepool.getPackageStatus(siteId, this.component, module.id)) === CoreConstants.DOWNLOADING
+            ) {
+                await CoreFilepool.setPackagePreviousStatus(siteId, this.component, module.id);
+            }
+
+            throw error;
+        }
     }
 }

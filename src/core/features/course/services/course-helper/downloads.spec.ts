@@ -129,6 +129,21 @@ describe('downloads of courses', () => {
         expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(NOT_DOWNLOADED);
     });
 
+    test('A download that was cut short and then fails to start is over', async () => {
+        const [, booklet] = sections[0].modules;
+        const getStatus = () => CoreFilepool.getPackageStatus(siteId, booklets.component, 2);
+        await CoreFilepool.storePackageStatus(siteId, DOWNLOADING, booklets.component, 2);
+        const read = vi.spyOn(CoreCourse.instance, 'getModuleBasicInfo').mockRejectedValue(new Error('Not now'));
+
+        await CoreCourseModulePrefetchDelegate.getModuleStatus(booklet, COURSE_ID, undefined, true);
+        await vi.waitFor(async () => expect(await getStatus()).toBe(NOT_DOWNLOADED));
+        expect(await CoreCourseModulePrefetchDelegate.getModuleStatus(booklet, COURSE_ID)).toBe(NOT_DOWNLOADED);
+
+        read.mockRestore();
+        await booklets.prefetch(booklet, COURSE_ID);
+        expect(await getStatus()).toBe(DOWNLOADED);
+    });
+
     test('Pages for a frame keep their folders', async () => {
         const [, booklet] = sections[0].modules;
         const folder = `${CoreFilepool.getFilepoolFolderPath(siteId)}/booklet`;
