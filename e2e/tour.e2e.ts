@@ -53,4 +53,31 @@ test('A course goes along without a connection, and what was chosen there reache
     await driver.pressStandard('back');
     await driver.press('Carbon in the mud');
     await driver.see('Open the file');
+    await driver.pressStandard('back');
+    await driver.pressStandard('back');
+
+    await driver.press('Download all shown courses');
+    await driver.press('Download');
+    await app.setOffline(true);
+    await page.reload();
+    await driver.init();
+
+    await driver.press('Wetland Ecology');
+    await driver.press('Why mud remembers');
+    await driver.expectHeader('Why mud remembers');
+    await driver.pressStandard('back');
+    await driver.press('Carbon in the mud');
+    await driver.see('Open the file');
+    await driver.pressStandard('back');
+    await driver.pressStandard('back');
+
+    await openChoice(driver);
+    await driver.press('Saturday');
+    await driver.press('Save my choice');
+    await driver.see('has changes that have not reached the site');
+    expect(getAnswers(site)).toEqual([]);
+
+    await app.setOffline(false);
+    await expect.poll(() => getAnswers(site), { timeout: 60_000 }).toEqual(['Saturday']);
+    expect(site.calls.filter(({ name }) => name === SEND)).toHaveLength(1);
 });

@@ -14,7 +14,7 @@ export function findMatches(container: HTMLElement, text: string, onlyClickable:
         let hasMatch = false;
 
         for (const element of getChildren(root)) {
-            if (element.matches('script, style, .ion-page-hidden')) {
+            if (element.matches('script, style, .ion-page-hidden, [aria-hidden="true"]')) {
                 continue;
             }
 
