@@ -5,7 +5,6 @@ const LIBRARIES: Record<string, string> = { fas: 'solid', far: 'regular', fab: '
 
 /** Shows icons by their names: "fas-bell", "far-calendar" and "fab-android", and the screen kit's, such as "sync". */
 @Directive({
-    // eslint-disable-next-line @angular-eslint/directive-selector
     selector: 'ion-icon[name]',
 })
 export class CoreFaIconDirective implements OnChanges {
