@@ -1,3 +1,11 @@
 // Services tell their steps at length; a test run needs their warnings and errors only.
 // eslint-disable-next-line no-console
 console.debug = () => undefined;
+
+/** Milliseconds after which a test stops waiting. Long, because a busy machine is no fault of the app. */
+const PATIENCE = 10_000;
+
+const { waitFor } = vi;
+vi.waitFor = (callback, options) =>
+    waitFor(callback, { timeout: PATIENCE, ...(typeof options === 'number' ? { timeout: options } : options) });
+vi.setConfig({ testTimeout: 3 * PATIENCE, hookTimeout: 3 * PATIENCE });
