@@ -56,8 +56,20 @@ test('A course goes along without a connection, and what was chosen there reache
     await driver.pressStandard('back');
     await driver.pressStandard('back');
 
-    await driver.press('Download all shown courses');
-    await driver.press('Download');
+    await driver.press('Display options', 'Wetland Ecology');
+    await driver.press('Download course');
+    await expect
+        .poll(
+            async () => {
+                await driver.press('Display options', 'Wetland Ecology');
+                const isDownloaded = await page.getByText('Delete from this device').isVisible();
+                await driver.call('closePopup');
+
+                return isDownloaded;
+            },
+            { timeout: 60_000, intervals: [2000] },
+        )
+        .toBe(true);
     await app.setOffline(true);
     await page.reload();
     await driver.init();
