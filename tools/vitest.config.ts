@@ -6,6 +6,8 @@ const cacheDir = `node_modules/.vite/${process.pid}`;
 process.on('exit', () => rmSync(cacheDir, { recursive: true, force: true }));
 
 export default defineConfig({
+    // Pictures of failures would lie among the sources.
+    test: { browser: { screenshotFailures: false } },
     plugins: [
         { name: 'own-cache', enforce: 'pre', config: () => ({ cacheDir }) },
         {
