@@ -25,6 +25,9 @@ describe("a course's summary", () => {
     let component: ComponentRef<CoreCourseSummaryPage>;
     let methods: () => unknown;
 
+    /** What the user has tried. */
+    let keys: string[];
+
     /** Reads of the user's courses until the site's list has the new one. */
     let readsUntilListed: number;
 
@@ -37,23 +40,28 @@ describe("a course's summary", () => {
             core_course_get_user_navigation_options: () => ({ courses: [], warnings: [] }),
             core_course_get_user_administration_options: () => ({ courses: [], warnings: [] }),
             core_enrol_get_course_enrolment_methods: () => methods(),
-            enrol_self_enrol_user: ({ password }: Record<string, string>) =>
-                password === 'ladle'
+            enrol_self_enrol_user: ({ password }: Record<string, string>) => {
+                keys.push(password);
+
+                return password === 'ladle'
                     ? { status: true, warnings: [] }
-                    : { status: false, warnings: [{ warningcode: '4', message: 'Look at the kitchen door' }] },
+                    : { status: false, warnings: [{ warningcode: '4', message: 'Look at the kitchen door' }] };
+            },
         });
         await signIn();
         Router.resetConfig([{ path: '**', component: TestPage }]);
     });
 
     beforeEach(() => {
+        keys = [];
         methods = () => [{ id: 9, courseid: COURSE.id, type: 'self', name: 'With a key', status: '1' }];
         readsUntilListed = Infinity;
     });
 
-    afterEach(() => {
+    afterEach(async () => {
         vi.restoreAllMocks();
         component.destroy();
+        await vi.waitFor(() => expect(document.querySelector('ion-modal, ion-alert')).toBeNull());
     });
 
     const open = async (): Promise<CoreCourseSummaryPage> => {
@@ -64,32 +72,27 @@ describe("a course's summary", () => {
         return component.instance;
     };
 
-    const press = async (selector: string): Promise<void> => {
-        const button = await vi.waitFor(() => {
-            const found = document.querySelector<HTMLElement>(selector);
+    const find = <T extends HTMLElement>(selector: string): Promise<T> =>
+        vi.waitFor(() => {
+            const found = document.querySelector<T>(selector);
             expect(found).not.toBeNull();
 
-            return found as HTMLElement;
+            return found as T;
         });
-        button.click();
-    };
+    const press = async (selector: string): Promise<void> => (await find(selector)).click();
 
-    const enrolWithKey = async (page: CoreCourseSummaryPage, keys: string[]): Promise<void> => {
+    const enrolWithKey = async (page: CoreCourseSummaryPage, tries: string[]): Promise<void> => {
         void page.enrolMe();
         await press('ion-alert .alert-button:not(.alert-button-role-cancel)');
 
-        for (const key of keys) {
-            const input = await vi.waitFor(() => {
-                const found = document.querySelector<HTMLInputElement>('ion-modal input');
-                expect(found).not.toBeNull();
-
-                return found as HTMLInputElement;
-            });
+        for (const key of tries) {
+            const input = await find<HTMLInputElement>('ion-modal input');
             input.value = key;
             input.dispatchEvent(new Event('input', { bubbles: true }));
-            await new Promise(resolve => setTimeout(resolve, 50));
-            document.querySelector('ion-modal form')?.dispatchEvent(new Event('submit', { cancelable: true }));
-            await new Promise(resolve => setTimeout(resolve, 100));
+            await vi.waitFor(() => {
+                input.form?.dispatchEvent(new Event('submit', { cancelable: true }));
+                expect(keys).toContain(key);
+            });
         }
     };
 
