@@ -42,7 +42,9 @@ export interface CoreEventsData {
     };
     completion_module_viewed: { courseId?: number; cmId?: number };
     course_module_viewed: OfSite & { courseId: number; cmId: number; timeaccess: number; sectionId?: number };
-    manual_completion_changed: { completion: { courseId?: number; state?: number; valueused?: boolean } };
+    manual_completion_changed: {
+        completion: { courseId?: number; cmid?: number; state?: number; valueused?: boolean; offline?: boolean };
+    };
     activity_data_sent: { module: string };
     select_course_tab: { name?: string; sectionId?: number; sectionNumber?: number };
     full_screen_changed: { enabled: boolean };

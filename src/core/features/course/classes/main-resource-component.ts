@@ -94,7 +94,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     }, UPDATE_MODULE_DELAY);
 
     private statusObserver?: ListenerHandle;
-    private completionObserver?: ListenerHandle;
+    private readonly completionObservers: ListenerHandle[] = [];
 
     constructor(loggerName = 'CoreCourseModuleMainResourceComponent') {
         this.logger = CoreLogger.getInstance(loggerName);
@@ -111,19 +111,27 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
 
         if (this.showCompletion) {
             void CoreUtils.ignoreErrors(CoreCourseHelper.loadModuleOfflineCompletion(this.courseId, this.module));
-            this.completionObserver = CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, async ({ cmId }) => {
-                if (cmId === this.module.id) {
-                    await CoreUtils.ignoreErrors(CoreCourse.invalidateModule(this.module.id));
-                    void CoreUtils.ignoreErrors(this.fetchModule());
-                }
-            });
+            this.completionObservers.push(
+                CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, async ({ cmId }) => {
+                    if (cmId === this.module.id) {
+                        await CoreUtils.ignoreErrors(CoreCourse.invalidateModule(this.module.id));
+                        void CoreUtils.ignoreErrors(this.fetchModule());
+                    }
+                }),
+                // Without it the old state would come back with the next visit without a connection.
+                CoreEvents.on(CoreEvents.MANUAL_COMPLETION_CHANGED, ({ completion }) => {
+                    if (completion.cmid === this.module.id) {
+                        this.debouncedUpdateModule();
+                    }
+                }),
+            );
         }
     }
 
     ngOnDestroy(): void {
         this.isDestroyed = true;
         this.statusObserver?.off();
-        this.completionObserver?.off();
+        this.completionObservers.forEach(observer => observer.off());
     }
 
     // The page tells when it is shown.

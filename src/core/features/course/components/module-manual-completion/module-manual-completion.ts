@@ -1,9 +1,9 @@
-import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { Component, EventEmitter, Input, type OnDestroy, Output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
-import { CoreEvents } from '@core/singletons/events';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreCourseHelper } from '../../services/course-helper';
 import {
     CoreCourseCompletionMode,
@@ -58,11 +58,22 @@ import {
         }
     `,
 })
-export class CoreCourseModuleManualCompletionComponent {
+export class CoreCourseModuleManualCompletionComponent implements OnDestroy {
     @Input() completion?: ModuleCompletionData;
     @Input() moduleName?: string;
     @Input() mode = CoreCourseCompletionMode.FULL;
     @Output() readonly completionChanged = new EventEmitter<ModuleCompletionData>();
+
+    /** The activity's own screen has such a button too, with a record of its own. */
+    private readonly changeObserver: ListenerHandle = CoreEvents.on(
+        CoreEvents.MANUAL_COMPLETION_CHANGED,
+        ({ completion }) => {
+            if (this.completion?.cmid && completion.cmid === this.completion.cmid) {
+                this.completion.state = completion.state ?? this.completion.state;
+                this.completion.offline = completion.offline;
+            }
+        },
+    );
 
     protected get isManual(): boolean {
         return this.completion?.tracking === CoreCourseModuleCompletionTracking.COMPLETION_TRACKING_MANUAL;
@@ -70,6 +81,10 @@ export class CoreCourseModuleManualCompletionComponent {
 
     protected get isDone(): boolean {
         return this.completion?.state === CoreCourseModuleCompletionStatus.COMPLETION_COMPLETE;
+    }
+
+    ngOnDestroy(): void {
+        this.changeObserver.off();
     }
 
     async completionClicked(event: Event): Promise<void> {

@@ -1,4 +1,13 @@
-import { booleanAttribute, Component, EventEmitter, Input, type OnDestroy, type OnInit, Output } from '@angular/core';
+import {
+    booleanAttribute,
+    Component,
+    EventEmitter,
+    Input,
+    type OnChanges,
+    type OnDestroy,
+    Output,
+    type SimpleChanges,
+} from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -39,7 +48,7 @@ import { CoreCourseModuleCompletionComponent } from '../module-completion/module
     styleUrl: './module.scss',
     host: { '[class.core-module-indented]': 'indented' },
 })
-export class CoreCourseModuleComponent implements OnInit, OnDestroy {
+export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
     @Input({ required: true }) module!: CourseModuleRecord;
     @Input() section?: CourseSectionRecord;
     @Input({ transform: booleanAttribute }) showActivityDates = false;
@@ -57,33 +66,25 @@ export class CoreCourseModuleComponent implements OnInit, OnDestroy {
 
     protected readonly Mode = CoreCourseCompletionMode;
     private moduleStatusObserver?: ListenerHandle;
+    private isDestroyed = false;
 
     protected get canOpen(): boolean {
         return CoreCourseHelper.canUserViewModule(this.module, this.section) && !!this.module.handlerData?.action;
     }
 
-    async ngOnInit(): Promise<void> {
-        const { module } = this;
-
-        this.modNameTranslated = CoreCourse.translateModuleName(module.modname, module.modplural);
-        this.moduleHasView = CoreCourse.moduleHasView(module);
-        this.autoCompletionTodo = isAutomaticTodo(module.completiondata);
-        module.handlerData ??= await CoreCourseModuleDelegate.getModuleDataFor(
-            module.modname,
-            module,
-            module.course,
-            this.section?.id,
-            true,
-        );
-
-        void this.checkShowManualCompletion();
-        void this.checkIndentation();
-        void CoreUtils.ignoreErrors(this.followStatus());
+    /** A list that was read again gives its rows new records. */
+    async ngOnChanges(changes: SimpleChanges): Promise<void> {
+        if (changes['module']) {
+            this.release(changes['module'].previousValue);
+            await this.showModule(this.module);
+        } else if (changes['showCompletionConditions']) {
+            await this.checkShowManualCompletion();
+        }
     }
 
     ngOnDestroy(): void {
-        this.module.handlerData?.onDestroy?.();
-        this.moduleStatusObserver?.off();
+        this.isDestroyed = true;
+        this.release(this.module);
     }
 
     moduleClicked(event: Event): void {
@@ -122,6 +123,26 @@ export class CoreCourseModuleComponent implements OnInit, OnDestroy {
             this.showCompletionConditions || (await CoreCourseModuleDelegate.manualCompletionAlwaysShown(this.module));
     }
 
+    private async showModule(module: CourseModuleRecord): Promise<void> {
+        this.modNameTranslated = CoreCourse.translateModuleName(module.modname, module.modplural);
+        this.moduleHasView = CoreCourse.moduleHasView(module);
+        this.autoCompletionTodo = isAutomaticTodo(module.completiondata);
+        module.handlerData ??= await CoreCourseModuleDelegate.getModuleDataFor(
+            module.modname,
+            module,
+            module.course,
+            this.section?.id,
+            true,
+        );
+        if (this.isDestroyed || module !== this.module) {
+            return;
+        }
+
+        void this.checkShowManualCompletion();
+        void this.checkIndentation();
+        void CoreUtils.ignoreErrors(this.followStatus(module));
+    }
+
     private async checkIndentation(): Promise<void> {
         const site = CoreSites.getCurrentSite();
 
@@ -131,8 +152,7 @@ export class CoreCourseModuleComponent implements OnInit, OnDestroy {
             !!(await CoreUtils.ignoreErrors(CoreCourse.isCourseIndentationEnabled(site, this.module.course)));
     }
 
-    private async followStatus(): Promise<void> {
-        const { module } = this;
+    private async followStatus(module: CourseModuleRecord): Promise<void> {
         const handler = CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(module.modname);
         if (!handler || module.handlerData?.showDownloadButton === false) {
             return;
@@ -147,7 +167,16 @@ export class CoreCourseModuleComponent implements OnInit, OnDestroy {
             },
             CoreSites.getCurrentSiteId(),
         );
-        this.updateModuleStatus(await CoreCourseModulePrefetchDelegate.getModuleStatus(module, module.course));
+
+        const status = await CoreCourseModulePrefetchDelegate.getModuleStatus(module, module.course);
+        if (module === this.module) {
+            this.updateModuleStatus(status);
+        }
+    }
+
+    private release(module?: CourseModuleRecord): void {
+        module?.handlerData?.onDestroy?.();
+        this.moduleStatusObserver?.off();
     }
 }
 

@@ -77,7 +77,9 @@ export class CoreCourseListModTypePage implements OnInit {
                 .filter(section => CoreCourseHelper.canUserViewSection(section))
                 .map(section => ({
                     ...section,
-                    modules: section.modules.filter(({ modname }) => types.includes(modname)),
+                    modules: section.modules.filter(
+                        module => types.includes(module.modname) && !CoreCourseHelper.isModuleStealth(module, section),
+                    ),
                 }))
                 .filter(({ modules }) => modules.length);
             const result = await CoreCourseHelper.addHandlerDataForModules(sections, this.courseId);

@@ -1,0 +1,162 @@
+import { Component, type ComponentRef } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreWSError } from '@core/classes/errors/wserror';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreEvents } from '@core/singletons/events';
+import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
+import { render } from '../../../../testing/unit/render';
+import { CoreCourse } from '../services/course';
+import { CoreCourseModuleCompletionStatus, type CourseModuleRecord } from '../services/types';
+import { type ActivitySyncResult, CoreCourseModuleMainActivityComponent } from './main-activity-component';
+
+const { COMPLETION_COMPLETE, COMPLETION_INCOMPLETE } = CoreCourseModuleCompletionStatus;
+
+@Component({ selector: 'test-notes', template: '' })
+class NotesScreen extends CoreCourseModuleMainActivityComponent {
+    override component = 'Notes';
+    override syncEventName = 'notes_synced';
+
+    readonly fetch = vi.fn(async (_refresh?: boolean, _sync?: boolean): Promise<void> => undefined);
+    readonly log = vi.fn(async (): Promise<void> => undefined);
+    readonly send = vi.fn(async (): Promise<ActivitySyncResult> => ({ warnings: [], updated: false }));
+
+    constructor() {
+        super('NotesScreen');
+    }
+
+    protected override async fetchContent(refresh?: boolean, sync?: boolean, showErrors?: boolean): Promise<void> {
+        await this.fetch(refresh, sync);
+        if (sync) {
+            await this.syncActivity(showErrors);
+        }
+    }
+
+    protected override logActivity(): Promise<void> {
+        return this.log();
+    }
+
+    protected override sync(): Promise<ActivitySyncResult> {
+        return this.send();
+    }
+
+    protected override isRefreshSyncNeeded(data: unknown): boolean {
+        return (data as { id: number }).id === this.module.instance;
+    }
+}
+
+describe("an activity's screen", () => {
+    const { app, setSections, enter } = useCourse();
+    let ref: ComponentRef<NotesScreen>;
+    let siteId: string;
+    const showError = () => vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
+
+    const setState = async (state: CoreCourseModuleCompletionStatus): Promise<CourseModuleRecord> => {
+        const module = {
+            id: 1,
+            instance: 11,
+            name: 'Notes',
+            modname: 'notes',
+            completiondata: { state, timecompleted: 0, tracking: 2 },
+        } as CourseModuleRecord;
+        const [section] = await setSections({ id: 1, name: '', summary: '', summaryformat: 1, modules: [module] });
+
+        return section.modules[0];
+    };
+    const open = async (): Promise<NotesScreen> => {
+        ref = render(app, NotesScreen, { module: await setState(COMPLETION_INCOMPLETE), courseId: COURSE_ID });
+
+        return ref.instance;
+    };
+
+    beforeAll(async () => {
+        siteId = await enter();
+    });
+
+    beforeEach(() => {
+        vi.restoreAllMocks();
+    });
+
+    afterEach(() => ref.destroy());
+
+    test('The view is logged once, after the first load that works', async () => {
+        const error = showError();
+        const store = vi.spyOn(CoreCourse.instance, 'storeModuleViewed');
+        const screen = await open();
+
+        screen.fetch.mockRejectedValueOnce(new Error('Not now'));
+        await screen.loadContent(false, true);
+        expect(error).toHaveBeenCalledTimes(1);
+        expect(screen.showLoading).toBe(false);
+        expect(screen.log).not.toHaveBeenCalled();
+
+        await screen.doRefresh();
+        await screen.doRefresh();
+        expect(screen.log).toHaveBeenCalledTimes(1);
+        expect(store).toHaveBeenCalledExactlyOnceWith(COURSE_ID, 1, { sectionId: 1 });
+    });
+
+    test.each([
+        { name: 'once more from the site', isOfflineDisabled: false, fetches: [false, true] },
+        { name: 'not again where nothing may be stored', isOfflineDisabled: true, fetches: [false] },
+    ])('An activity that is not found is looked for $name', async ({ isOfflineDisabled, fetches }) => {
+        const error = showError();
+        vi.spyOn(CoreSites.getRequiredCurrentSite(), 'isOfflineDisabled').mockReturnValue(isOfflineDisabled);
+        const screen = await open();
+        screen.fetch.mockRejectedValue(new CoreWSError({ errorcode: 'invalidrecord', message: 'Gone' }));
+
+        await screen.loadContent();
+
+        expect(screen.fetch.mock.calls.map(([refresh]) => refresh)).toEqual(fetches);
+        expect(error).toHaveBeenCalledTimes(1);
+    });
+
+    test('The course hears that the site has completed the activity', async () => {
+        const heard: object[] = [];
+        const listener = CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, data => heard.push(data));
+        const screen = await open();
+        await screen.loadContent();
+        await vi.waitFor(() => expect(heard).toHaveLength(1));
+
+        await setState(COMPLETION_COMPLETE);
+        await screen.doRefresh();
+        await vi.waitFor(() => expect(screen.module.completiondata?.state).toBe(COMPLETION_COMPLETE));
+        await screen.doRefresh();
+        listener.off();
+
+        // Once for the view, once for the new state.
+        expect(heard).toEqual([
+            { courseId: COURSE_ID, cmId: 1 },
+            { courseId: COURSE_ID, cmId: 1 },
+        ]);
+    });
+
+    test('Of what went wrong with work that was sent, the first is told', async () => {
+        const alert = vi.spyOn(CoreDomUtils.instance, 'showAlert').mockResolvedValue(undefined as never);
+        const error = showError();
+        const screen = await open();
+
+        screen.send.mockResolvedValueOnce({ warnings: ['One', 'Two'], updated: true });
+        await screen.loadContent(false, true);
+        expect(alert.mock.calls.map(([, message]) => message)).toEqual(['One']);
+
+        screen.send.mockRejectedValue(new CoreError('No way'));
+        await screen.refreshContent(true, false);
+        expect(error).not.toHaveBeenCalled();
+        await screen.refreshContent(true, true);
+        expect(error).toHaveBeenCalledTimes(1);
+    });
+
+    test('Work sent in the background refreshes the screen it belongs to', async () => {
+        const screen = await open();
+        await screen.loadContent();
+        screen.fetch.mockClear();
+
+        CoreEvents.trigger('notes_synced' as never, { id: 12 } as never, siteId);
+        CoreEvents.trigger('notes_synced' as never, { id: 11 } as never, 'another');
+        CoreEvents.trigger('notes_synced' as never, { id: 11 } as never, siteId);
+
+        await vi.waitFor(() => expect(screen.showLoading).toBe(false));
+        expect(screen.fetch).toHaveBeenCalledTimes(1);
+    });
+});

@@ -1,0 +1,127 @@
+import type { ComponentRef } from '@angular/core';
+import { CoreConstants } from '@core/constants';
+import { CoreFilepool } from '@core/services/filepool';
+import { NgZone } from '@core/singletons/angular';
+import { COURSE_ID, useCourse } from '../../../../../testing/unit/course';
+import { render } from '../../../../../testing/unit/render';
+import { CoreCourseHelper } from '../../services/course-helper';
+import { CoreCourseModuleDelegate } from '../../services/module-delegate';
+import {
+    CoreCourseModuleCompletionStatus,
+    CoreCourseModuleCompletionTracking,
+    type CourseModuleRecord,
+} from '../../services/types';
+import { CoreCourseModuleComponent } from './module';
+
+const { COMPLETION_COMPLETE, COMPLETION_INCOMPLETE } = CoreCourseModuleCompletionStatus;
+
+describe('an activity in a list', () => {
+    const { app, server, notes, setSections, enter } = useCourse();
+    const open = vi.fn();
+    const openFile = vi.fn();
+    const released = vi.fn();
+    const components: ComponentRef<CoreCourseModuleComponent>[] = [];
+    let siteId: string;
+
+    /** Reads the course again, as a refresh does. */
+    const read = async (other: Partial<CourseModuleRecord> = {}): Promise<CourseModuleRecord> => {
+        const completiondata = {
+            state: COMPLETION_INCOMPLETE,
+            timecompleted: 0,
+            tracking: CoreCourseModuleCompletionTracking.COMPLETION_TRACKING_MANUAL,
+        };
+        const module = { id: 1, name: 'Notes', modname: 'notes', url: 'x', completiondata, ...other };
+        const sections = await setSections({
+            id: 1,
+            name: '',
+            summary: '',
+            summaryformat: 1,
+            modules: [module as CourseModuleRecord],
+        });
+        await CoreCourseHelper.addHandlerDataForModules(sections, COURSE_ID);
+
+        return sections[0].modules[0];
+    };
+    const show = (module: CourseModuleRecord): HTMLElement => {
+        const component = render(app, CoreCourseModuleComponent, { module, showCompletionConditions: true });
+        component.setInput('module', module);
+        components.push(component);
+
+        return component.location.nativeElement;
+    };
+    const findFileButton = (element: HTMLElement) =>
+        element.querySelector<HTMLElement>('ion-button:has(ion-icon[name="fas-file"])');
+
+    beforeAll(async () => {
+        server.functions['core_completion_update_activity_completion_status_manually'] = () => ({
+            status: true,
+            warnings: [],
+        });
+        CoreCourseModuleDelegate.registerHandler({
+            name: 'Notes',
+            modName: 'notes',
+            isEnabled: async () => true,
+            getData: ({ name }) => {
+                const button = { hidden: true, icon: 'fas-file', label: 'Open the file', action: openFile };
+
+                return {
+                    title: name,
+                    action: open,
+                    buttons: [button],
+                    updateStatus: status => (button.hidden = status !== CoreConstants.DOWNLOADED),
+                    onDestroy: released,
+                };
+            },
+        });
+        siteId = await enter();
+        await CoreCourseModuleDelegate.updateHandlers();
+    });
+
+    afterEach(() => {
+        components.splice(0).forEach(component => component.destroy());
+        vi.clearAllMocks();
+    });
+
+    test('Its type hears the download status, also when the list was read again', async () => {
+        await CoreFilepool.storePackageStatus(siteId, CoreConstants.DOWNLOADED, notes.component, 1);
+        const element = show(await read());
+        await vi.waitFor(() => expect(findFileButton(element)).not.toBeNull());
+
+        components[0].setInput('module', await read());
+        await vi.waitFor(() => expect(released).toHaveBeenCalledTimes(1));
+        await vi.waitFor(() => expect(findFileButton(element)).not.toBeNull());
+
+        findFileButton(element)?.click();
+        expect(openFile).toHaveBeenCalledTimes(1);
+        expect(open).not.toHaveBeenCalled();
+
+        await NgZone.run(() =>
+            CoreFilepool.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, notes.component, 1),
+        );
+        await vi.waitFor(() => expect(findFileButton(element)).toBeNull());
+    });
+
+    test('What the user may not open does not open', async () => {
+        const [allowed, refused] = [show(await read()), show(await read({ uservisible: false }))];
+
+        allowed.querySelector<HTMLElement>('.core-module-name button')?.click();
+        expect(open).toHaveBeenCalledTimes(1);
+        expect(refused.querySelector('.core-module-name button')).toBeNull();
+    });
+
+    test('A tick shows wherever the activity does', async () => {
+        const modules = [await read(), await read()];
+        const [list] = modules.map(show);
+
+        const tick = () => list.querySelector<HTMLElement>('core-course-module-manual-completion ion-button');
+        await vi.waitFor(() => expect(tick()).not.toBeNull());
+        tick()?.click();
+
+        await vi.waitFor(() =>
+            expect(modules.map(({ completiondata }) => completiondata?.state)).toEqual([
+                COMPLETION_COMPLETE,
+                COMPLETION_COMPLETE,
+            ]),
+        );
+    });
+});
