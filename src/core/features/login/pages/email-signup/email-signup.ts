@@ -337,6 +337,7 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
         const known = fields.filter(([name]) => this.signupForm.contains(name));
 
         known.forEach(([name, message]) => this.signupForm.controls[name].setErrors({ site: message }));
+        CoreForms.showErrors(this.signupForm);
 
         if (known.length && known.length === fields.length) {
             this.focusFirstError();
