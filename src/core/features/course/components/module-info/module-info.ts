@@ -1,4 +1,4 @@
-import { booleanAttribute, Component, Input, type OnChanges } from '@angular/core';
+import { booleanAttribute, Component, Input, type OnChanges, type SimpleChanges } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreModIconComponent } from '@core/features/course/components/mod-icon/mod-icon';
@@ -7,6 +7,7 @@ import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreCourse } from '../../services/course';
+import { CoreCourseModuleDelegate } from '../../services/module-delegate';
 import type { CourseModuleRecord } from '../../services/types';
 import { CoreCourseModuleCompletionComponent } from '../module-completion/module-completion';
 
@@ -42,8 +43,18 @@ export class CoreCourseModuleInfoComponent implements OnChanges {
     @Input({ transform: booleanAttribute }) hasDataToSync = false;
 
     protected typeName = '';
+    protected icon = '';
 
-    ngOnChanges(): void {
-        this.typeName = CoreCourse.translateModuleName(this.module.modname, this.module.modplural);
+    async ngOnChanges(changes: SimpleChanges): Promise<void> {
+        const { module } = this;
+        if (!changes['module']) {
+            return;
+        }
+
+        this.typeName = CoreCourse.translateModuleName(module.modname, module.modplural);
+        const icon = await CoreCourseModuleDelegate.getModuleIconSrc(module.modname, module.modicon, module);
+        if (module === this.module) {
+            this.icon = icon;
+        }
     }
 }
