@@ -99,6 +99,16 @@ describe('what was done in courses without a connection', () => {
             expect(await getWaiting()).toEqual([1]);
         });
 
+        test('A refusal without a reason is one all the same', async () => {
+            await tick(1);
+            onUpdate = () => ({ status: false, warnings: [] });
+
+            const { warnings } = await CoreCourseSync.syncCourse(COURSE_ID, 'Botany', siteId);
+
+            expect(warnings).toHaveLength(1);
+            expect(await getWaiting()).toEqual([]);
+        });
+
         test('What the site refuses or knows better is dropped, and the user is told', async () => {
             await tick(1);
             await tick(2);
