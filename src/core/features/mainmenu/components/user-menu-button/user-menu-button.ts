@@ -3,30 +3,44 @@ import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { SiteInfo } from '@core/classes/site/types';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
-import { CoreAriaButtonClickDirective } from '@core/directives/aria-button';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 
 /** The user's picture in the header of a tab's first page: opens the menu of the account. */
 @Component({
     selector: 'core-user-menu-button',
-    imports: [CoreAriaButtonClickDirective, CoreUserAvatarComponent, TranslatePipe],
+    imports: [CoreUserAvatarComponent, TranslatePipe],
     template: `
         @if (siteInfo && (alwaysShow || isMainScreen)) {
-            <core-user-avatar
-                class="core-bar-button-image clickable"
-                [user]="siteInfo"
-                [linkProfile]="false"
+            <button
+                type="button"
                 [attr.aria-label]="'core.user.useraccount' | translate"
-                (ariaButtonClick)="openUserMenu($event)"
-            />
+                (click)="openUserMenu($event)"
+            >
+                <core-user-avatar
+                    class="core-bar-button-image"
+                    aria-hidden="true"
+                    [user]="siteInfo"
+                    [linkProfile]="false"
+                />
+            </button>
         }
     `,
     styles: `
+        button {
+            display: grid;
+            place-items: center;
+            width: var(--core-touch);
+            height: var(--core-touch);
+            padding: 0;
+            border: 0;
+            border-radius: 50%;
+            background: none;
+            cursor: pointer;
+        }
+
         core-user-avatar {
             --core-avatar-size: 36px;
-
-            margin-inline: 4px;
         }
     `,
 })
