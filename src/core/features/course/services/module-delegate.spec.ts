@@ -11,6 +11,10 @@ class ForumHandler extends CoreModuleHandlerBase {
     modName = 'forum';
     override pageName = 'mod_forum';
     supportedFeatures = { [CoreConstants.FEATURE_GRADE_HAS_GRADE]: false, [CoreConstants.FEATURE_GROUPS]: true };
+
+    displayRefresherInSingleActivity(): boolean {
+        return false;
+    }
 }
 
 class LabelHandler extends CoreModuleHandlerBase {
@@ -65,6 +69,16 @@ describe('types of activities', () => {
         expect(CoreCourseModuleDelegate.isModuleDisabledInSite('forum')).toBe(true);
         expect(CoreCourseModuleDelegate.isModuleDisabledInSite('unknown')).toBe(false);
         expect(hasGrade('forum')).toBe(true);
+    });
+
+    test.each([
+        { modname: 'forum', expected: false },
+        { modname: 'label', expected: true },
+        { modname: 'unknown', expected: true },
+    ])("The course's refresher serves a course that is one $modname: $expected", async ({ modname, expected }) => {
+        await enter('');
+
+        expect(CoreCourseModuleDelegate.displayRefresherInSingleActivity(modname)).toBe(expected);
     });
 
     test.each([

@@ -35,6 +35,8 @@ export interface ActivityTypeHandler extends DelegateHandler {
 
     /** Whether the icon is a shape to colour, rather than a picture. */
     iconIsShape?(module?: CourseModuleRecord, modicon?: string): boolean | undefined | Promise<boolean | undefined>;
+
+    /** Whether the course's refresher serves the activity where it is the whole course. False when it has its own. */
     displayRefresherInSingleActivity?(): boolean;
 
     /** Shows the tick box also in courses that hide completion. */

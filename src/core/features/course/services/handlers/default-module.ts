@@ -52,4 +52,9 @@ export class CoreCourseModuleDefaultHandler implements ActivityTypeHandler {
             params: { ...options.params, module },
         });
     }
+
+    /** For all types that say nothing else: their screens have no refresher of their own. */
+    displayRefresherInSingleActivity(): boolean {
+        return true;
+    }
 }
