@@ -6,5 +6,6 @@ export interface Assignment extends Activity {
 
 export const assignments = defineActivityType<Assignment>('assign', {
     plural: 'Assignments',
+    completionRule: () => ({ done: false, description: 'Make a submission' }),
     dates: ({ duedate }) => (duedate ? [{ label: 'Due:', timestamp: duedate, dataid: 'duedate' }] : []),
 });
