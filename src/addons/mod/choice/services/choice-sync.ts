@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import type { ActivitySyncResult } from '@core/features/course/classes/main-activity-component';
 import { CoreSites } from '@core/services/sites';
@@ -7,7 +8,8 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { AddonModChoice } from './choice';
-import { AddonModChoiceOffline } from './choice-offline';
+import { AddonModChoiceOffline, type ChoiceOfflineAnswer } from './choice-offline';
+import { mergeOfflineAnswer } from './merge-answer';
 
 export interface ChoiceSyncedEventData {
     choiceId: number;
@@ -111,8 +113,9 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
             if (!CoreUtils.isRefusedBySite(error) && !isPlainRefusal(error)) {
                 throw error;
             }
-
-            this.addOfflineDataDeletedWarning(result.warnings, answer.name, error);
+            if (!(await this.isOnSite(answer, siteId))) {
+                this.addOfflineDataDeletedWarning(result.warnings, answer.name, error);
+            }
         }
 
         await AddonModChoiceOffline.deleteResponse(choiceId, siteId, answer.timecreated);
@@ -120,6 +123,26 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
         result.updated = true;
 
         return result;
+    }
+
+    /** A site refuses what it has already: an answer whose receipt got lost, or the removal of one that it never had. */
+    private async isOnSite(answer: ChoiceOfflineAnswer, siteId: string): Promise<boolean> {
+        try {
+            const options = await AddonModChoice.getOptions(answer.choiceid, {
+                readingStrategy: ReadingStrategy.ONLY_NETWORK,
+                siteId,
+            });
+
+            return mergeOfflineAnswer(options, answer).every(
+                ({ id, checked }) => checked === options.some(option => option.id === id && option.checked),
+            );
+        } catch (error) {
+            if (CoreUtils.isRefusedBySite(error)) {
+                return false;
+            }
+
+            throw error;
+        }
     }
 }
 

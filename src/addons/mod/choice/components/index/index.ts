@@ -39,7 +39,7 @@ import {
 import { AddonModChoiceOffline } from '../../services/choice-offline';
 import { AddonModChoiceSync, AddonModChoiceSyncProvider, type ChoiceSyncedEventData } from '../../services/choice-sync';
 import { AddonModChoicePrefetchHandler } from '../../services/handlers/prefetch';
-import { mergeOfflineAnswer } from './offline';
+import { mergeOfflineAnswer } from '../../services/merge-answer';
 
 interface ChoiceResult extends ChoiceResultRecord {
     percentageamountfixed: string;
@@ -100,7 +100,8 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
 
     async save(): Promise<void> {
         const { choice } = this;
-        if (!choice) {
+        // The return key sends the form also while its button is disabled.
+        if (!choice || !this.canSave) {
             return;
         }
 

@@ -1,5 +1,5 @@
-import type { ChoiceOptionRecord } from '../../services/choice';
-import type { ChoiceOfflineAnswer } from '../../services/choice-offline';
+import type { ChoiceOptionRecord } from './choice';
+import type { ChoiceOfflineAnswer } from './choice-offline';
 
 /** The options as they will be once the site has the answer. */
 export function mergeOfflineAnswer(

@@ -1,0 +1,236 @@
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreSync } from '@core/services/sync';
+import { CoreEvents } from '@core/singletons/events';
+import { CHOICE_SHOW_RESULTS } from '@core/site-protocol/choice';
+import { useAccounts } from '../../../../testing/unit/account';
+import type { FakeAnswer, SentRequest } from '../../../../testing/unit/network';
+import { AddonModChoice, type ChoiceRecord } from './choice';
+import { AddonModChoiceOffline } from './choice-offline';
+import { AddonModChoiceSync, AddonModChoiceSyncProvider, type ChoiceSyncedEventData } from './choice-sync';
+import { OFFLINE_SITE_SCHEMA, RESPONSES_TABLE_NAME } from './database/choice';
+import { mergeOfflineAnswer } from './merge-answer';
+
+const CHOICE = 5;
+const COURSE = 7;
+const FRIDAY = 1;
+const SATURDAY = 2;
+const SUNDAY = 3;
+const SUBMIT = 'mod_choice_submit_choice_response';
+const REMOVE = 'mod_choice_delete_choice_responses';
+
+describe('an answer to a choice', () => {
+    const { network, server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
+    ]);
+
+    /** What the site holds. */
+    let answers: number[];
+    let allowsUpdates: boolean;
+
+    const readResponses = (parameters: Record<string, string>): number[] =>
+        Object.entries(parameters)
+            .filter(([name]) => name.startsWith('responses['))
+            .map(([, value]) => Number(value));
+    const getSent = (): SentRequest[] =>
+        network.requests.filter(({ body }) => [SUBMIT, REMOVE].includes(body['wsfunction']));
+    const answer = (...options: number[]): Promise<boolean> =>
+        AddonModChoice.submitResponse(CHOICE, 'Which day?', COURSE, options);
+    const answerOffline = async (...options: number[]): Promise<void> => {
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        expect(await answer(...options)).toBe(false);
+        connection.mockRestore();
+    };
+    /** Answers the next request that changes something in another way. */
+    const interfere = (handle: (request: SentRequest) => FakeAnswer | undefined | Promise<FakeAnswer | undefined>) => {
+        network.answer = request => {
+            if (![SUBMIT, REMOVE].includes(request.body['wsfunction'])) {
+                return server.answer(request);
+            }
+            network.answer = server.answer;
+
+            return handle(request);
+        };
+    };
+
+    beforeAll(async () => {
+        Object.assign(server.functions, {
+            mod_choice_get_choice_options: () => ({
+                options: [FRIDAY, SATURDAY, SUNDAY].map(id => ({ id, checked: answers.includes(id) })),
+                warnings: [],
+            }),
+            [SUBMIT]: (parameters: Record<string, string>) => {
+                if (answers.length && !allowsUpdates) {
+                    return { exception: 'core_exception', errorcode: 'nopermissions', message: 'You have chosen.' };
+                }
+                answers = readResponses(parameters);
+
+                return { answers: [], warnings: [] };
+            },
+            [REMOVE]: () => {
+                const status = answers.length > 0;
+                answers = [];
+
+                return { status, warnings: [] };
+            },
+        });
+        await signIn();
+    });
+
+    beforeEach(async () => {
+        answers = [];
+        allowsUpdates = true;
+        network.requests = [];
+        network.answer = server.answer;
+        await CoreSites.getRequiredCurrentSite().getDb().deleteRecords(RESPONSES_TABLE_NAME);
+    });
+
+    test('Given without a connection, it is sent once, whoever asks for it', async () => {
+        const events: ChoiceSyncedEventData[] = [];
+        const listener = CoreEvents.on(AddonModChoiceSyncProvider.AUTO_SYNCED, data => {
+            events.push(data as ChoiceSyncedEventData);
+        });
+
+        await answerOffline(FRIDAY);
+        await answerOffline(SATURDAY, SUNDAY);
+        expect(getSent()).toHaveLength(0);
+
+        await Promise.all([AddonModChoiceSync.syncAllChoices(undefined, true), AddonModChoiceSync.syncChoice(CHOICE)]);
+        await AddonModChoiceSync.syncAllChoices(undefined, true);
+        listener.off();
+
+        expect(answers).toEqual([SATURDAY, SUNDAY]);
+        expect(getSent()).toHaveLength(1);
+        expect(events).toMatchObject([{ choiceId: CHOICE, userId: 3, warnings: [] }]);
+    });
+
+    test.each([
+        { fault: 'no answer', given: undefined },
+        { fault: 'a site under repair', given: { status: 503 } },
+        { fault: 'the page of a public network', given: { body: '<html>Sign in</html>' } },
+    ])('With $fault it stays on the device until the next time', async ({ given }) => {
+        interfere(() => given);
+        expect(await answer(FRIDAY)).toBe(false);
+
+        interfere(() => given);
+        await expect(AddonModChoiceSync.syncChoice(CHOICE)).rejects.toThrow();
+        expect(answers).toEqual([]);
+
+        expect(await AddonModChoiceSync.syncChoice(CHOICE)).toEqual({ updated: true, warnings: [] });
+        expect(answers).toEqual([FRIDAY]);
+    });
+
+    test('If only the receipt got lost, nobody is told that it was refused', async () => {
+        allowsUpdates = false;
+        interfere(request => {
+            server.answer(request);
+
+            return undefined;
+        });
+        expect(await answer(FRIDAY)).toBe(false);
+
+        expect(await AddonModChoiceSync.syncChoice(CHOICE)).toEqual({ updated: true, warnings: [] });
+        expect(answers).toEqual([FRIDAY]);
+        expect(await AddonModChoiceOffline.hasResponse(CHOICE)).toBe(false);
+    });
+
+    test('Taken back before the site ever had it, it is gone without a word', async () => {
+        await answerOffline(FRIDAY);
+        expect(await AddonModChoice.deleteResponses(CHOICE, 'Which day?', COURSE)).toBe(false);
+
+        expect(await AddonModChoiceSync.syncChoice(CHOICE)).toEqual({ updated: true, warnings: [] });
+        expect(answers).toEqual([]);
+        expect(await AddonModChoiceOffline.hasResponse(CHOICE)).toBe(false);
+    });
+
+    test('Refused in the background, it is dropped, and the user learns why when the choice is opened', async () => {
+        await answerOffline(FRIDAY);
+        answers = [SUNDAY];
+        allowsUpdates = false;
+        await AddonModChoiceSync.syncAllChoices(undefined, true);
+
+        const [warning] = await AddonModChoiceSync.getSyncWarnings(AddonModChoiceSync.getSyncId(CHOICE, 3));
+        expect(warning).toContain('Which day?');
+        expect(warning).toContain('You have chosen.');
+        expect(await AddonModChoiceOffline.hasResponse(CHOICE)).toBe(false);
+        expect(answers).toEqual([SUNDAY]);
+    });
+
+    test('A refused change leaves the answer that waits', async () => {
+        await answerOffline(FRIDAY);
+        interfere(() => ({ body: { exception: 'core_exception', errorcode: 'choicefull', message: 'Full.' } }));
+
+        await expect(answer(SATURDAY)).rejects.toThrow('Full.');
+        expect((await AddonModChoiceOffline.getResponse(CHOICE)).responses).toEqual([FRIDAY]);
+    });
+
+    test('A newer one, given while the older is being sent, is sent after it', async () => {
+        await answerOffline(FRIDAY);
+        interfere(async request => {
+            await answerOffline(SUNDAY);
+
+            return server.answer(request);
+        });
+        await AddonModChoiceSync.syncChoice(CHOICE);
+        expect(answers).toEqual([FRIDAY]);
+
+        await AddonModChoiceSync.syncChoice(CHOICE);
+        expect(answers).toEqual([SUNDAY]);
+    });
+
+    test('Nothing older is sent while the user sends a new one', async () => {
+        const syncId = AddonModChoiceSync.getSyncId(CHOICE, 3);
+
+        await answerOffline(FRIDAY);
+        CoreSync.blockOperation(AddonModChoiceSync.component, syncId);
+        await AddonModChoiceSync.syncAllChoices(undefined, true);
+        expect(getSent()).toHaveLength(0);
+
+        await answer(SATURDAY);
+        CoreSync.unblockOperation(AddonModChoiceSync.component, syncId);
+        await AddonModChoiceSync.syncAllChoices(undefined, true);
+        expect(answers).toEqual([SATURDAY]);
+        expect(getSent()).toHaveLength(1);
+    });
+
+    test('Another user’s answer is neither sent in this one’s name nor lost', async () => {
+        const db = CoreSites.getRequiredCurrentSite().getDb();
+
+        await answerOffline(FRIDAY);
+        await db.updateRecords(RESPONSES_TABLE_NAME, { userid: 4 }, { choiceid: CHOICE });
+        await AddonModChoiceSync.syncAllChoices(undefined, true);
+
+        expect(await AddonModChoiceSync.syncChoice(CHOICE, 4)).toEqual({ updated: false, warnings: [] });
+        expect(getSent()).toHaveLength(0);
+        expect(await db.countRecords(RESPONSES_TABLE_NAME)).toBe(1);
+    });
+
+    test.each([
+        { waiting: { responses: [SUNDAY], deleting: false }, checked: [SUNDAY], counts: [1, 0, 3] },
+        { waiting: { responses: [FRIDAY, 99], deleting: false }, checked: [FRIDAY], counts: [2, 0, 2] },
+        { waiting: { responses: [], deleting: true }, checked: [], counts: [1, 0, 2] },
+        { waiting: { responses: [SATURDAY], deleting: true }, checked: [FRIDAY], counts: [2, 0, 2] },
+    ])('$waiting shows as $checked', ({ waiting, checked, counts }) => {
+        const options = [
+            { id: SUNDAY, checked: false, countanswers: 2 },
+            { id: SATURDAY, checked: true, countanswers: 1 },
+            { id: FRIDAY, checked: true, countanswers: 2 },
+        ].map(option => ({ ...option, text: '', maxanswers: 0, disabled: false }));
+        const merged = mergeOfflineAnswer(options, waiting);
+
+        expect(merged.filter(option => option.checked).map(({ id }) => id)).toEqual(checked);
+        expect(merged.map(({ countanswers }) => countanswers)).toEqual(counts);
+    });
+
+    test.each([
+        { choice: { showresults: CHOICE_SHOW_RESULTS.NOT }, hasAnswered: true, isShown: false },
+        { choice: { showresults: CHOICE_SHOW_RESULTS.ALWAYS }, hasAnswered: false, isShown: true },
+        { choice: { showresults: CHOICE_SHOW_RESULTS.AFTER_ANSWER }, hasAnswered: false, isShown: false },
+        { choice: { showresults: CHOICE_SHOW_RESULTS.AFTER_ANSWER }, hasAnswered: true, isShown: true },
+        { choice: { showresults: CHOICE_SHOW_RESULTS.AFTER_CLOSE, timeclose: 0 }, hasAnswered: true, isShown: false },
+        { choice: { showresults: CHOICE_SHOW_RESULTS.AFTER_CLOSE, timeclose: 1 }, hasAnswered: false, isShown: true },
+    ])('Results of $choice, answered: $hasAnswered → $isShown', ({ choice, hasAnswered, isShown }) => {
+        expect(AddonModChoice.canStudentSeeResults(choice as ChoiceRecord, hasAnswered)).toBe(isShown);
+    });
+});
