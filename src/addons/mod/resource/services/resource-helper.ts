@@ -50,8 +50,9 @@ export class AddonModResourceHelperProvider {
 
         try {
             const folder = await CoreFilepool.getPackageDirUrlByUrl(site.getId(), module.url);
+            const path = filepath === '/' ? filename : filepath.substring(1) + filename;
 
-            return CorePath.concatenatePaths(folder, filepath === '/' ? filename : filepath.substring(1) + filename);
+            return CorePath.concatenatePaths(folder, path.split('/').map(encodeURIComponent).join('/'));
         } catch (error) {
             if (CoreNetwork.isOnline() && fileurl) {
                 return site.checkAndFixPluginfileURL(fileurl);

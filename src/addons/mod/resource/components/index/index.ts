@@ -120,6 +120,11 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
             this.dataRetrieved.emit(resource);
         }
 
+        // Older sites, and links, tell the type of the file only in the list of files.
+        if (!this.module.contentsinfo) {
+            await CoreCourse.getModuleContents(this.module);
+        }
+
         if (AddonModResourceHelper.isDisplayedInIframe(this.module)) {
             const download = await this.downloadResourceIfNeeded(refresh);
 

@@ -21,6 +21,11 @@ export class AddonModResourcePrefetchHandlerService extends CoreCourseResourcePr
         prefetch?: boolean,
         dirPath?: string,
     ): Promise<void> {
+        // Older sites tell the type of a file only in the list of files.
+        if (!module.contentsinfo) {
+            await CoreUtils.ignoreErrors(this.loadContents(module, courseId));
+        }
+
         // A page finds its pictures beside it only in a folder of its own.
         const folder =
             AddonModResourceHelper.isDisplayedInIframe(module) && module.url
