@@ -1,13 +1,17 @@
 import { Component, Input, type OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreLinkDirective } from '@core/directives/link';
 import { CoreCourseModuleDelegate } from '../../services/module-delegate';
 import type { CourseModuleRecord } from '../../services/types';
 
 /** Stands in for the screen of an activity that the app can't show, and says why. */
 @Component({
     selector: 'core-course-unsupported-module',
-    imports: [CoreEmptyBoxComponent, TranslatePipe],
+    imports: [CoreEmptyBoxComponent, CoreFaIconDirective, CoreLinkDirective, IonButton, IonIcon, TranslatePipe],
     template: `
         <core-empty-box
             icon="fas-puzzle-piece"
@@ -16,7 +20,13 @@ import type { CourseModuleRecord } from '../../services/types';
                     | translate
             "
         >
-            <p>{{ 'core.course.useactivityonbrowser' | translate }}</p>
+            @if (module?.url) {
+                <p>{{ 'core.course.useactivityonbrowser' | translate }}</p>
+                <ion-button fill="outline" [href]="module?.url" core-link [showBrowserWarning]="false">
+                    <ion-icon slot="start" name="fas-up-right-from-square" aria-hidden="true" />
+                    {{ 'core.openinbrowser' | translate }}
+                </ion-button>
+            }
         </core-empty-box>
     `,
 })
