@@ -47,6 +47,8 @@ export function getSiteConfig(site: Site): Record<string, string> {
         enablecustomreports: '1',
         enabledashboard: '1',
         searchallavailablecourses: '0',
+        supportavailability: '2',
+        supportpage: '',
         tool_mobile_disabledfeatures: '',
         tool_mobile_forcelogout: '0',
         tool_mobile_customlangstrings: '',

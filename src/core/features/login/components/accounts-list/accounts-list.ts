@@ -8,20 +8,18 @@ import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
-import { CoreNoTagsPipe } from '@core/pipes/no-tags';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreLang } from '@core/services/lang';
-import { CoreTextUtils } from '@core/services/utils/text';
 import { Translate } from '@core/singletons/translate';
 import { CoreLoginHelper } from '../../services/login-helper';
 import type { GroupedAccounts, ListedAccount } from '../../services/login-helper/types';
+import { CoreLoginSiteNameComponent, getPlainSiteName } from '../site-name/site-name';
 
 /** The accounts on the device, by site, without the current one. */
 @Component({
     selector: 'core-login-accounts-list',
     imports: [
         CoreFaIconDirective,
-        CoreNoTagsPipe,
+        CoreLoginSiteNameComponent,
         CoreUserAvatarComponent,
         IonBadge,
         IonButton,
@@ -55,12 +53,10 @@ export class CoreLoginAccountsListComponent {
             return;
         }
 
-        const siteName = CoreTextUtils.cleanTags(await CoreLang.filterMultilang(account.siteName ?? ''), {
-            singleLine: true,
-        });
+        const sitename = await getPlainSiteName(account.siteName);
 
         try {
-            await CoreDomUtils.showDeleteConfirm('core.login.confirmdeletesite', { sitename: siteName });
+            await CoreDomUtils.showDeleteConfirm('core.login.confirmdeletesite', { sitename });
         } catch {
             return;
         }

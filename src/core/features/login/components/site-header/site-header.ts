@@ -1,8 +1,7 @@
 import { Component, Input, type OnChanges } from '@angular/core';
 import { CoreConstants } from '@core/constants';
-import { CoreLang } from '@core/services/lang';
-import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrl } from '@core/singletons/url';
+import { getPlainSiteName } from '../site-name/site-name';
 
 const APP_LOGO = 'assets/img/login_logo.png';
 
@@ -36,16 +35,14 @@ export class CoreLoginSiteHeaderComponent implements OnChanges {
     protected address = '';
 
     async ngOnChanges(): Promise<void> {
-        const { siteName = '' } = this;
+        const { siteName } = this;
 
         this.logo = CoreConstants.CONFIG.forceLoginLogo ? APP_LOGO : this.logoUrl;
         this.address = CoreUrl.removeProtocol(this.siteUrl).replace(/\/$/, '');
-        this.name = CoreTextUtils.cleanTags(siteName, { singleLine: true });
-
-        const filtered = await CoreLang.filterMultilang(siteName);
+        const name = await getPlainSiteName(siteName);
 
         if (siteName === this.siteName) {
-            this.name = CoreTextUtils.cleanTags(filtered, { singleLine: true });
+            this.name = name;
         }
     }
 }

@@ -13,7 +13,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
-import { CoreNoTagsPipe } from '@core/pipes/no-tags';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
@@ -21,6 +20,7 @@ import { ModalController } from '@core/singletons/ionic';
 import { CoreLoginHelper } from '../../services/login-helper';
 import type { GroupedAccounts } from '../../services/login-helper/types';
 import { CoreLoginAccountsListComponent } from '../accounts-list/accounts-list';
+import { CoreLoginSiteNameComponent } from '../site-name/site-name';
 
 /** Lets somebody who is signed in go on with another account. A modal: closes with true when they do. */
 @Component({
@@ -29,7 +29,7 @@ import { CoreLoginAccountsListComponent } from '../accounts-list/accounts-list';
         CoreFaIconDirective,
         CoreLoadingComponent,
         CoreLoginAccountsListComponent,
-        CoreNoTagsPipe,
+        CoreLoginSiteNameComponent,
         CoreUserAvatarComponent,
         IonButton,
         IonButtons,

@@ -118,13 +118,9 @@ describe('The page to sign in again', () => {
         // Never by itself: the user may prefer another way.
         expect(openBrowser).not.toHaveBeenCalled();
         page.openBrowserSSO();
-        expect(openBrowser).toHaveBeenCalledWith(
-            server.url,
-            LOGIN_TYPES.BROWSER,
-            undefined,
-            'https://launch.example',
-            { urlToOpen: 'https://campus.example/mod' },
-        );
+        expect(openBrowser).toHaveBeenCalledWith(server.url, LOGIN_TYPES.BROWSER, undefined, 'https://launch.example', {
+            urlToOpen: 'https://campus.example/mod',
+        });
         site.setOAuthId(undefined);
     });
 

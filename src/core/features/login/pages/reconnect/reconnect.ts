@@ -19,7 +19,6 @@ import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avata
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreUserSupport } from '@core/features/user/services/support';
-import { CoreNoTagsPipe } from '@core/pipes/no-tags';
 import { CoreApp } from '@core/services/app';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
@@ -35,6 +34,7 @@ import { Translate } from '@core/singletons/translate';
 import { CoreLoginExceededAttemptsComponent } from '../../components/exceeded-attempts/exceeded-attempts';
 import { CoreLoginOtherWaysComponent } from '../../components/other-ways/other-ways';
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
+import { CoreLoginSiteNameComponent } from '../../components/site-name/site-name';
 import { CoreLoginHelper } from '../../services/login-helper';
 import type { Message } from '../../services/login-helper/types';
 
@@ -48,7 +48,7 @@ import type { Message } from '../../services/login-helper/types';
         CoreLoginExceededAttemptsComponent,
         CoreLoginOtherWaysComponent,
         CoreLoginSiteHeaderComponent,
-        CoreNoTagsPipe,
+        CoreLoginSiteNameComponent,
         CoreShowPasswordComponent,
         CoreUserAvatarComponent,
         IonButton,
