@@ -1,8 +1,11 @@
 import { CoreConstants } from '@core/constants';
 import { CoreNetwork } from '@core/services/network';
+import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
+import { Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
+import { getCourseRoutes } from '../course.routes';
 import { CoreCourse, CoreCourseProvider } from './course';
 import { CoreCourseOffline } from './course-offline';
 import {
@@ -25,7 +28,7 @@ function getSection(id: number, ...moduleIds: number[]): CourseSectionRecord {
 }
 
 describe('courses', () => {
-    const { server, network, setSections, enter } = useCourse();
+    const { app, server, network, setSections, enter } = useCourse();
     const answer = server.answer;
     let siteId: string;
     let onUpdate: () => unknown;
@@ -153,6 +156,20 @@ describe('courses', () => {
             expect(getReads()).toBe(2);
             await expect(getNotes(4)).rejects.toThrow();
         });
+    });
+
+    test.each([
+        { path: `/course/${COURSE_ID}/contents`, expected: true },
+        { path: `/course/${COURSE_ID + 1}/contents`, expected: false },
+        { path: `/course/${COURSE_ID}/list-mod-type`, expected: false },
+    ])('Whether $path shows a tab of the course is $expected', async ({ path, expected }) => {
+        Router.resetConfig([
+            { path: 'course/:courseId', loadChildren: () => getCourseRoutes(app.injector) },
+            { path: '**', children: [] },
+        ]);
+        await CoreNavigator.navigate(path);
+
+        expect(CoreCourse.currentViewIsCourse(COURSE_ID)).toBe(expected);
     });
 
     test('The modules opened last come first, each once', async () => {
