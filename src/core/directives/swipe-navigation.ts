@@ -1,7 +1,9 @@
-import { Directive, ElementRef, inject, Input, type OnDestroy, type OnInit } from '@angular/core';
+import { Directive, ElementRef, inject, Input, type OnChanges, type OnDestroy, type OnInit } from '@angular/core';
 import type { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
+import type { UserTourHandle } from '@core/features/usertours/classes/options';
 import { CorePlatform } from '@core/services/platform';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { CoreDom } from '@core/singletons/dom';
 
 /** How far the finger must go, in pixels. */
 const ACTIVATION_THRESHOLD = 150;
@@ -21,7 +23,7 @@ const DIRECTION_THRESHOLD = 12;
         '(touchcancel)': 'reset()',
     },
 })
-export class CoreSwipeNavigationDirective implements OnInit, OnDestroy {
+export class CoreSwipeNavigationDirective implements OnChanges, OnInit, OnDestroy {
     @Input('core-swipe-navigation') manager?: CoreSwipeNavigationItemsManager;
 
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
@@ -29,9 +31,23 @@ export class CoreSwipeNavigationDirective implements OnInit, OnDestroy {
     private from?: { x: number; y: number };
     private distance = 0;
     private isSwiping = false;
+    private inViewport?: ReturnType<typeof CoreDom.waitToBeInViewport>;
+    private tour?: Promise<UserTourHandle | null>;
 
     constructor() {
         CoreDirectivesRegistry.register(this.element, this);
+    }
+
+    ngOnChanges(): void {
+        // Who has a mouse can't swipe.
+        if (this.manager && !this.inViewport && matchMedia('(any-pointer: coarse)').matches) {
+            this.inViewport = CoreDom.waitToBeInViewport(this.element);
+            void this.inViewport.then(() => {
+                if (this.manager?.hasNeighbour(1) || this.manager?.hasNeighbour(-1)) {
+                    this.tour = this.showTour();
+                }
+            });
+        }
     }
 
     ngOnInit(): void {
@@ -44,6 +60,8 @@ export class CoreSwipeNavigationDirective implements OnInit, OnDestroy {
 
     ngOnDestroy(): void {
         this.destroyed.abort();
+        this.inViewport?.cancel();
+        void this.tour?.then(tour => tour?.cancel());
     }
 
     /** Opens the item on the right. */
@@ -83,6 +101,19 @@ export class CoreSwipeNavigationDirective implements OnInit, OnDestroy {
         this.distance = 0;
         this.isSwiping = false;
         this.element.style.transform = '';
+    }
+
+    private async showTour(): Promise<UserTourHandle | null> {
+        const [{ CoreUserTours }, { CoreSwipeNavigationTourComponent }] = await Promise.all([
+            import('@core/features/usertours/services/user-tours'),
+            import('@core/features/usertours/components/swipe-navigation-tour/swipe-navigation-tour'),
+        ]);
+
+        return CoreUserTours.showIfPending({
+            id: 'swipe-navigation',
+            component: CoreSwipeNavigationTourComponent,
+            watch: this.element,
+        });
     }
 
     private move(event: TouchEvent): void {

@@ -28,6 +28,8 @@ import { CoreFabDirective } from '@core/directives/fab';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreBlockSideBlocksButtonComponent } from '@core/features/block/components/side-blocks-button/side-blocks-button';
 import { CoreBlockHelper } from '@core/features/block/services/block-helper';
+import { UserTourAlignment, UserTourSide } from '@core/features/usertours/classes/options';
+import { CoreUserTourDirective } from '@core/features/usertours/directives/user-tour';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -42,6 +44,7 @@ import { CoreCourseFormatDelegate, type CurrentSectionChoice } from '../../servi
 import { CoreCourseModuleDelegate } from '../../services/module-delegate';
 import type { CourseAnyRecord, CourseSectionRecord } from '../../services/types';
 import { CoreCourseCourseIndexComponent, type CourseIndexChoice } from '../course-index/course-index';
+import { CoreCourseCourseIndexTourComponent } from '../course-index-tour/course-index-tour';
 import { CoreCourseSectionComponent } from '../course-section/course-section';
 
 type Section = CourseSectionRecord & Partial<SectionWithContent>;
@@ -60,6 +63,7 @@ type ViewedModule = Pick<ViewedModuleRow, 'cmId' | 'timeaccess' | 'sectionId'>;
         CoreFormatTextDirective,
         CoreInfiniteLoadingComponent,
         CoreNavBarButtonsComponent,
+        CoreUserTourDirective,
         IonButton,
         IonFab,
         IonFabButton,
@@ -87,6 +91,14 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
     @Input() showProgress = false;
 
     @ViewChildren(CoreDynamicComponent) protected dynamicComponents?: QueryList<CoreDynamicComponent>;
+
+    protected readonly courseIndexTour = {
+        id: 'course-index',
+        component: CoreCourseCourseIndexTourComponent,
+        side: UserTourSide.Top,
+        alignment: UserTourAlignment.End,
+        getFocusedElement: (button: HTMLElement): HTMLElement => button.shadowRoot?.querySelector('button') ?? button,
+    };
 
     selectedSection?: Section;
     previousSection?: Section;

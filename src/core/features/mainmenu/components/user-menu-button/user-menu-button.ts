@@ -3,17 +3,21 @@ import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { SiteInfo } from '@core/classes/site/types';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { UserTourAlignment, UserTourSide } from '@core/features/usertours/classes/options';
+import { CoreUserTourDirective } from '@core/features/usertours/directives/user-tour';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreMainMenuUserMenuTourComponent } from '../user-menu-tour/user-menu-tour';
 
 /** The user's picture in the header of a tab's first page: opens the menu of the account. */
 @Component({
     selector: 'core-user-menu-button',
-    imports: [CoreUserAvatarComponent, TranslatePipe],
+    imports: [CoreUserAvatarComponent, CoreUserTourDirective, TranslatePipe],
     template: `
         @if (siteInfo && (alwaysShow || isMainScreen)) {
             <button
                 type="button"
+                [userTour]="userTour"
                 [attr.aria-label]="'core.user.useraccount' | translate"
                 (click)="openUserMenu($event)"
             >
@@ -47,6 +51,12 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 export class CoreMainMenuUserButtonComponent implements OnInit {
     @Input({ transform: booleanAttribute }) alwaysShow = false;
 
+    protected readonly userTour = {
+        id: 'user-menu',
+        component: CoreMainMenuUserMenuTourComponent,
+        side: UserTourSide.Bottom,
+        alignment: UserTourAlignment.End,
+    };
     protected siteInfo?: SiteInfo;
     protected isMainScreen = false;
     private readonly outlet = inject(IonRouterOutlet, { optional: true });

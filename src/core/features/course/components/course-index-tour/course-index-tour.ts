@@ -1,0 +1,15 @@
+import { Component } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreUserToursStepComponent } from '@core/features/usertours/components/step/step';
+
+/** Tells what the course index is for. */
+@Component({
+    selector: 'core-course-course-index-tour',
+    imports: [CoreUserToursStepComponent, TranslatePipe],
+    template: `
+        <core-user-tours-step [heading]="'core.course.tour_navigation_course_index_student_title' | translate">
+            {{ 'core.course.tour_navigation_course_index_student_content' | translate }}
+        </core-user-tours-step>
+    `,
+})
+export class CoreCourseCourseIndexTourComponent {}

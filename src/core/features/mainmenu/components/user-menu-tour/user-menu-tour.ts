@@ -1,0 +1,15 @@
+import { Component } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreUserToursStepComponent } from '@core/features/usertours/components/step/step';
+
+/** Tells what is behind the user's picture. */
+@Component({
+    selector: 'core-mainmenu-user-menu-tour',
+    imports: [CoreUserToursStepComponent, TranslatePipe],
+    template: `
+        <core-user-tours-step [heading]="'core.mainmenu.usermenutourtitle' | translate">
+            {{ 'core.mainmenu.usermenutourdescription' | translate }}
+        </core-user-tours-step>
+    `,
+})
+export class CoreMainMenuUserMenuTourComponent {}

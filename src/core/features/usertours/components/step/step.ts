@@ -1,0 +1,42 @@
+import { Component, Input } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreUserTours } from '../../services/user-tours';
+
+/** The words of a tour and the button that closes it. */
+@Component({
+    selector: 'core-user-tours-step',
+    imports: [IonButton, TranslatePipe],
+    template: `
+        @if (heading) {
+            <h2>{{ heading }}</h2>
+        }
+        <p><ng-content /></p>
+        <ion-button expand="block" fill="outline" (click)="dismiss()">
+            {{ 'core.endonesteptour' | translate }}
+        </ion-button>
+    `,
+    styles: `
+        h2 {
+            margin: 0 0 var(--core-space-half);
+            font-size: var(--core-text-lg);
+            font-weight: var(--core-weight-bold);
+        }
+
+        p {
+            margin: 0 0 var(--core-space-2);
+            color: var(--core-text-soft);
+        }
+
+        ion-button {
+            margin: 0;
+        }
+    `,
+})
+export class CoreUserToursStepComponent {
+    @Input() heading = '';
+
+    dismiss(): Promise<void> {
+        return CoreUserTours.dismiss();
+    }
+}
