@@ -97,6 +97,10 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
     private readonly listeners: ListenerHandle[] = [];
     private isDestroyed = false;
 
+    /** Counts loads and selections, so that a late answer doesn't undo what came after its question. */
+    private lastLoad = 0;
+    private lastFilter = 0;
+
     constructor() {
         super('AddonBlockMyOverviewComponent');
     }
@@ -183,7 +187,12 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
 
     /** Shows the courses of the selected group that match the search. */
     async filterCourses(watcher?: PageLoadWatcher): Promise<void> {
+        const filter = ++this.lastFilter;
         const courses = await this.getCoursesOfGroup(watcher);
+        if (filter !== this.lastFilter) {
+            return;
+        }
+
         const words = this.textFilter.trim().toLowerCase().split(/\s+/).filter(Boolean);
 
         this.filteredCourses = courses.filter(({ fullname, displayname, shortname }) => {
@@ -234,7 +243,8 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
     }
 
     protected async loadAllCourses(watcher: PageLoadWatcher): Promise<void> {
-        this.allCourses = await watcher.watchRequest(
+        const load = ++this.lastLoad;
+        const courses = await watcher.watchRequest(
             CoreCoursesHelper.getUserCoursesWithOptionsObservable({
                 sort: this.sort.selected,
                 loadCategoryNames: this.block.configsRecord?.['displaycategories']?.value === '1',
@@ -242,6 +252,10 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
             }),
             coursesHaveMeaningfulChanges,
         );
+
+        if (load === this.lastLoad) {
+            this.allCourses = courses;
+        }
         this.hasCourses = this.allCourses.length > 0;
     }
 
@@ -300,9 +314,9 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
             filters.show.all = true;
         }
         if (!this.isOffered(filters.timeFilterSelected)) {
-            const group = this.groups.find(group => group !== 'allincludinghidden' && filters.show[group]);
+            const group = (['all', ...this.groups] as const).find(group => filters.show[group]);
 
-            void this.saveFilters(filters.enabled ? (group ?? 'custom-0') : 'all');
+            void this.saveFilters(group ?? 'custom-0');
         }
 
         await this.filterCourses(watcher);
@@ -331,7 +345,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
             course.hidden = !!value;
         }
 
-        await this.invalidateCourseList();
+        await CoreUtils.ignoreErrors(this.invalidateCourseList());
         await this.filterCourses();
     }
 

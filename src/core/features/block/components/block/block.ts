@@ -50,6 +50,7 @@ export class CoreBlockComponent implements OnChanges, OnDestroy {
 
     private readonly logger = CoreLogger.getInstance('CoreBlockComponent');
     private waiting?: Subscription;
+    private isDestroyed = false;
 
     async ngOnChanges(changes: SimpleChanges): Promise<void> {
         if (changes['extraData']) {
@@ -68,6 +69,7 @@ export class CoreBlockComponent implements OnChanges, OnDestroy {
     }
 
     ngOnDestroy(): void {
+        this.isDestroyed = true;
         this.waiting?.unsubscribe();
     }
 
@@ -77,8 +79,8 @@ export class CoreBlockComponent implements OnChanges, OnDestroy {
         try {
             const display = await CoreBlockDelegate.getBlockDisplayData(block, contextLevel, instanceId);
 
-            // The page has another one by now.
-            if (this.block !== block || !block.visible) {
+            // The page has another one by now, or none.
+            if (this.isDestroyed || this.block !== block || !block.visible) {
                 return;
             }
 
