@@ -1,0 +1,51 @@
+import { Component, Input } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreSettingsHelper } from '../../services/settings-helper';
+
+/** An entry of a list that synchronises an account. */
+@Component({
+    selector: 'core-settings-sync-account',
+    imports: [CoreFaIconDirective, IonIcon, IonItem, IonLabel, IonSpinner, TranslatePipe],
+    template: `
+        <ion-item button class="ion-text-wrap" [detail]="false" [attr.aria-busy]="isRunning" (click)="synchronize()">
+            <ion-icon slot="start" name="fas-arrows-rotate" aria-hidden="true" />
+            <ion-label>
+                {{ name }}
+                <p>{{ note }}</p>
+            </ion-label>
+            @if (isRunning) {
+                <ion-spinner slot="end" [attr.aria-label]="'core.settings.synchronizing' | translate" />
+            }
+        </ion-item>
+    `,
+})
+export class CoreSettingsSyncAccountComponent {
+    @Input({ required: true }) siteId!: string;
+    @Input({ required: true }) name!: string;
+    @Input() note = '';
+
+    protected isRunning = false;
+
+    protected async synchronize(): Promise<void> {
+        if (this.isRunning) {
+            return;
+        }
+
+        this.isRunning = true;
+
+        try {
+            await CoreSettingsHelper.synchronizeSite(false, this.siteId);
+            void CoreDomUtils.showToast('core.settings.synchronized', true);
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.settings.sitesyncfailed', true);
+        } finally {
+            this.isRunning = false;
+        }
+    }
+}

@@ -1,0 +1,145 @@
+import { Component, type OnDestroy, type OnInit } from '@angular/core';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { Subscription } from 'rxjs';
+import { CoreConstants } from '@core/constants';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreLoginHelper } from '@core/features/login/services/login-helper';
+import { Device } from '@core/native/device';
+import { CoreConfig } from '@core/services/config';
+import { CoreFile } from '@core/services/file';
+import { CoreLang } from '@core/services/lang';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+
+/** What people who help the user ask for. */
+interface DeviceInfo {
+    versionName: string;
+    versionCode: number;
+    compilationTime: number;
+    lastCommit: string;
+    platform: string;
+    osVersion: string;
+    userAgent: string;
+    screen: string;
+    isOnline: boolean;
+    currentLanguage?: string;
+    siteUrl?: string;
+    isPrefixedUrl?: boolean;
+    fileSystemRoot?: string;
+}
+
+const DEV_OPTIONS_SETTING = 'showDevOptions';
+const TAPS_TO_UNLOCK = 5;
+const TAP_DELAY = 500;
+
+/** Describes the app and the device. Five quick taps on the version show the way to the developers' options. */
+@Component({
+    selector: 'page-core-app-settings-device-info',
+    imports: [
+        ...[CoreFaIconDirective, IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonItem],
+        ...[IonLabel, IonList, IonTitle, IonToolbar, TranslatePipe],
+    ],
+    templateUrl: './device-info.html',
+})
+export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
+    readonly deviceInfo: DeviceInfo = {
+        versionName: CoreConstants.CONFIG.versionname,
+        versionCode: CoreConstants.CONFIG.versioncode,
+        compilationTime: CoreConstants.BUILD.compilationTime,
+        lastCommit: CoreConstants.BUILD.lastCommitHash,
+        platform: Device.platform,
+        osVersion: Device.version,
+        userAgent: navigator.userAgent,
+        screen: `${window.innerWidth} × ${window.innerHeight}`,
+        isOnline: CoreNetwork.isOnline(),
+    };
+    currentLangName = '';
+    fsClickable = false;
+    showDevOptions = false;
+    readonly devOptionsForced = CoreConstants.BUILD.isDevelopment || CoreConstants.BUILD.isTesting;
+
+    private taps = 0;
+    private tapTimer?: ReturnType<typeof setTimeout>;
+    private onlineObserver?: Subscription;
+
+    async ngOnInit(): Promise<void> {
+        const { deviceInfo } = this;
+
+        this.onlineObserver = CoreNetwork.onChange().subscribe(() => (deviceInfo.isOnline = CoreNetwork.isOnline()));
+        this.showDevOptions = this.devOptionsForced || Number(await CoreConfig.get(DEV_OPTIONS_SETTING, 0)) === 1;
+
+        const language = await CoreLang.getCurrentLanguage();
+        deviceInfo.currentLanguage = language;
+        this.currentLangName = CoreConstants.CONFIG.languages[language];
+
+        const sites = await CoreLoginHelper.getAvailableSites();
+        deviceInfo.isPrefixedUrl = sites.length > 0;
+        deviceInfo.siteUrl = CoreSites.getCurrentSite()?.getURL() ?? (sites.length === 1 ? sites[0].url : undefined);
+
+        if (CoreFile.isAvailable()) {
+            deviceInfo.fileSystemRoot = await CoreUtils.ignoreErrors(CoreFile.getBasePath());
+            this.fsClickable = CoreFile.usesHTMLAPI();
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.onlineObserver?.unsubscribe();
+        clearTimeout(this.tapTimer);
+    }
+
+    copyInfo(): void {
+        void CoreUtils.copyToClipboard(JSON.stringify(this.deviceInfo));
+    }
+
+    /** Copies the text of the entry that the user has tapped. */
+    copyItemInfo(event: Event): void {
+        const text = (event.target as HTMLElement | null)?.closest('ion-item')?.textContent?.trim();
+        if (text) {
+            void CoreUtils.copyToClipboard(text);
+        }
+    }
+
+    /** Counts quick taps; the fifth shows or hides the developers' options. */
+    enableDevOptions(): void {
+        if (this.devOptionsForced) {
+            return;
+        }
+
+        clearTimeout(this.tapTimer);
+        this.taps++;
+
+        if (this.taps < TAPS_TO_UNLOCK) {
+            this.tapTimer = setTimeout(() => (this.taps = 0), TAP_DELAY);
+
+            return;
+        }
+
+        this.taps = 0;
+        this.showDevOptions = !this.showDevOptions;
+
+        if (this.showDevOptions) {
+            void CoreConfig.set(DEV_OPTIONS_SETTING, 1);
+            void CoreDomUtils.showToast('core.settings.youradev', true);
+        } else {
+            void CoreConfig.delete(DEV_OPTIONS_SETTING);
+        }
+    }
+
+    gotoDevOptions(): void {
+        void CoreNavigator.navigate('dev');
+    }
+}

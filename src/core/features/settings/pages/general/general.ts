@@ -1,0 +1,201 @@
+import { Component, type OnInit } from '@angular/core';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRadio } from '@ionic/angular/ion-radio';
+import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToggle } from '@ionic/angular/ion-toggle';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreConstants } from '@core/constants';
+import { Permissions } from '@core/native/permissions';
+import { CoreAnalytics } from '@core/services/analytics';
+import { CoreConfig } from '@core/services/config';
+import { CoreLang } from '@core/services/lang';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreIframeUtils } from '@core/services/utils/iframe';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents } from '@core/singletons/events';
+import { Translate } from '@core/singletons/translate';
+import { CoreColorScheme, CoreSettingsHelper, CoreZoomLevel } from '../../services/settings-helper';
+
+/** Milliseconds that the user has to go back to a language they can read. */
+const LANGUAGE_DELAY = 10_000;
+const BASE_FONT_SIZE = 16;
+
+/** Language, sizes and colours of the app, and how it behaves on every site. */
+@Component({
+    selector: 'page-core-app-settings-general',
+    imports: [
+        ...[CoreLoadingComponent, TranslatePipe],
+        ...[IonBackButton, IonButtons, IonContent, IonHeader, IonItem, IonList, IonRadio, IonRadioGroup, IonSelect],
+        ...[IonSelectOption, IonTitle, IonToggle, IonToolbar],
+    ],
+    templateUrl: './general.html',
+})
+export class CoreSettingsGeneralPage implements OnInit {
+    languages: { code: string; name: string }[] = [];
+    selectedLanguage = '';
+    zoomLevels: { value: CoreZoomLevel; style: number; selected: boolean }[] = [];
+    selectedZoomLevel = CoreZoomLevel.NONE;
+    colorSchemes: CoreColorScheme[] = [];
+    selectedScheme = CoreColorScheme.LIGHT;
+    colorSchemeDisabled = false;
+    richTextEditor = true;
+    debugDisplay = false;
+    analyticsSupported = false;
+    analyticsEnabled = false;
+    displayIframeHelp = false;
+    loaded = false;
+
+    async ngOnInit(): Promise<void> {
+        const { languages, zoomlevels } = CoreConstants.CONFIG;
+
+        this.languages = Object.entries(languages)
+            .map(([code, name]) => ({ code, name }))
+            .sort((a, b) => a.name.localeCompare(b.name));
+        this.selectedLanguage = await CoreLang.getCurrentLanguage();
+        await this.loadColorSchemes();
+
+        this.selectedZoomLevel = await CoreSettingsHelper.getZoomLevel();
+        this.zoomLevels = Object.entries(zoomlevels).map(([value, percentage]) => ({
+            value: value as CoreZoomLevel,
+            style: Math.round((percentage * BASE_FONT_SIZE) / 100),
+            selected: value === this.selectedZoomLevel,
+        }));
+
+        this.richTextEditor = !!(await CoreConfig.get(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, 1));
+        this.debugDisplay = !!(await CoreConfig.get(CoreConstants.SETTINGS_DEBUG_DISPLAY, 0));
+        this.analyticsSupported = CoreAnalytics.hasHandlers();
+        this.analyticsEnabled =
+            this.analyticsSupported && !!(await CoreConfig.get(CoreConstants.SETTINGS_ANALYTICS_ENABLED, 1));
+        this.displayIframeHelp = CoreIframeUtils.shouldDisplayHelp();
+        this.loaded = true;
+    }
+
+    /** Changes the language, and back again unless the user agrees or can't read the question. */
+    async languageChanged(event: Event): Promise<void> {
+        stop(event);
+
+        const previous = await CoreLang.getCurrentLanguage();
+        const language = this.selectedLanguage;
+        if (language === previous) {
+            return;
+        }
+
+        // In the language that the user surely knows.
+        const cancelText = Translate.instant('core.cancel');
+        await CoreUtils.ignoreErrors(CoreLang.changeCurrentLanguage(language));
+
+        let isAnswered = false;
+        const alert = await CoreDomUtils.showAlertWithOptions({
+            message: Translate.instant('core.settings.changelanguagealert'),
+            buttons: [
+                {
+                    text: cancelText,
+                    role: 'cancel',
+                    handler: () => {
+                        isAnswered = true;
+                        this.selectedLanguage = previous;
+                        void CoreLang.changeCurrentLanguage(previous);
+                    },
+                },
+                {
+                    text: Translate.instant('core.settings.changelanguage', {
+                        $a: CoreConstants.CONFIG.languages[language],
+                    }),
+                    cssClass: 'timed-button',
+                    handler: () => {
+                        isAnswered = true;
+                        void this.applyLanguageAndRestart();
+                    },
+                },
+            ],
+        });
+
+        setTimeout(async () => {
+            if (!isAnswered) {
+                await alert.dismiss();
+                await this.applyLanguageAndRestart();
+            }
+        }, LANGUAGE_DELAY);
+    }
+
+    /** Builds the screens anew and fetches all content again, in the new language. */
+    async applyLanguageAndRestart(): Promise<void> {
+        const sites = (await CoreUtils.ignoreErrors(CoreSites.getSitesInstances())) ?? [];
+        await CoreUtils.allPromisesIgnoringErrors(sites.map(site => site.invalidateWsCache()));
+
+        CoreEvents.trigger(CoreEvents.LANGUAGE_CHANGED, await CoreLang.getCurrentLanguage());
+        await CoreNavigator.navigate('/reload', { reset: true });
+    }
+
+    zoomLevelChanged(event: Event, value: CoreZoomLevel): void {
+        stop(event);
+
+        this.selectedZoomLevel = value;
+        this.zoomLevels.forEach(level => (level.selected = level.value === value));
+        CoreSettingsHelper.applyZoomLevel(value);
+        void CoreConfig.set(CoreConstants.SETTINGS_ZOOM_LEVEL, value);
+    }
+
+    colorSchemeChanged(event: Event): void {
+        stop(event);
+
+        CoreSettingsHelper.setColorScheme(this.selectedScheme);
+        void CoreConfig.set(CoreConstants.SETTINGS_COLOR_SCHEME, this.selectedScheme);
+    }
+
+    richTextEditorChanged(event: Event): void {
+        stop(event);
+        void CoreConfig.set(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, this.richTextEditor ? 1 : 0);
+    }
+
+    debugDisplayChanged(event: Event): void {
+        stop(event);
+        void CoreConfig.set(CoreConstants.SETTINGS_DEBUG_DISPLAY, this.debugDisplay ? 1 : 0);
+        CoreDomUtils.setDebugDisplay(this.debugDisplay);
+    }
+
+    async analyticsEnabledChanged(event: Event): Promise<void> {
+        stop(event);
+        await CoreAnalytics.enableAnalytics(this.analyticsEnabled);
+        void CoreConfig.set(CoreConstants.SETTINGS_ANALYTICS_ENABLED, this.analyticsEnabled ? 1 : 0);
+    }
+
+    openNativeSettings(event: Event): void {
+        stop(event);
+        void Permissions.openAppSettings();
+    }
+
+    private async loadColorSchemes(): Promise<void> {
+        if (CoreConstants.CONFIG.forceColorScheme) {
+            return;
+        }
+
+        this.colorSchemeDisabled = CoreSettingsHelper.isColorSchemeDisabledInSite();
+        if (this.colorSchemeDisabled) {
+            this.colorSchemes = [CoreColorScheme.LIGHT];
+
+            return;
+        }
+
+        this.colorSchemes = CoreSettingsHelper.getAllowedColorSchemes();
+        this.selectedScheme = await CoreConfig.get(CoreConstants.SETTINGS_COLOR_SCHEME, CoreColorScheme.LIGHT);
+    }
+}
+
+/** Keeps the event of a control from what is around it. */
+function stop(event: Event): void {
+    event.stopPropagation();
+    event.preventDefault();
+}

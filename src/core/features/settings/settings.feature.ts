@@ -1,0 +1,32 @@
+import { inject, Injector, makeEnvironmentProviders } from '@angular/core';
+import { ROUTES } from '@angular/router';
+import { onAppStart } from '@core/utils/feature';
+import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
+import { CoreLogger } from '@core/singletons/logger';
+import { CoreSettingsHelper } from './services/settings-helper';
+
+export const CoreSettingsModule = makeEnvironmentProviders([
+    {
+        provide: ROUTES,
+        multi: true,
+        useValue: [
+            { path: 'settings', loadChildren: async () => (await import('./settings.routes')).CoreSettingsLazyModule },
+        ],
+    },
+    provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
+        {
+            path: 'preferences',
+            loadChildren: () => {
+                const injector = inject(Injector);
+
+                return import('./settings.routes').then(({ getPreferencesRoutes }) => getPreferencesRoutes(injector));
+            },
+        },
+    ]),
+    onAppStart(() => {
+        // The first screen doesn't wait for it.
+        CoreSettingsHelper.initialize().catch(error =>
+            CoreLogger.getInstance('CoreSettingsModule').error("The settings can't be applied", error),
+        );
+    }),
+]);
