@@ -176,6 +176,35 @@ resources.add(() => [
         completion: 'manual',
         files: [{ filename: 'Field kit.pdf', content: 'documents/field-kit.pdf' }],
     },
+    {
+        id: 3,
+        course,
+        section: 4,
+        position: 5,
+        name: 'A walk along the water',
+        files: [
+            { filename: 'index.html', content: 'water-walk/index.html' },
+            { filename: 'second-hide.html', content: 'water-walk/second-hide.html' },
+            { filepath: '/style/', filename: 'walk.css', content: 'water-walk/style/walk.css' },
+            { filepath: '/pictures/', filename: 'reedbed.jpg', content: 'courses/reedbed.jpg' },
+        ],
+    },
+    {
+        id: 4,
+        course,
+        section: 3,
+        position: 6,
+        name: 'Moorhen, up close',
+        files: [{ filename: 'Moorhen.jpg', content: 'courses/moorhen.jpg' }],
+    },
+    {
+        id: 5,
+        course,
+        section: 3,
+        position: 7,
+        name: 'Water rising at the north gate',
+        files: [{ filename: 'Water rising.webm', content: 'courses/water-rising.webm' }],
+    },
 ]);
 
 folders.add(() => [
