@@ -90,12 +90,12 @@ export class CoreContentLinksDelegateService {
 
         const entries = await Promise.all(
             handlers.map(async handler => {
-                const sites = await this.getEnabledSites(handler, siteIds, url, params, courseId);
-                if (!sites.length) {
-                    return { priority: handler.priority, actions: [] };
-                }
-
                 try {
+                    const sites = await this.getEnabledSites(handler, siteIds, url, params, courseId);
+                    if (!sites.length) {
+                        return { priority: handler.priority, actions: [] };
+                    }
+
                     const actions = await handler.getActions(sites, url, params, courseId, data);
                     actions.forEach(action => (action.sites = sites));
 

@@ -1,0 +1,116 @@
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { useAccounts } from '../../../../testing/unit/account';
+import { CoreContentLinksHandlerBase } from '../classes/base-handler';
+import { CoreContentLinksModuleListHandler } from '../classes/module-list-handler';
+import { type ContentLinkAction, CoreContentLinksDelegate } from './contentlinks-delegate';
+import { CoreContentLinksHelper } from './contentlinks-helper';
+
+const { signIn, server } = useAccounts();
+let opened: string[] = [];
+
+class PageHandler extends CoreContentLinksHandlerBase {
+    override pattern = /\/page\.php/;
+
+    constructor(
+        override name: string,
+        override priority: number,
+        private readonly check: (siteId: string) => boolean = () => true,
+    ) {
+        super();
+    }
+
+    override getActions(): ContentLinkAction[] {
+        return [{ message: this.name, action: siteId => opened.push(`${this.name} ${siteId}`) }];
+    }
+
+    override async isEnabled(siteId: string): Promise<boolean> {
+        return this.check(siteId);
+    }
+}
+
+let ana: string;
+let bo: string;
+let url: string;
+/** The accounts that can open the page. */
+let able: string[];
+const choose = () => vi.spyOn(CoreContentLinksHelper.instance, 'goToChooseSite').mockResolvedValue();
+const confirm = () => vi.spyOn(CoreDomUtils.instance, 'showConfirm');
+
+beforeAll(async () => {
+    bo = (await signIn('bo')).getId();
+    ana = (await signIn('ana')).getId();
+    url = `${server.url}/page.php?id=1`;
+
+    CoreContentLinksDelegate.registerHandler(new PageHandler('plug-in', -1));
+    CoreContentLinksDelegate.registerHandler(new PageHandler('usual', 0, siteId => able.includes(siteId)));
+    CoreContentLinksDelegate.registerHandler(
+        new PageHandler('broken', 5, () => {
+            throw new Error('No table');
+        }),
+    );
+});
+
+beforeEach(() => {
+    opened = [];
+    able = [ana];
+});
+
+describe('A link', () => {
+    it('opens at once in the account in use, by the best handler that works', async () => {
+        const question = confirm();
+
+        expect(await CoreContentLinksHelper.handleLink(url)).toBe(true);
+        expect(opened).toEqual([`usual ${ana}`]);
+        expect(question).not.toHaveBeenCalled();
+    });
+
+    it('opens in another account only when the user agrees', async () => {
+        able = [bo];
+        const question = confirm().mockRejectedValueOnce(new CoreCanceledError()).mockResolvedValueOnce(undefined);
+
+        expect(await CoreContentLinksHelper.handleLink(url, 'bo')).toBe(true);
+        expect(opened).toEqual([]);
+        expect(await CoreContentLinksHelper.handleLink(url, 'bo')).toBe(true);
+        expect(opened).toEqual([`usual ${bo}`]);
+        expect(question).toHaveBeenCalledTimes(2);
+    });
+
+    it.each(['/unknown.php', '/mod/quiz/index.php'])('is left to the caller when nothing knows %s', async path => {
+        CoreContentLinksDelegate.registerHandler(new CoreContentLinksModuleListHandler('AddonModQuiz', 'quiz'));
+
+        expect(await CoreContentLinksHelper.canHandleLink(server.url + path)).toBe(false);
+        expect(await CoreContentLinksHelper.handleLink(server.url + path)).toBe(false);
+    });
+
+    it('to the site itself leads to its first page, or to the browser from inside', async () => {
+        const goHome = vi.spyOn(CoreNavigator.instance, 'navigateToSiteHome').mockResolvedValue(true);
+        const site = CoreSites.getRequiredCurrentSite();
+        const browse = vi.spyOn(site, 'openInBrowserWithAutoLogin').mockResolvedValue();
+
+        expect(await CoreContentLinksHelper.handleLink(`${server.url}/`, 'ana', true)).toBe(true);
+        expect(browse).not.toHaveBeenCalled();
+        await CoreContentLinksHelper.handleLink(`${server.url}/`, 'ana', true, true);
+        expect(browse).toHaveBeenCalledWith(server.url);
+        expect(goHome).not.toHaveBeenCalled();
+
+        await CoreContentLinksHelper.handleRootURL(await CoreSites.getSite(bo), true, true);
+        expect(goHome).toHaveBeenCalledWith({ siteId: bo });
+    });
+
+    it('asks which account is to open it when several can', async () => {
+        able = [ana, bo];
+        await CoreSites.logout();
+        const choice = choose();
+
+        expect(await CoreContentLinksHelper.handleLink(url)).toBe(true);
+        expect(choice).toHaveBeenCalledWith(url);
+        expect(opened).toEqual([]);
+
+        // The name that came with the address leaves one.
+        expect(await CoreContentLinksHelper.handleLink(url, 'ana')).toBe(true);
+        expect(opened).toEqual([`usual ${ana}`]);
+    });
+});

@@ -1,0 +1,4 @@
+import { CoreSearchBoxComponent } from './search-box/search-box';
+
+/** For the templates that sites deliver. */
+export const CoreSearchComponentsModule = [CoreSearchBoxComponent];

@@ -1,0 +1,105 @@
+import {
+    booleanAttribute,
+    Component,
+    ElementRef,
+    EventEmitter,
+    inject,
+    Input,
+    type OnInit,
+    Output,
+} from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonSearchbar } from '@ionic/angular/ion-searchbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreSearchHistory } from '../../services/search-history';
+
+/**
+ * A box to search with, which offers what was searched for before:
+ *
+ *     <core-search-box searchArea="glossary" (onSubmit)="search($event)" (onClear)="clearSearch()" />
+ */
+@Component({
+    selector: 'core-search-box',
+    imports: [CoreFaIconDirective, IonIcon, IonItem, IonLabel, IonList, IonSearchbar, TranslatePipe],
+    templateUrl: './search-box.html',
+    styleUrl: './search-box.scss',
+    host: { '(focusin)': 'openHistory()', '(focusout)': 'focusLeft($event)', '(keydown.escape)': 'isOpen = false' },
+})
+export class CoreSearchBoxComponent implements OnInit {
+    /** What the box says while it is empty. */
+    @Input() placeholder = '';
+    /** Its name for screen readers; the placeholder unless given. */
+    @Input() searchLabel = '';
+    @Input() initialSearch = '';
+    /** The fewest letters worth a search. */
+    @Input() lengthCheck = 3;
+    @Input({ transform: booleanAttribute }) disabled = false;
+    /** Boxes with the same area share what they remember; without one nothing is remembered. */
+    @Input() searchArea = '';
+
+    /** Emits the text that the user searches for. */
+    @Output() readonly onSubmit = new EventEmitter<string>();
+    @Output() readonly onClear = new EventEmitter<void>();
+
+    protected searchText = '';
+    protected history: string[] = [];
+    protected isOpen = false;
+    private searched = '';
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+
+    protected get suggestions(): string[] {
+        const text = this.searchText.trim().toLowerCase();
+
+        return this.history.filter(entry => entry.toLowerCase() !== text && entry.toLowerCase().includes(text));
+    }
+
+    ngOnInit(): void {
+        this.searchText = this.searched = this.initialSearch;
+    }
+
+    /** Searches, unless there is too little text. */
+    async submit(text = this.searchText): Promise<void> {
+        text = text.trim();
+        if (this.disabled || !text || text.length < this.lengthCheck) {
+            return;
+        }
+
+        this.isOpen = false;
+        this.searchText = this.searched = text;
+        this.onSubmit.emit(text);
+
+        if (this.searchArea) {
+            await CoreUtils.ignoreErrors(CoreSearchHistory.insertOrUpdateSearchText(this.searchArea, text));
+        }
+    }
+
+    protected clear(): void {
+        this.searchText = '';
+        // Clearing what was never searched for changes nothing on the screen.
+        if (this.searched) {
+            this.searched = '';
+            this.onClear.emit();
+        }
+    }
+
+    protected async openHistory(): Promise<void> {
+        if (!this.searchArea || this.isOpen) {
+            return;
+        }
+
+        const rows = await CoreUtils.ignoreErrors(CoreSearchHistory.getSearchHistory(this.searchArea));
+        this.history = rows?.map(({ searchedtext }) => searchedtext) ?? [];
+        this.isOpen = this.element.contains(document.activeElement);
+    }
+
+    protected focusLeft({ relatedTarget }: FocusEvent): void {
+        if (!this.element.contains(relatedTarget as Node | null)) {
+            this.isOpen = false;
+        }
+    }
+}
