@@ -17,3 +17,10 @@ export function render<T>(app: TestApp, component: Type<T>, members: Partial<T> 
 
     return ref;
 }
+
+/** The elements that a screen reader calls by that name. The kit's buttons keep theirs inside. */
+export function findByLabel(root: HTMLElement, label: string): HTMLElement[] {
+    return [...root.querySelectorAll<HTMLElement>('*')].filter(
+        element => (element.shadowRoot?.querySelector('button') ?? element).getAttribute('aria-label') === label,
+    );
+}

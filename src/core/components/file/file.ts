@@ -1,0 +1,178 @@
+import { Component, EventEmitter, Input, type OnDestroy, type OnInit, Output } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreConstants } from '@core/constants';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreFormatDatePipe } from '@core/pipes/format-date';
+import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { getOpenWithButton, type OpenWithButton } from './open-with';
+
+type Flag = boolean | string | number;
+
+/** The row of a file of the site: opens it, and keeps a copy on the device. */
+@Component({
+    selector: 'core-file',
+    imports: [CoreFaIconDirective, CoreFormatDatePipe, IonButton, IonIcon, IonSpinner, TranslatePipe],
+    templateUrl: './file.html',
+    styleUrl: './file-row.scss',
+})
+export class CoreFileComponent implements OnInit, OnDestroy {
+    @Input() file?: RemoteFileInfo;
+
+    /** What the copy on the device belongs to. */
+    @Input() component?: string;
+    @Input() componentId?: string | number;
+
+    @Input() canDelete: Flag = false;
+
+    /** Offers the download also when there is a copy. */
+    @Input() alwaysDownload: Flag = false;
+    @Input() canDownload: Flag = true;
+    @Input() showSize: Flag = true;
+    @Input() showTime: Flag = true;
+
+    /** The user wants it gone. The page removes it. */
+    @Output() readonly onDelete = new EventEmitter<void>();
+
+    protected fileName = '';
+    protected fileIcon = '';
+    protected fileSizeReadable = '';
+    protected timemodified = 0;
+    protected state?: string;
+    protected isDownloading = false;
+    protected isDownloaded = false;
+    protected openWithButton?: OpenWithButton;
+
+    private fileUrl = '';
+    private siteId = '';
+    private observer?: ListenerHandle;
+    private isDestroyed = false;
+
+    async ngOnInit(): Promise<void> {
+        const { file } = this;
+        if (!file) {
+            return;
+        }
+
+        this.canDelete = CoreUtils.isTrueOrOne(this.canDelete);
+        this.canDownload = CoreUtils.isTrueOrOne(this.canDownload);
+        this.alwaysDownload = !!file.isexternalfile || CoreUtils.isTrueOrOne(this.alwaysDownload);
+
+        this.siteId = CoreSites.getCurrentSiteId();
+        this.fileUrl = CoreFileHelper.getFileUrl(file);
+        this.fileName = file.filename ?? '';
+        this.fileIcon = file.mimetype
+            ? CoreMimetypeUtils.getMimetypeIcon(file.mimetype)
+            : CoreMimetypeUtils.getFileIcon(this.fileName);
+        this.timemodified = file.timemodified ?? 0;
+        this.showTime = CoreUtils.isTrueOrOne(this.showTime) && this.timemodified > 0;
+        if (CoreUtils.isTrueOrOne(this.showSize) && file.filesize && file.filesize > 0) {
+            this.fileSizeReadable = CoreTextUtils.bytesToSize(file.filesize, 2);
+        }
+        this.openWithButton = getOpenWithButton();
+
+        if (this.canDownload) {
+            await this.followState();
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        this.observer?.off();
+    }
+
+    /** @param isOpenButton Whether to open it the way that isn't the default. */
+    async openFile(event?: Event, isOpenButton = false): Promise<void> {
+        event?.preventDefault();
+        event?.stopPropagation();
+
+        const { file } = this;
+        if (!file) {
+            return;
+        }
+
+        await this.tellErrors(() =>
+            CoreFileHelper.downloadAndOpenFile(
+                file,
+                this.component,
+                this.componentId,
+                this.state,
+                progress => {
+                    this.isDownloading ||= 'calculating' in progress && !!progress.calculating;
+                },
+                undefined,
+                isOpenButton ? this.openWithButton?.options : {},
+            ),
+        );
+    }
+
+    delete(event: Event): void {
+        event.preventDefault();
+        event.stopPropagation();
+
+        if (this.canDelete) {
+            this.onDelete.emit();
+        }
+    }
+
+    /** Keeps a copy for later, without opening it. */
+    protected async download(event: Event): Promise<void> {
+        event.preventDefault();
+        event.stopPropagation();
+
+        await this.tellErrors(() =>
+            CoreFileHelper.downloadFile(
+                this.fileUrl,
+                this.component,
+                this.componentId,
+                this.timemodified,
+                undefined,
+                this.file,
+                this.siteId,
+            ),
+        );
+    }
+
+    protected async calculateState(): Promise<void> {
+        if (!this.siteId) {
+            return;
+        }
+
+        const state = await CoreFilepool.getFileStateByUrl(this.siteId, this.fileUrl, this.timemodified);
+        const site = await CoreSites.getSite(this.siteId);
+
+        this.canDownload = site.canDownloadFiles();
+        this.state = state;
+        this.isDownloading = this.canDownload && state === CoreConstants.DOWNLOADING;
+        this.isDownloaded = this.canDownload && CoreFileHelper.isStateDownloaded(state);
+    }
+
+    private async followState(): Promise<void> {
+        const update = (): Promise<void | undefined> => CoreUtils.ignoreErrors(this.calculateState());
+
+        void update();
+
+        // Addresses that can't be downloaded have no events.
+        const eventName = await CoreUtils.ignoreErrors(CoreFilepool.getFileEventNameByUrl(this.siteId, this.fileUrl));
+        if (eventName && !this.isDestroyed) {
+            this.observer = CoreEvents.on(eventName, update);
+        }
+    }
+
+    private async tellErrors(action: () => Promise<unknown>): Promise<void> {
+        try {
+            await action();
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+        }
+    }
+}

@@ -1,0 +1,185 @@
+import { Component, ElementRef, EventEmitter, Input, type OnInit, Output, ViewChild } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import type { FileEntry } from '@core/native/file-system';
+import { CoreFile } from '@core/services/file';
+import { CoreFileHelper } from '@core/services/file-helper';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreTimeUtils } from '@core/services/utils/time';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreForms } from '@core/singletons/forms';
+import { CorePath } from '@core/singletons/path';
+import { getOpenWithButton, type OpenWithButton } from '../file/open-with';
+
+type Flag = boolean | string | number;
+
+/** The row of a file of the device: opens, renames and deletes it. */
+@Component({
+    selector: 'core-local-file',
+    imports: [CoreAutoFocusDirective, CoreFaIconDirective, FormsModule, IonButton, IonIcon, IonInput, TranslatePipe],
+    templateUrl: './local-file.html',
+    styleUrl: '../file/file-row.scss',
+})
+export class CoreLocalFileComponent implements OnInit {
+    @Input() file?: FileEntry;
+
+    /** Offers to rename and to delete it. */
+    @Input() manage: Flag = false;
+
+    /** Leaves clicks to the page, as far as it listens to `onClick`. */
+    @Input() overrideClick: Flag = false;
+
+    /** It has been deleted. */
+    @Output() readonly onDelete = new EventEmitter<void>();
+    @Output() readonly onRename = new EventEmitter<{ file: FileEntry }>();
+    @Output() readonly onClick = new EventEmitter<void>();
+
+    @ViewChild('nameForm') protected formElement?: ElementRef<HTMLElement>;
+
+    protected fileName = '';
+    protected fileIcon = '';
+    protected size = '';
+    protected timemodified = '';
+    protected editMode = false;
+    protected newFileName = '';
+    protected openWithButton?: OpenWithButton;
+
+    private relativePath = '';
+
+    async ngOnInit(): Promise<void> {
+        this.manage = CoreUtils.isTrueOrOne(this.manage);
+        if (!this.file) {
+            return;
+        }
+
+        this.openWithButton = getOpenWithButton();
+        this.loadFileBasicData(this.file);
+
+        const metadata = await CoreUtils.ignoreErrors(CoreFile.getMetadata(this.file));
+        if (metadata) {
+            this.size = metadata.size >= 0 ? CoreTextUtils.bytesToSize(metadata.size, 2) : '';
+            this.timemodified = CoreTimeUtils.userDate(
+                metadata.modificationTime.getTime(),
+                'core.strftimedatetimeshort',
+            );
+        }
+    }
+
+    /** @param isOpenButton Whether to open it the way that isn't the default. */
+    async openFile(event: Event, isOpenButton = false): Promise<void> {
+        const { file } = this;
+        if (this.editMode || !file) {
+            return;
+        }
+
+        event.preventDefault();
+        event.stopPropagation();
+
+        if (!isOpenButton && CoreUtils.isTrueOrOne(this.overrideClick) && this.onClick.observed) {
+            this.onClick.emit();
+
+            return;
+        }
+
+        try {
+            if (!CoreFileHelper.isOpenableInApp(file)) {
+                await CoreFileHelper.showConfirmOpenUnsupportedFile(false, file);
+            }
+
+            await CoreUtils.openFile(file.toURL(), isOpenButton ? this.openWithButton?.options : {});
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+        }
+    }
+
+    activateEdit(event: Event): void {
+        event.preventDefault();
+        event.stopPropagation();
+
+        this.editMode = true;
+        this.newFileName = this.fileName;
+    }
+
+    /** Takes the whole name, with its extension. */
+    async changeName(newName: string, event?: Event): Promise<void> {
+        const { file } = this;
+        if (!file) {
+            return;
+        }
+
+        event?.preventDefault();
+        event?.stopPropagation();
+
+        if (newName === file.name) {
+            this.editMode = false;
+            CoreForms.triggerFormCancelledEvent(this.formElement, CoreSites.getCurrentSiteId());
+
+            return;
+        }
+        // Anything else would name another folder.
+        if (!newName.trim() || /^\.{1,2}$|[/\\]/.test(newName)) {
+            void CoreDomUtils.showErrorModal('core.errorinvalidfilename', true);
+
+            return;
+        }
+
+        const modal = await CoreDomUtils.showModalLoading();
+        try {
+            const { directory } = CoreFile.getFileAndDirectoryFromPath(this.relativePath);
+            const newPath = CorePath.concatenatePaths(directory, newName);
+
+            if (await CoreUtils.ignoreErrors(CoreFile.getFile(newPath))) {
+                void CoreDomUtils.showErrorModal('core.errorfileexistssamename', true);
+
+                return;
+            }
+
+            const renamed = await CoreFile.moveFile(this.relativePath, newPath);
+
+            CoreForms.triggerFormSubmittedEvent(this.formElement, false, CoreSites.getCurrentSiteId());
+            this.editMode = false;
+            this.file = renamed as FileEntry;
+            this.loadFileBasicData(this.file);
+            this.onRename.emit({ file: this.file });
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.errorrenamefile', true);
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    async deleteFile(event: Event): Promise<void> {
+        event.preventDefault();
+        event.stopPropagation();
+
+        let modal: Awaited<ReturnType<typeof CoreDomUtils.showModalLoading>> | undefined;
+        try {
+            await CoreDomUtils.showDeleteConfirm('core.confirmdeletefile');
+            modal = await CoreDomUtils.showModalLoading('core.deleting', true);
+            await CoreFile.removeFile(this.relativePath);
+            this.onDelete.emit();
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.errordeletefile', true);
+        } finally {
+            await modal?.dismiss();
+        }
+    }
+
+    private loadFileBasicData(file: FileEntry): void {
+        const url = file.toURL();
+        const path = CoreFile.removeBasePath(url);
+
+        this.fileName = file.name;
+        this.fileIcon = CoreMimetypeUtils.getFileIcon(file.name);
+        // Addresses are encoded, paths aren't.
+        this.relativePath = path && path !== url ? decodeURIComponent(path) : file.fullPath;
+    }
+}
