@@ -9,13 +9,13 @@ import { UNFINISHED_ACCOUNT_ERROR_CODES } from '@core/site-protocol/errors';
 import { CoreTextUtils } from '../text';
 import { CoreUtils } from '../utils';
 
-/** The word that names a secret, and the value behind it. */
-const SECRET = /((?:token|privatetoken|accesskey|passport)"?\s*[=:|]\s*"?)([a-z0-9_]+)/gi;
+/** The word that names a secret, and the value behind it. After a space only a long one: "Invalid token: sign in again". */
+const SECRET = /(?:token|accesskey|passport)"?(?:[=:|]"?([a-z0-9_]+)|\s*[=:|]\s*"?([a-z0-9_]{16,}))/gi;
 const SITE_PLACEHOLDER = 'SITEURLPLACEHOLDER';
 
 /** Hides tokens and keys in a text that is shown or logged, wherever their values stand. */
 export function maskSecrets(text: string, context = text): string {
-    const secrets = new Set([...context.matchAll(SECRET)].map(([, , value]) => value));
+    const secrets = new Set([...context.matchAll(SECRET)].map(([, value, spacedValue]) => value ?? spacedValue));
 
     return [...secrets].reduce((masked, secret) => masked.replaceAll(secret, 'secret'), text);
 }

@@ -1,0 +1,95 @@
+import { Component } from '@angular/core';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreWSError } from '@core/classes/errors/wserror';
+import { Router } from '@core/singletons/angular';
+import { ModalController } from '@core/singletons/ionic';
+import { useApp } from '../../../testing/unit/app';
+import { CoreDomUtils } from './dom';
+
+@Component({ template: 'Choose' })
+class ModalComponent {}
+
+describe('dialogs', () => {
+    useApp();
+
+    const findAll = (selector: string): Element[] => [...document.querySelectorAll(selector)];
+    const press = async (text: string): Promise<void> => {
+        const find = () =>
+            findAll('ion-alert button').find(button => button.textContent?.trim() === text) as HTMLElement | undefined;
+
+        await vi.waitFor(() => expect(find()).toBeDefined());
+        find()!.click();
+        await vi.waitFor(() => expect(findAll('ion-alert')).toEqual([]));
+    };
+
+    afterEach(() => vi.waitFor(() => expect(findAll('ion-alert, ion-modal, ion-loading')).toEqual([])));
+
+    it('shows one alert for the same texts, and another once it has closed', async () => {
+        const [first, second] = await Promise.all([
+            CoreDomUtils.showAlert('Title', 'Text'),
+            CoreDomUtils.showAlert('Title', 'Text'),
+        ]);
+        expect(second).toBe(first);
+        expect(findAll('ion-alert')).toHaveLength(1);
+        await press('OK');
+
+        expect(await CoreDomUtils.showAlert('Title', 'Text')).not.toBe(first);
+        await press('OK');
+    });
+
+    it('tells whether the user agreed', async () => {
+        const answers = [CoreDomUtils.showConfirm('Go on?'), CoreDomUtils.showDeleteConfirm()].map(answer =>
+            answer.then(
+                () => 'yes',
+                error => (CoreDomUtils.isCanceledError(error) ? 'no' : error),
+            ),
+        );
+
+        await vi.waitFor(() => expect(findAll('ion-alert')).toHaveLength(2));
+        const [goOn, remove] = findAll('ion-alert');
+        [...goOn.querySelectorAll('button')].find(button => button.textContent?.trim() === 'OK')!.click();
+        [...remove.querySelectorAll('button')].find(button => button.textContent?.trim() === 'Cancel')!.click();
+
+        expect(await Promise.all(answers)).toEqual(['yes', 'no']);
+    });
+
+    it('opens one modal of a component, whose result reaches all who asked', async () => {
+        const results = [1, 2].map(() => CoreDomUtils.openModal({ component: ModalComponent }));
+        await vi.waitFor(() => expect(findAll('ion-modal.show-modal, ion-modal:not(.overlay-hidden)')).toHaveLength(1));
+        await ModalController.dismiss('chosen');
+        expect(await Promise.all(results)).toEqual(['chosen', 'chosen']);
+    });
+
+    it('closes a modal when the app goes to another page', async () => {
+        Router.resetConfig([{ path: 'other', children: [] }]);
+        const result = CoreDomUtils.openModal({ component: ModalComponent });
+        await vi.waitFor(() => expect(findAll('ion-modal:not(.overlay-hidden)')).toHaveLength(1));
+
+        await Router.navigateByUrl('/other');
+
+        expect(await result).toBeUndefined();
+    });
+
+    const failure = new CoreWSError({ message: 'No', errorcode: 'x', debuginfo: 'a<b token=abc1', backtrace: '1\n2' });
+
+    test.each([
+        { error: null, text: null },
+        { error: new CoreCanceledError('Stop'), text: null },
+        { error: new CoreError('Fish &amp; chips'), text: 'Fish & chips' },
+        { error: { content: 'From a record' }, text: 'From a record' },
+        { error: { code: 5 }, text: '{"code":5}' },
+        { error: 'Invalid token: the session is over', text: 'Invalid token: the session is over' },
+        { error: new CoreError('?wstoken=ab12&token=cd34, ab12'), text: '?wstoken=secret&token=secret, secret' },
+        {
+            error: 'Sent "privatetoken": "0123456789abcdef0123456789abcdef"',
+            text: 'Sent "privatetoken": "secret"',
+        },
+        { error: failure, text: 'No' },
+        { error: failure, debug: true, text: 'No<br><br>a&lt;b token=secret<br><br>1<br>2' },
+    ])('says "$text"', ({ error, text, debug = false }) => {
+        CoreDomUtils.setDebugDisplay(debug);
+        expect(CoreDomUtils.getErrorMessage(error)).toBe(text);
+        CoreDomUtils.setDebugDisplay(false);
+    });
+});
