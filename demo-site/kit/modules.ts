@@ -89,7 +89,7 @@ export function describeModule(call: Call, module: Module, withContents: boolean
     const restrictions = getRestrictions(site, user, module);
     const intro = call.html(activity.intro ?? '', `${contextId('module', id)}/mod_${type.name}/intro`);
     const open = teacher || isOpen(site, user, module);
-    const contents = withContents && open ? getContents(call, module) : undefined;
+    const contents = open ? getContents(call, module) : undefined;
     const hasPage = type.name !== 'label';
 
     return {
@@ -118,7 +118,7 @@ export function describeModule(call: Call, module: Module, withContents: boolean
         dates: type.dates?.(activity) ?? [],
         groupmode: activity.groupmode ?? 0,
         ...type.moduleData?.(activity, call),
-        ...(contents && { contents, contentsinfo: summarize(contents) }),
+        ...(contents && { ...(withContents && { contents }), contentsinfo: summarize(contents) }),
     };
 }
 
