@@ -21,6 +21,7 @@ import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import { CORE_REFRESH_CONTEXT } from '@core/utils/refresh-context';
 import { treatAppLinks } from './format-text/app-links';
 import { createContent, treatWindowOpen } from './format-text/content';
@@ -114,16 +115,14 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         this.rendering++;
         this.release();
         this.collapsible?.ngOnDestroy();
+        this.afterRender.complete();
     }
 
-    /** Resolves once the text is shown. */
+    /** Resolves once the text is shown, or has gone. */
     async ready(): Promise<void> {
         if (this.element.classList.contains('core-loading')) {
             await new Promise<void>(resolve => {
-                const subscription = this.afterRender.subscribe(() => {
-                    subscription.unsubscribe();
-                    resolve();
-                });
+                CoreSubscriptions.once(this.afterRender, () => resolve(), undefined, resolve);
             });
         }
     }
