@@ -61,6 +61,9 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
     courseOptionMenuEnabled = false;
     showSpinner = false;
 
+    /** Leaves the star and the hiding out of the menu. */
+    protected readonly hasDownloadsOnly: boolean = false;
+
     /** For courses that the user is not in. */
     enrolmentIcons: EnrolmentIcon[] = [];
 
@@ -109,7 +112,11 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
         const { CoreCoursesCourseOptionsMenuComponent } = await import('./course-options-menu/course-options-menu');
         const action = await CoreDomUtils.openPopover<CourseMenuAction>({
             component: CoreCoursesCourseOptionsMenuComponent,
-            componentProps: { course: this.course, prefetch: this.prefetchCourseData },
+            componentProps: {
+                course: this.course,
+                prefetch: this.prefetchCourseData,
+                hasDownloadsOnly: this.hasDownloadsOnly,
+            },
             event,
         });
 

@@ -28,6 +28,7 @@ import { CoreFabDirective } from '@core/directives/fab';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreBlockSideBlocksButtonComponent } from '@core/features/block/components/side-blocks-button/side-blocks-button';
 import { CoreBlockHelper } from '@core/features/block/services/block-helper';
+import { CoreCoursesCourseDownloadsButtonComponent } from '@core/features/courses/components/course-downloads-button/course-downloads-button';
 import { UserTourAlignment, UserTourSide } from '@core/features/usertours/classes/options';
 import { CoreUserTourDirective } from '@core/features/usertours/directives/user-tour';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
@@ -56,6 +57,7 @@ type ViewedModule = Pick<ViewedModuleRow, 'cmId' | 'timeaccess' | 'sectionId'>;
     imports: [
         CoreBlockSideBlocksButtonComponent,
         CoreCourseSectionComponent,
+        CoreCoursesCourseDownloadsButtonComponent,
         CoreDynamicComponent,
         CoreEmptyBoxComponent,
         CoreFabDirective,
@@ -266,13 +268,6 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
         }
 
         this.moduleId = choice.moduleId;
-    }
-
-    async gotoCourseDownloads(): Promise<void> {
-        const sectionId = await this.getSelectedSectionId();
-        await CoreNavigator.navigateToSitePath(`storage/${this.course?.id}`, {
-            params: { title: this.course?.fullname, sectionId, isGuest: this.isGuest },
-        });
     }
 
     async doRefresh(refresher?: EventTarget | null, done?: () => void, afterCompletionChange?: boolean): Promise<void> {

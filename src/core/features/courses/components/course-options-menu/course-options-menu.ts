@@ -25,6 +25,8 @@ export class CoreCoursesCourseOptionsMenuComponent implements OnInit {
     /** The opener's own record: it changes while the menu is open. */
     @Input({ required: true }) prefetch!: CoursePrefetchInfo;
 
+    @Input() hasDownloadsOnly = false;
+
     downloadCourseEnabled = false;
 
     protected get isDownloaded(): boolean {
