@@ -18,9 +18,12 @@ export class Driver {
         });
     }
 
-    async init(options: object = {}): Promise<void> {
+    /** Again after each reload. Nobody is shown around: that would cover what is looked for. */
+    async init(): Promise<void> {
         await this.page.waitForFunction(() => !!(window as DrivenWindow).behat);
-        await this.page.evaluate(options => void (window as DrivenWindow).behat?.['init'](options), options);
+        await this.page.evaluate(options => void (window as DrivenWindow).behat?.['init'](options), {
+            configOverrides: { disableUserTours: true },
+        });
     }
 
     async press(text: string, nearText?: string): Promise<void> {
