@@ -8,6 +8,8 @@ import {
     ViewChild,
 } from '@angular/core';
 import type { Chart, ChartType } from 'chart.js';
+import type { Subscription } from 'rxjs';
+import { darkModeChanges } from '@core/utils/dark-mode';
 
 /** Colours that keep apart also for people who see few of them. */
 const COLORS = ['#3d4fc4', '#e08a1e', '#14857a', '#b0457a', '#7a8a1f', '#7d63c9', '#2d87b8', '#a8562a'];
@@ -22,10 +24,10 @@ const COLORS = ['#3d4fc4', '#e08a1e', '#14857a', '#b0457a', '#7a8a1f', '#7d63c9'
             display: block;
             width: 100%;
             max-width: 480px;
-            min-height: 240px;
             margin-inline: auto;
         }
     `,
+    host: { '[style.height.px]': 'height' },
 })
 export class CoreChartComponent implements AfterViewInit, OnChanges, OnDestroy {
     @Input() type: ChartType = 'bar';
@@ -38,6 +40,7 @@ export class CoreChartComponent implements AfterViewInit, OnChanges, OnDestroy {
     @ViewChild('canvas') protected canvas?: ElementRef<HTMLCanvasElement>;
 
     private chart?: Chart;
+    private darkMode?: Subscription;
     private isDestroyed = false;
 
     get description(): string {
@@ -50,22 +53,16 @@ export class CoreChartComponent implements AfterViewInit, OnChanges, OnDestroy {
             return;
         }
 
-        const { color, borderColor } = getComputedStyle(this.canvas.nativeElement);
         this.chart = new Chart(this.canvas.nativeElement, {
             type: this.type,
             data: this.getData(),
-            options: {
-                color,
-                maintainAspectRatio: false,
-                plugins: { legend: { display: this.type !== 'bar', position: 'bottom', labels: { color } } },
-                scales:
-                    this.type === 'bar'
-                        ? {
-                              x: { ticks: { color }, grid: { display: false } },
-                              y: { beginAtZero: true, ticks: { color, precision: 0 }, grid: { color: borderColor } },
-                          }
-                        : undefined,
-            },
+            options: this.getOptions(this.canvas.nativeElement),
+        });
+        this.darkMode = darkModeChanges.subscribe(() => {
+            if (this.chart) {
+                this.chart.options = this.getOptions(this.chart.canvas);
+                this.chart.update('none');
+            }
         });
     }
 
@@ -78,7 +75,28 @@ export class CoreChartComponent implements AfterViewInit, OnChanges, OnDestroy {
 
     ngOnDestroy(): void {
         this.isDestroyed = true;
+        this.darkMode?.unsubscribe();
         this.chart?.destroy();
+    }
+
+    /** A drawing doesn't follow the page's colours by itself. */
+    private getOptions(canvas: HTMLCanvasElement): Chart['options'] {
+        const style = getComputedStyle(canvas);
+        const color = style.getPropertyValue('--core-text-soft');
+        const lineColor = style.getPropertyValue('--core-line');
+
+        return {
+            color,
+            maintainAspectRatio: false,
+            plugins: { legend: { display: this.type !== 'bar', position: 'bottom', labels: { color } } },
+            scales:
+                this.type === 'bar'
+                    ? {
+                          x: { ticks: { color }, grid: { display: false } },
+                          y: { beginAtZero: true, ticks: { color, precision: 0 }, grid: { color: lineColor } },
+                      }
+                    : undefined,
+        };
     }
 
     private getData(): Chart['data'] {

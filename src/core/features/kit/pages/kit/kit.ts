@@ -1,0 +1,100 @@
+import { Component, type OnDestroy } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonCardContent } from '@ionic/angular/ion-card-content';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
+import { IonRadio } from '@ionic/angular/ion-radio';
+import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToggle } from '@ionic/angular/ion-toggle';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { CoreDomUtils } from '@core/services/utils/dom';
+// The compiler finds what is in an array only by the way to its file.
+import { CoreSharedModule } from '../../../../shared.module';
+
+/** Every shared piece in its states. Look here before you build one, and after you change one. */
+@Component({
+    selector: 'page-core-kit',
+    imports: [
+        CoreSharedModule,
+        FormsModule,
+        IonBadge,
+        IonButton,
+        IonButtons,
+        IonCard,
+        IonCardContent,
+        IonCheckbox,
+        IonContent,
+        IonHeader,
+        IonIcon,
+        IonInput,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonProgressBar,
+        IonRadio,
+        IonRadioGroup,
+        IonSelectOption,
+        IonTitle,
+        IonToggle,
+        IonToolbar,
+    ],
+    templateUrl: './kit.html',
+    styleUrl: './kit.scss',
+})
+export class CoreKitPage implements OnDestroy {
+    protected readonly colors = ['accent', 'success', 'warning', 'danger', 'info'];
+    protected readonly surfaces = ['page', 'surface', 'surface-raised', 'surface-sunken', 'accent-soft'];
+    protected readonly people = ['Ana Lopes', 'Bo Lind', 'Chidi Okafor', 'Dana Weiss'];
+    protected readonly files = [
+        { filename: 'Reading list.pdf', filesize: 248_000, timemodified: 1_760_000_000 },
+        {
+            filename: 'A recording whose name is far longer than any phone is wide, from the second lesson.mp3',
+            filesize: 12_400_000,
+        },
+    ];
+    protected readonly endTime = Math.round(Date.now() / 1000) + 95;
+    protected isDark = document.documentElement.classList.contains('dark');
+    protected order = 'name';
+
+    private readonly wasDark = this.isDark;
+
+    ngOnDestroy(): void {
+        this.setDark(this.wasDark);
+    }
+
+    protected setDark(isDark: boolean): void {
+        this.isDark = isDark;
+        document.documentElement.classList.toggle('dark', isDark);
+    }
+
+    protected showAlert(): void {
+        void CoreDomUtils.showAlert('A title', 'What happened, and what to do now.');
+    }
+
+    protected async showConfirm(): Promise<void> {
+        await CoreDomUtils.showDeleteConfirm().catch(() => undefined);
+    }
+
+    protected showToast(): void {
+        void CoreDomUtils.showToast('Saved');
+    }
+
+    protected async showLoading(): Promise<void> {
+        const loading = await CoreDomUtils.showModalLoading();
+
+        setTimeout(() => loading.dismiss(), 1500);
+    }
+}
