@@ -118,7 +118,7 @@ export class CoreSettingsDevPage implements OnInit {
         this.userToursEnabled = !CoreUserTours.isDisabled();
         ({ count: this.remoteStylesCount, enabled: this.remoteStyles } = judgeStyles(this.getSiteStyles()));
         ({ count: this.pluginStylesCount, enabled: this.pluginStyles } = judgeStyles(getPluginStyles()));
-        this.disabledFeatures = site.getStoredConfig('tool_mobile_disabledfeatures')?.split(',') ?? [];
+        this.disabledFeatures = site.getStoredConfig('tool_mobile_disabledfeatures')?.split(',').filter(Boolean) ?? [];
     }
 
     private getSiteStyles(): HTMLStyleElement[] {

@@ -13,7 +13,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
-import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
+import { CoreSplitViewComponent, CoreSplitViewMode } from '@core/components/split-view/split-view';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreSites } from '@core/services/sites';
 import { CoreSettingsHandlersSource } from '../../classes/settings-handlers-source';
@@ -47,6 +47,7 @@ export class CoreSitePreferencesPage implements AfterViewInit, OnDestroy {
         new CoreSettingsHandlersSource(),
         inject(ActivatedRoute),
     );
+    protected readonly menuOnly = CoreSplitViewMode.MENU_ONLY;
     protected readonly siteId = CoreSites.getCurrentSiteId();
     private changes?: Subscription;
 

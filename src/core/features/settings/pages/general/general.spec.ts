@@ -1,0 +1,42 @@
+import { CoreLang } from '@core/services/lang';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreEvents } from '@core/singletons/events';
+import { useAccounts } from '../../../../../testing/unit/account';
+import { CoreSettingsGeneralPage } from './general';
+
+useAccounts();
+
+const getButtons = () => [...document.querySelectorAll<HTMLElement>('ion-alert button')];
+
+it('changes the language for good after ten seconds, unless the user goes back', async () => {
+    const restart = vi.spyOn(CoreNavigator.instance, 'navigate').mockResolvedValue(true);
+    const told: string[] = [];
+    const listener = CoreEvents.on(CoreEvents.LANGUAGE_CHANGED, language => told.push(language));
+    const page = new CoreSettingsGeneralPage();
+    const choose = async (language: string) => {
+        page.selectedLanguage = language;
+        await page.languageChanged(new Event('ionChange'));
+    };
+    const before = await CoreLang.getCurrentLanguage();
+
+    await choose(before);
+    expect(getButtons()).toEqual([]);
+
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+    await choose('de');
+    expect(await CoreLang.getCurrentLanguage()).toBe('de');
+    getButtons()[0].click();
+    await vi.waitFor(() => expect(getButtons()).toEqual([]));
+    await vi.advanceTimersByTimeAsync(11_000);
+    expect(await CoreLang.getCurrentLanguage()).toBe(before);
+    expect(page.selectedLanguage).toBe(before);
+    expect(restart).not.toHaveBeenCalled();
+
+    await choose('fr');
+    await vi.advanceTimersByTimeAsync(11_000);
+    vi.useRealTimers();
+    await vi.waitFor(() => expect(restart).toHaveBeenCalledExactlyOnceWith('/reload', { reset: true }));
+    expect(told).toEqual(['fr']);
+    expect(getButtons()).toEqual([]);
+    listener.off();
+});
