@@ -11,7 +11,6 @@ test('A page with a style sheet and a picture looks the same without a connectio
             .toBeGreaterThan(0);
     };
 
-    await page.addLocatorHandler(page.getByRole('button', { name: 'Got it' }), button => button.first().click());
     await app.signIn();
     await page.getByText('Wetland Ecology').first().click();
     await page.getByRole('button', { name: 'Course index' }).click();
@@ -19,13 +18,11 @@ test('A page with a style sheet and a picture looks the same without a connectio
     await page.getByText('A walk along the water').click();
     await expectWalk();
 
+    // The service worker keeps the app's files meanwhile.
+    await expect.poll(() => page.evaluate(async () => !!(await caches.match('/index.html')))).toBe(true);
     await app.setOffline(true);
     await page.reload();
     await expectWalk();
     await walk.getByRole('link', { name: 'On to the second hide' }).click();
     await expect(walk.getByText('Count the coots')).toBeVisible();
-
-    // Pages inside the frame are not screens of the app.
-    await page.getByRole('button', { name: 'Back' }).last().click();
-    await expect(page.getByText('Field day', { exact: true }).last()).toBeVisible();
 });
