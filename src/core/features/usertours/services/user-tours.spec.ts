@@ -74,6 +74,8 @@ describe('user tours', () => {
         await vi.waitFor(() => expect(getText().left).toBeCloseTo(control.left));
         expect(getText().top).toBeGreaterThan(control.bottom);
 
+        expect(getShown()[0].contains(document.activeElement)).toBe(true);
+
         // Too early: it was meant for the page.
         getShown()[0].click();
         expect(getShown()).toHaveLength(1);

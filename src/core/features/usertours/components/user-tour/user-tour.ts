@@ -38,8 +38,6 @@ const BACK_BUTTON_PRIORITY = 200;
     templateUrl: './user-tour.html',
     styleUrl: './user-tour.scss',
     host: {
-        '[class.is-active]': 'active',
-        '[class.has-focus]': '!!focusStyles',
         '(click)': 'dismissOnBackOrBackdrop($event.target)',
         '(keydown.escape)': 'dismissOnBackOrBackdrop()',
     },
@@ -180,6 +178,9 @@ export class CoreUserToursUserTourComponent implements UserTourLayout, AfterView
         }
 
         this.active = true;
+        // At once: what is hidden can't get the focus.
+        this.element.classList.add('is-active');
+        this.element.classList.toggle('has-focus', !!this.focus);
         this.lastActivatedTime = Date.now();
 
         const focusedBefore = document.activeElement as HTMLElement | null;
@@ -219,6 +220,7 @@ export class CoreUserToursUserTourComponent implements UserTourLayout, AfterView
 
     private deactivate(): void {
         this.active = false;
+        this.element.classList.remove('is-active');
         this.endings.splice(0).forEach(end => end());
         this.changeDetector.markForCheck();
     }
