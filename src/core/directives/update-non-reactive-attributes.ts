@@ -22,13 +22,11 @@ export class CoreUpdateNonReactiveAttributesDirective implements OnInit, OnDestr
     }
 
     private copyLabel(): void {
-        const button = this.element.shadowRoot?.querySelector('button');
         const label = this.element.getAttribute('aria-label');
 
-        if (label) {
-            button?.setAttribute('aria-label', label);
-        } else {
-            button?.removeAttribute('aria-label');
+        // The kit takes the label off its element once it has copied it: that is no wish to have none.
+        if (label !== null) {
+            this.element.shadowRoot?.querySelector('button')?.setAttribute('aria-label', label);
         }
     }
 }
