@@ -49,6 +49,7 @@ export class CoreSearchBoxComponent implements OnInit {
     protected searchText = '';
     protected history: string[] = [];
     protected isOpen = false;
+    private hasFocus = false;
     private searched = '';
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
 
@@ -88,18 +89,19 @@ export class CoreSearchBoxComponent implements OnInit {
     }
 
     protected async openHistory(): Promise<void> {
+        this.hasFocus = true;
         if (!this.searchArea || this.isOpen) {
             return;
         }
 
         const rows = await CoreUtils.ignoreErrors(CoreSearchHistory.getSearchHistory(this.searchArea));
         this.history = rows?.map(({ searchedtext }) => searchedtext) ?? [];
-        this.isOpen = this.element.contains(document.activeElement);
+        this.isOpen = this.hasFocus;
     }
 
     protected focusLeft({ relatedTarget }: FocusEvent): void {
         if (!this.element.contains(relatedTarget as Node | null)) {
-            this.isOpen = false;
+            this.isOpen = this.hasFocus = false;
         }
     }
 }
