@@ -4,6 +4,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
 import { CorePlatform } from '@core/services/platform';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
@@ -11,7 +12,7 @@ import { CoreUtils } from '@core/services/utils/utils';
 /** Lets the user read the password in the field that it wraps. */
 @Component({
     selector: 'core-show-password',
-    imports: [CoreFaIconDirective, IonButton, IonIcon, TranslatePipe],
+    imports: [CoreFaIconDirective, IonButton, IonIcon, TranslatePipe, CoreUpdateNonReactiveAttributesDirective],
     template: `
         <ng-content />
         <ion-button

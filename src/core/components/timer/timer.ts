@@ -13,6 +13,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
 import { CoreSecondsToHMSPipe } from '@core/pipes/seconds-to-hms';
 import { CoreTimeUtils } from '@core/services/utils/time';
 
@@ -27,7 +28,14 @@ const THRESHOLDS = [30, 120, 300];
 /** Counts down to a point in time, by the clock: also after the device has slept. */
 @Component({
     selector: 'core-timer',
-    imports: [CoreFaIconDirective, CoreSecondsToHMSPipe, IonButton, IonIcon, TranslatePipe],
+    imports: [
+        CoreFaIconDirective,
+        CoreSecondsToHMSPipe,
+        IonButton,
+        IonIcon,
+        TranslatePipe,
+        CoreUpdateNonReactiveAttributesDirective,
+    ],
     templateUrl: './timer.html',
     styleUrl: './timer.scss',
     host: {

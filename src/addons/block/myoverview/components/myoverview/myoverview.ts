@@ -16,6 +16,7 @@ import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
 import { CoreBlockBaseComponent } from '@core/features/block/classes/base-block-component';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import type { CoursePrefetchInfo } from '@core/features/course/services/course-helper/course-downloads';
@@ -52,7 +53,13 @@ type Sort = 'fullname' | 'shortname' | 'lastaccess';
 @Component({
     selector: 'addon-block-myoverview',
     imports: [
-        ...[CoreComboboxComponent, CoreCoursesCourseListItemComponent, CoreEmptyBoxComponent, CoreFaIconDirective],
+        ...[
+            CoreComboboxComponent,
+            CoreCoursesCourseListItemComponent,
+            CoreEmptyBoxComponent,
+            CoreFaIconDirective,
+            CoreUpdateNonReactiveAttributesDirective,
+        ],
         ...[CoreLoadingComponent, FormsModule, IonBadge, IonButton, IonIcon, IonSearchbar, IonSelectOption],
         ...[IonSpinner, TranslatePipe],
     ],

@@ -11,6 +11,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
 import { CoreDom } from '@core/singletons/dom';
 import { ModalController } from '@core/singletons/ionic';
 import { CoreCourse, CoreCourseProvider } from '../../services/course';
@@ -62,6 +63,7 @@ interface IndexModule {
         IonTitle,
         IonToolbar,
         TranslatePipe,
+        CoreUpdateNonReactiveAttributesDirective,
     ],
     templateUrl: './course-index.html',
     styleUrl: './course-index.scss',

@@ -3,6 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreCourseHelper } from '../../services/course-helper';
 import {
@@ -15,7 +16,7 @@ import {
 /** Ticks an activity off, or takes the tick away. */
 @Component({
     selector: 'core-course-module-manual-completion',
-    imports: [CoreFaIconDirective, IonButton, IonIcon, TranslatePipe],
+    imports: [CoreFaIconDirective, IonButton, IonIcon, TranslatePipe, CoreUpdateNonReactiveAttributesDirective],
     template: `
         @if (isManual) {
             @if (completion!.istrackeduser !== false) {
