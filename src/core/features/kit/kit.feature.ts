@@ -9,8 +9,9 @@ export const CoreKitModule = makeEnvironmentProviders([
     {
         provide: ROUTES,
         multi: true,
-        useValue: ngDevMode
-            ? [{ path: 'kit', loadComponent: async () => (await import('./pages/kit/kit')).CoreKitPage }]
-            : [],
+        useValue:
+            typeof ngDevMode === 'undefined' || ngDevMode
+                ? [{ path: 'kit', loadComponent: async () => (await import('./pages/kit/kit')).CoreKitPage }]
+                : [],
     },
 ]);
