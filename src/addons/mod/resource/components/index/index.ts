@@ -128,6 +128,8 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
         if (AddonModResourceHelper.isDisplayedInIframe(this.module)) {
             const download = await this.downloadResourceIfNeeded(refresh);
 
+            // The address stays the same when the file changes: only a new frame shows the new page.
+            this.mode = '';
             this.src = await AddonModResourceHelper.getIframeSrc(this.module);
             this.setWarning(download);
             this.mode = 'iframe';
