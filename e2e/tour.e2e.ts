@@ -32,7 +32,7 @@ const signIn = async (driver: Driver, username = 'student', password = 'learn'):
 
 const openChoice = async (driver: Driver): Promise<void> => {
     await driver.press('Wetland Ecology');
-    await driver.press('Open course index');
+    await driver.press('Course index');
     await driver.press('What makes a wetland');
     await driver.press(CHOICE);
     await driver.see('Save my choice');
@@ -58,6 +58,7 @@ test('A course goes along without a connection, and what was chosen there reache
 
     await driver.press('Display options', 'Wetland Ecology');
     await driver.press('Download course');
+    await driver.press('OK');
     await expect
         .poll(
             async () => {

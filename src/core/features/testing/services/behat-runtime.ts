@@ -110,9 +110,11 @@ export class TestingBehatRuntimeService {
     closePopup(): string {
         log('Action - Close popup');
 
-        const backdrops = [...document.querySelectorAll<HTMLElement>('ion-backdrop')].filter(
-            ({ offsetParent }) => offsetParent,
-        );
+        // Some overlays keep it in their shadow tree.
+        const roots = [document, ...[...document.querySelectorAll('ion-modal, ion-popover')].map(e => e.shadowRoot)];
+        const backdrops = roots
+            .flatMap(root => [...(root?.querySelectorAll<HTMLElement>('ion-backdrop') ?? [])])
+            .filter(backdrop => backdrop.getClientRects().length);
         if (!backdrops.length) {
             return 'ERROR: Could not find backdrop';
         }
