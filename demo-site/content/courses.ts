@@ -18,6 +18,7 @@ export const COURSES = {
     chemistry: 9,
     lectures: 10,
     cooking: 11,
+    sailing: 12,
     piano: 201,
     choir: 202,
 } as const;
@@ -54,6 +55,8 @@ export interface Course {
     lang: string;
     /** Ways to join it without help. */
     selfEnrolment?: { key?: string; name: string };
+    /** Joined by paying, on a page of the site. */
+    fee?: string;
     guestAccess?: { password?: string };
 }
 
@@ -82,8 +85,15 @@ export interface Enrolment {
     isfavourite: boolean;
 }
 
+/** A guest whose password the site has accepted. */
+export interface Guest {
+    id: number;
+    course: number;
+    user: number;
+}
+
 const CATALOGUES = {
-    college: [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11],
+    college: [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12],
     school: [1, 201, 202],
 };
 
@@ -174,6 +184,12 @@ export const courses = defineTable<Course>('course', site =>
             selfEnrolment: { name: 'With the kitchen key', key: 'ladle' },
             guestAccess: {},
         }),
+        course(COURSES.sailing, 'SAIL', 'Sailing on the River', {
+            category: 5,
+            summary: '<p>The boats cost something, a look doesn’t: the password is on the landing stage.</p>',
+            fee: '12 €',
+            guestAccess: { password: 'ahoy' },
+        }),
         course(COURSES.piano, 'PIANO1', 'Piano, First Year', {
             category: 1,
             summary: '<p>Two hands, ten fingers, one piece a month.</p>',
@@ -238,9 +254,11 @@ export const sections = defineTable<Section>('course_sections', site =>
     ),
 );
 
+export const guests = defineTable<Guest>('enrol_guest');
+
 export const enrolments = defineTable<Enrolment>('user_enrolments', site => {
     const taught = CATALOGUES[site.settings.catalogue].filter(id => id !== SITE_HOME_ID);
-    const open: number[] = [COURSES.lectures, COURSES.cooking, COURSES.chemistry];
+    const open: number[] = [COURSES.lectures, COURSES.cooking, COURSES.chemistry, COURSES.sailing];
     const classmates = [4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15];
 
     return [

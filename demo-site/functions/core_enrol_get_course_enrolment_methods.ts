@@ -14,9 +14,9 @@ export default defineFunction({
         wsfunction: text().optional(),
     }),
     run({ courseid }, { site }) {
-        // Only ways that people can go by themselves: nobody is asked to wait for the teacher's.
+        // Only ways that can be gone from outside: not the teacher's, nor those that need a page of the site.
         return getEnrolmentMethods(site.rows(courses).get(courseid))
-            .filter(({ type }) => type !== 'manual')
+            .filter(({ type }) => type === 'self' || type === 'guest')
             .map(({ id, type, name }) => ({
                 id,
                 courseid,

@@ -1,5 +1,5 @@
-import { courses, enrolments } from '../content/courses';
-import { now } from '../kit/clock';
+import { courses } from '../content/courses';
+import { enrol } from '../kit/enrolment';
 import { defineFunction } from '../kit/function';
 import { bool, int, text, warnings, type Warning } from '../kit/types';
 
@@ -23,16 +23,7 @@ export default defineFunction({
         if (selfEnrolment.key && selfEnrolment.key !== password) {
             return refuse(WRONG_KEY, 'Incorrect enrolment key, please try again');
         }
-        if (!site.rows(enrolments).first({ course: courseid, user: user.id })) {
-            site.rows(enrolments).add({
-                course: courseid,
-                user: user.id,
-                role: 'student',
-                timecreated: now(),
-                lastaccess: 0,
-                isfavourite: false,
-            });
-        }
+        enrol(site, user.id, courseid);
 
         return { status: true, warnings: [] };
     },

@@ -6,6 +6,7 @@ import { isOpen } from '../kit/availability';
 import { chooseLanguage, FILE_PLACEHOLDER } from '../kit/call';
 import { contextId } from '../kit/contexts';
 import { SiteError } from '../kit/errors';
+import { enrol } from '../kit/enrolment';
 import type { Exchange } from './exchange';
 import { escapeHtml, renderPage } from './layout';
 
@@ -31,6 +32,22 @@ export async function servePage(exchange: Exchange): Promise<void> {
     try {
         if (url.pathname === '/course/view.php' && canAccessCourse(site, user, id)) {
             return page(plain(site.rows(courses).get(id).fullname), renderCourse(exchange, user, id));
+        }
+        if (url.pathname === '/enrol/index.php') {
+            const { fullname, fee } = site.rows(courses).get(id);
+
+            if (fee && exchange.method === 'POST') {
+                enrol(site, user.id, id);
+
+                return exchange.redirect(`${site.url}/course/view.php?id=${id}`);
+            }
+
+            return page(
+                plain(fullname),
+                fee
+                    ? `<form method="post"><button>Pay ${escapeHtml(fee)}</button></form><p>No money moves here.</p>`
+                    : '<p>You can’t join this course here.</p>',
+            );
         }
         if (/^\/mod\/\w+\/view\.php$/.test(url.pathname)) {
             const { activity, type } = getModuleFor(site, user, id);

@@ -1,4 +1,4 @@
-import { courses, enrolments, SITE_HOME_ID, type Course, type Role } from '../content/courses';
+import { courses, enrolments, guests, SITE_HOME_ID, type Course, type Role } from '../content/courses';
 import type { User } from '../content/people';
 import type { Site } from '../site';
 import { getModule, type Module } from './activities';
@@ -46,8 +46,13 @@ export function canAccessCourse(site: Site, user: User, courseId: number): boole
     return (
         courseId === SITE_HOME_ID ||
         isTeacher(site, user, courseId) ||
-        (course.visible && (!!getRole(site, user, courseId) || !!course.guestAccess))
+        (course.visible && (!!getRole(site, user, courseId) || isGuest(site, user, course)))
     );
+}
+
+/** Guests give the course's password once. */
+function isGuest(site: Site, user: User, { id, guestAccess }: Course): boolean {
+    return !!guestAccess && (!guestAccess.password || !!site.rows(guests).first({ course: id, user: user.id }));
 }
 
 /** A course that the user may open. Fails the way the site refuses others. */

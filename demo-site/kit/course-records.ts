@@ -205,16 +205,17 @@ export function getProgress(site: Site, student: User, course: Course): number |
 
 export interface EnrolmentMethod {
     id: number;
-    type: 'manual' | 'self' | 'guest';
+    type: 'manual' | 'self' | 'guest' | 'fee';
     name: string;
 }
 
 /** The ways into a course. Their ids begin with the course's. */
-export function getEnrolmentMethods({ id, selfEnrolment, guestAccess }: Course): EnrolmentMethod[] {
+export function getEnrolmentMethods({ id, selfEnrolment, guestAccess, fee }: Course): EnrolmentMethod[] {
     return [
         { id: id * 10 + 1, type: 'manual', name: 'Manual enrolments' },
         ...(selfEnrolment ? [{ id: id * 10 + 2, type: 'self' as const, name: selfEnrolment.name }] : []),
         ...(guestAccess ? [{ id: id * 10 + 3, type: 'guest' as const, name: 'Guest access' }] : []),
+        ...(fee ? [{ id: id * 10 + 4, type: 'fee' as const, name: `Enrolment for ${fee}` }] : []),
     ];
 }
 

@@ -1,6 +1,7 @@
-import { courses, type Course } from '../content/courses';
+import { courses, enrolments, type Course } from '../content/courses';
 import type { Site } from '../site';
 import { getEnrolmentMethods, type EnrolmentMethod } from './course-records';
+import { now } from './clock';
 import { missingRecord } from './errors';
 
 /** The course that a way in belongs to. */
@@ -18,4 +19,18 @@ export function getEnrolmentMethod(
     }
 
     throw missingRecord('enrol');
+}
+
+/** Lets somebody take a course. */
+export function enrol(site: Site, user: number, course: number): void {
+    if (!site.rows(enrolments).first({ course, user })) {
+        site.rows(enrolments).add({
+            course,
+            user,
+            role: 'student',
+            timecreated: now(),
+            lastaccess: 0,
+            isfavourite: false,
+        });
+    }
 }

@@ -1,7 +1,7 @@
 import { COMPLETION_TRACKING } from '../../src/core/site-protocol/completion';
 import { getMimeType, getFileSize, type StoredFile } from '../content/files';
 import type { User } from '../content/people';
-import { isTeacher } from './access';
+import { getRole, isTeacher } from './access';
 import type { Module, ModuleContent } from './activities';
 import { getRestrictions, isOpen } from './availability';
 import type { Call, GuestCall } from './call';
@@ -152,7 +152,7 @@ export function getCompletionRecord(site: Call['site'], user: User, module: Modu
         valueused: false,
         hascompletion: tracking !== COMPLETION_TRACKING.NONE,
         isautomatic: tracking === COMPLETION_TRACKING.AUTOMATIC,
-        istrackeduser: !isTeacher(site, user, module.activity.course),
+        istrackeduser: getRole(site, user, module.activity.course) === 'student',
         uservisible: isOpen(site, user, module),
         tracking,
     };

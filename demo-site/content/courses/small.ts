@@ -19,6 +19,7 @@ defineSections(COURSES.statistics, () => [
 defineSections(COURSES.chemistry, () => [{ name: 'General' }, { name: 'Why onions sting' }]);
 defineSections(COURSES.lectures, () => [{ name: 'General' }, { name: 'This term' }]);
 defineSections(COURSES.cooking, () => [{ name: 'General' }, { name: 'Soups that wait for you' }]);
+defineSections(COURSES.sailing, () => [{ name: 'General' }, { name: 'Before you cast off' }]);
 defineSections(COURSES.piano, () => [{ name: 'General' }, { name: 'September' }, { name: 'October' }]);
 defineSections(COURSES.choir, () => [{ name: 'General' }, { name: 'First week' }]);
 
@@ -59,5 +60,6 @@ pages.add(() => [
     page(56, COURSES.cooking, 1, 'Ribollita', 'Better on the second day. Best on the third.'),
     page(57, COURSES.piano, 1, 'Hands on the lid', 'Before you play a note: shoulders down, breathe out.'),
     page(58, COURSES.piano, 2, 'One hand at a time', 'Slowly is fast enough.'),
+    page(60, COURSES.sailing, 1, 'One hand for the boat', 'The other hand is for you.'),
     page(59, COURSES.choir, 1, 'Warm-up', 'Hum until the window hums back.'),
 ]);

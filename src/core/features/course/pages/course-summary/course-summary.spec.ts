@@ -113,12 +113,18 @@ describe("a course's summary", () => {
         listener.off();
     });
 
-    it('leaves the user alone who has gone on meanwhile', async () => {
+    it.each([
+        ['closed the page', () => component.destroy()],
+        ['gone to another tab', () => component.instance.ionViewDidLeave()],
+    ])('leaves the user alone who has %s meanwhile', async (_, leave) => {
         const page = await open();
         const updated = new Promise(resolve =>
             CoreEvents.once(CoreCoursesProvider.EVENT_MY_COURSES_UPDATED, () => resolve(true)),
         );
-        vi.spyOn(CoreUtils.instance, 'wait').mockImplementation(async () => component.destroy());
+        vi.spyOn(CoreUtils.instance, 'wait').mockImplementation(async () => {
+            leave();
+            readsUntilListed = 0;
+        });
         const goTo = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
 
         await enrolWithKey(page, ['ladle']);

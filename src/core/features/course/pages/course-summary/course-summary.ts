@@ -108,6 +108,9 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
     protected guestAccessPasswordRequired = false;
     protected waitingForBrowserEnrol = false;
     private isDestroyed = false;
+
+    /** Not so while the user is in another tab of the app, or on a page that came after this one. */
+    private isInSight = true;
     private actionSheet?: HTMLIonActionSheetElement;
 
     /** Id of the way in for guests; nothing when there is none. */
@@ -117,7 +120,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         if (this.waitingForBrowserEnrol && this.dataLoaded) {
             this.waitingForBrowserEnrol = false;
             this.dataLoaded = false;
-            void this.refreshData();
+            void this.returnedFromBrowser();
         }
     });
 
@@ -157,6 +160,14 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         this.isDestroyed = true;
         this.resumeSubscription.unsubscribe();
         void this.actionSheet?.dismiss();
+    }
+
+    ionViewDidEnter(): void {
+        this.isInSight = true;
+    }
+
+    ionViewDidLeave(): void {
+        this.isInSight = false;
     }
 
     closeModal(): void {
@@ -391,15 +402,29 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
 
         // The user may be somewhere else by now: then the course only appears in his lists.
         const isRefreshed = !this.isDestroyed && (await this.refreshData());
+        this.announceEnrolment(siteId);
+
+        if (isRefreshed && !this.isDestroyed && this.isInSight) {
+            await this.openCourse(true);
+        }
+    }
+
+    private announceEnrolment(siteId: string): void {
         const data: MyCoursesUpdatedData = {
             courseId: this.courseId,
             course: this.course,
             action: CoreCoursesProvider.ACTION_ENROL,
         };
         CoreEvents.trigger(CoreCoursesProvider.EVENT_MY_COURSES_UPDATED, data, siteId);
+    }
 
-        if (isRefreshed && !this.isDestroyed) {
-            await this.openCourse(true);
+    private async returnedFromBrowser(): Promise<void> {
+        const siteId = CoreSites.getCurrentSiteId();
+        const wasEnrolled = this.isEnrolled;
+        await this.refreshData();
+
+        if (this.isEnrolled && !wasEnrolled) {
+            this.announceEnrolment(siteId);
         }
     }
 
