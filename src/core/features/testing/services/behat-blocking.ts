@@ -138,7 +138,6 @@ export const TestingBehatBlocking = makeSingleton(TestingBehatBlockingService);
 
 /** Every request of the page counts as something to wait for. */
 function wrapRequests(blocking: TestingBehatBlockingService): void {
-     
     const open = XMLHttpRequest.prototype.open as (this: XMLHttpRequest, ...args: unknown[]) => void;
     let requestIndex = 0;
 
