@@ -31,6 +31,8 @@ export class CoreComboboxComponent implements ControlValueAccessor {
 
     @ViewChild(IonSelect) protected select?: IonSelect;
 
+    /** A menu as narrow as the button would cut off the longer choices. */
+    protected readonly menuOptions = { size: 'auto', alignment: 'start' };
     protected expanded = false;
     protected touched = false;
     private formOnChange?: (value: unknown) => void;
