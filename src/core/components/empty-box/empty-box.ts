@@ -2,7 +2,10 @@ import { booleanAttribute, Component, Input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 
-/** Says that there is nothing to show, with an icon or a picture above the message. */
+/**
+ * Says that there is nothing to show, with an icon or a picture above the message. Buttons in it work only when the
+ * element has the class "core-empty-box-clickable": otherwise what lies behind the box takes the taps.
+ */
 @Component({
     selector: 'core-empty-box',
     imports: [CoreFaIconDirective, IonIcon],

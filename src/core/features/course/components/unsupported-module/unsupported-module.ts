@@ -14,6 +14,7 @@ import type { CourseModuleRecord } from '../../services/types';
     imports: [CoreEmptyBoxComponent, CoreFaIconDirective, CoreLinkDirective, IonButton, IonIcon, TranslatePipe],
     template: `
         <core-empty-box
+            class="core-empty-box-clickable"
             icon="fas-puzzle-piece"
             [message]="
                 (isDisabledInSite ? 'core.course.activitydisabled' : 'core.course.activitynotyetviewableapp')

@@ -38,8 +38,8 @@ describe("a course's contents", () => {
 
     afterEach(() => component.destroy());
 
-    const open = async (): Promise<CoreCourseContentsPage> => {
-        await CoreNavigator.navigate('/contents', { params: { course: { id: 5, displayname: 'The course' } } });
+    const open = async (id = 5): Promise<CoreCourseContentsPage> => {
+        await CoreNavigator.navigate('/contents', { params: { course: { id, displayname: 'The course' } } });
         component = NgZone.run(() => render(app, CoreCourseContentsPage));
         await vi.waitFor(() => expect(component.instance.dataLoaded).toBe(true));
 
@@ -76,5 +76,26 @@ describe("a course's contents", () => {
         };
         await page.doRefresh();
         expect(getNames(page)).toEqual(['All sections', 'First']);
+    });
+
+    it("don't look empty when they couldn't be read, and can be asked for again", async () => {
+        getSections = () => {
+            throw new Error('Not now');
+        };
+        const page = await open(6);
+        const element = component.location.nativeElement as HTMLElement;
+        const button = await vi.waitFor(() => {
+            const found = element.querySelector<HTMLElement>('core-empty-box ion-button');
+            expect(found).not.toBeNull();
+
+            return found!;
+        });
+
+        // What the user's finger would meet.
+        expect(getComputedStyle(button).pointerEvents).toBe('auto');
+
+        getSections = () => makeSections('Found');
+        button.click();
+        await vi.waitFor(() => expect(getNames(page)).toEqual(['All sections', 'Found']));
     });
 });

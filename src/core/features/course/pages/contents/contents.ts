@@ -1,9 +1,11 @@
 import { ChangeDetectorRef, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreContentDirective } from '@core/directives/content';
 import { CoreCourses } from '@core/features/courses/services/courses';
@@ -31,7 +33,9 @@ const COMPLETION_UPDATE_DELAY = 30_000;
     imports: [
         CoreContentDirective,
         CoreCourseFormatComponent,
+        CoreEmptyBoxComponent,
         CoreLoadingComponent,
+        IonButton,
         IonContent,
         IonProgressBar,
         IonRefresher,
@@ -58,6 +62,9 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
     formatOptions?: Record<string, unknown>;
     displayRefresher = false;
     dataLoaded = false;
+
+    /** An empty list then doesn't mean an empty course. */
+    loadFailed = false;
     updatingData = false;
 
     /** Whether the site gives the completion with the sections. */
@@ -95,8 +102,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         this.isGuest = CoreNavigator.getRouteBooleanParam('isGuest');
 
         void this.initListeners(this.course);
-        await this.loadData(false, true);
-        this.dataLoaded = true;
+        await this.load();
     }
 
     ngOnDestroy(): void {
@@ -110,6 +116,12 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
 
     ionViewDidLeave(): void {
         this.formatComponent?.ionViewDidLeave();
+    }
+
+    async load(): Promise<void> {
+        this.dataLoaded = false;
+        await this.loadData(false, true);
+        this.dataLoaded = true;
     }
 
     async loadData(refresh = false, sync = false): Promise<void> {
@@ -129,7 +141,9 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
 
         try {
             await Promise.all([this.loadSections(refresh), this.loadCourseFormatOptions()]);
+            this.loadFailed = false;
         } catch (error) {
+            this.loadFailed = true;
             if (!this.isDestroyed) {
                 void CoreDomUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
             }

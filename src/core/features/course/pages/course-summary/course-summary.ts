@@ -15,6 +15,7 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
@@ -60,6 +61,7 @@ type SummaryCourse = CourseAnyRecord & Partial<Pick<CourseDetailsRecord, 'contac
     selector: 'core-course-summary-page',
     imports: [
         CoreCourseCoverComponent,
+        CoreEmptyBoxComponent,
         CoreFaIconDirective,
         CoreFormatTextDirective,
         CoreLinkDirective,
@@ -100,6 +102,9 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
     courseMenuHandlers: CourseTabDisplayEntry<CourseMenuDisplayData>[] = [];
     progress?: number;
     dataLoaded = false;
+
+    /** Then nobody can tell whether there is a way into the course. */
+    loadFailed = false;
     isModal = false;
     contactsExpanded = false;
     courseUrl = '';
@@ -247,13 +252,18 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
             ]),
         );
 
-        await this.load();
+        await this.loadData();
         void (refresher as HTMLIonRefresherElement | null | undefined)?.complete();
 
         return isInvalidated;
     }
 
-    private async load(): Promise<void> {
+    async load(): Promise<void> {
+        this.dataLoaded = false;
+        await this.loadData();
+    }
+
+    private async loadData(): Promise<void> {
         this.otherEnrolments = false;
 
         // Each step waits for what it needs of the others.
@@ -266,10 +276,12 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
                 CoreUtils.ignoreErrors(this.loadExtraData(courseRead)),
             ]);
 
+            this.loadFailed = false;
             if (this.course && !this.isModal) {
                 this.logView(this.course);
             }
         } catch (error) {
+            this.loadFailed = true;
             if (!this.isDestroyed) {
                 void CoreDomUtils.showErrorModalDefault(error, 'Error getting enrolment data');
             }

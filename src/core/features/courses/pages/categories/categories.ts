@@ -2,6 +2,7 @@ import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -39,7 +40,7 @@ import type { CourseCategoryRecord, ListedCourseRecord } from '../../services/ty
     imports: [
         ...[CoreCoursesCourseListItemComponent, CoreEmptyBoxComponent, CoreFaIconDirective, CoreFormatTextDirective],
         ...[CoreLoadingComponent, FormsModule, TranslatePipe],
-        ...[IonBackButton, IonBadge, IonButtons, IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList],
+        ...[IonBackButton, IonBadge, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList],
         ...[IonRefresher, IonRefresherContent, IonTitle, IonToggle, IonToolbar],
     ],
     templateUrl: './categories.html',
@@ -54,6 +55,9 @@ export class CoreCoursesCategoriesPage implements OnInit, OnDestroy {
     courses: ListedCourseRecord[] = [];
     showOnlyEnrolled = false;
     categoriesLoaded = false;
+
+    /** Language key; missing when all could be read. */
+    problem?: string;
     readonly downloads = new CourseDownloadSwitch();
 
     protected isDestroyed = false;
@@ -83,8 +87,7 @@ export class CoreCoursesCategoriesPage implements OnInit, OnDestroy {
         this.categoryId = CoreNavigator.getRouteNumberParam('id') ?? 0;
         this.showOnlyEnrolled = CoreNavigator.getRouteBooleanParam('enrolled') ?? false;
 
-        await this.fetchCategories();
-        this.categoriesLoaded = true;
+        await this.load();
     }
 
     ngOnDestroy(): void {
@@ -93,7 +96,15 @@ export class CoreCoursesCategoriesPage implements OnInit, OnDestroy {
         this.enrolmentListener.off();
     }
 
+    async load(): Promise<void> {
+        this.categoriesLoaded = false;
+        await this.fetchCategories();
+        this.categoriesLoaded = true;
+    }
+
     async fetchCategories(): Promise<void> {
+        this.problem = undefined;
+
         try {
             const categories = await CoreCourses.getCategories(this.categoryId, true);
 
@@ -179,6 +190,7 @@ export class CoreCoursesCategoriesPage implements OnInit, OnDestroy {
     }
 
     private showError(error: unknown, defaultText: string): void {
+        this.problem = defaultText;
         if (!this.isDestroyed) {
             void CoreDomUtils.showErrorModalDefault(error, defaultText, true);
         }

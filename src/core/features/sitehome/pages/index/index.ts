@@ -63,6 +63,7 @@ const ITEM_LINKS = {
 })
 export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
     dataLoaded = false;
+    loadFailed = false;
     hasContent = false;
     hasBlocks = false;
     items: FrontPageItemName[] = [];
@@ -108,11 +109,7 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
             void CoreCourseHelper.openModule(module, this.siteHomeId, { modNavOptions });
         }
 
-        try {
-            await this.loadContent();
-        } finally {
-            this.dataLoaded = true;
-        }
+        await this.load();
     }
 
     ngOnDestroy(): void {
@@ -158,6 +155,16 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
         void CoreNavigator.navigateToSitePath('courses/categories');
     }
 
+    async load(): Promise<void> {
+        this.dataLoaded = false;
+
+        try {
+            await this.loadContent();
+        } finally {
+            this.dataLoaded = true;
+        }
+    }
+
     protected async loadContent(): Promise<void> {
         const config = this.currentSite.getStoredConfig();
 
@@ -172,7 +179,9 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
             // A site that told nothing about itself is taken to have the section.
             await this.loadSection(!config || CoreCourse.isSiteHomeSectionShown(this.currentSite));
             this.logView();
+            this.loadFailed = false;
         } catch (error) {
+            this.loadFailed = true;
             void CoreDomUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
         }
 
