@@ -94,3 +94,51 @@ test('A course goes along without a connection, and what was chosen there reache
     await expect.poll(() => getAnswers(site), { timeout: 60_000 }).toEqual(['Saturday']);
     expect(site.calls.filter(({ name }) => name === SEND)).toHaveLength(1);
 });
+
+test('An answer survives a slow site, a cut in the middle of sending it, a session that ends and another account', async ({
+    app,
+    site,
+}) => {
+    test.setTimeout(240_000);
+    const { page } = app;
+    const driver = await start(page);
+
+    site.faults.set('*', { delay: 200 });
+    await signIn(driver);
+    await openChoice(driver);
+    await app.setOffline(true);
+    await driver.press('Saturday');
+    await driver.press('Save my choice');
+    await driver.see('has changes that have not reached the site');
+    await driver.pressStandard('back');
+    await driver.pressStandard('back');
+
+    // The site is down when the connection comes back.
+    site.faults.set(SEND, { status: 503 });
+    await app.setOffline(false);
+    await driver.press('User account');
+    await driver.press('Add account');
+    await signIn(driver, 'teacher', 'teach');
+    expect(getAnswers(site)).toEqual([]);
+
+    site.sessions.expireTokens();
+    site.faults.set(SEND, { cut: 'after', times: 1 });
+    await page.reload();
+    await driver.init();
+    await driver.see('Please sign in again');
+    await driver.setField('Password', 'teach');
+    await driver.press('Sign in');
+    await driver.see('Wetland Ecology');
+    await driver.press('User account');
+    await driver.press('Switch account');
+    await driver.press('Maya Okafor');
+    await driver.see('Please sign in again');
+    await driver.setField('Password', 'learn');
+    await driver.press('Sign in');
+    await openChoice(driver);
+
+    await expect.poll(() => getAnswers(site), { timeout: 60_000 }).toEqual(['Saturday']);
+    expect(getAnswers(site, 'teacher')).toEqual([]);
+    await expect(page.getByText('has changes that have not reached the site')).toHaveCount(0);
+    expect(getAnswers(site)).toEqual(['Saturday']);
+});
