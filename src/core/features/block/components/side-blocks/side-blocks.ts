@@ -18,6 +18,7 @@ import { CoreCoursesDashboard } from '@core/features/courses/services/dashboard'
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
 import { ModalController } from '@core/singletons/ionic';
+import { CoreBlockDelegate } from '../../services/block-delegate';
 import { CoreBlockHelper } from '../../services/block-helper';
 import { CoreBlockComponent } from '../block/block';
 
@@ -51,6 +52,11 @@ export class CoreBlockSideBlocksComponent implements OnInit {
 
     blocks: CourseBlock[] = [];
     loaded = false;
+
+    /** False also when the app knows none of the types. A plug-in of the site may bring them later. */
+    get hasBlocksToShow(): boolean {
+        return CoreBlockDelegate.hasSupportedBlock(this.blocks);
+    }
 
     async ngOnInit(): Promise<void> {
         await this.loadContent();
