@@ -1,8 +1,9 @@
-import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { NavigationEnd, type Params } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonTabBar } from '@ionic/angular/ion-tab-bar';
 import { IonTabButton } from '@ionic/angular/ion-tab-button';
 import { IonTabs } from '@ionic/angular/ion-tabs';
@@ -17,6 +18,7 @@ import { Router } from '@core/singletons/angular';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
+import { CoreMainMenuDeepLinkManager } from '../../classes/deep-link-manager';
 import { CoreMainMenuRoleTab } from '../../classes/menu-role-tab';
 import { CoreMainMenu, CoreMainMenuProvider } from '../../services/mainmenu';
 import { CoreMainMenuDelegate, type MainMenuHandlerToDisplay } from '../../services/mainmenu-delegate';
@@ -56,26 +58,24 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
     readonly morePageName = CoreMainMenuProvider.MORE_PAGE_NAME;
     readonly tabAction = new CoreMainMenuRoleTab(this);
 
-    protected urlToOpen?: string;
-    protected redirectPath?: string;
-    protected redirectOptions?: NavigationOptions;
     protected readonly logger = CoreLogger.getInstance('CoreMainMenuPage');
     private readonly endings: (() => void)[] = [];
-    private isLanding = false;
+    private readonly outlet = inject(IonRouterOutlet, { optional: true });
+    private isOpeningTab = false;
+    /** The tab that was open when the site took it away. */
+    private removedTab?: string;
 
     constructor() {
-        const navigations = Router.events
-            .pipe(filter(event => event instanceof NavigationEnd))
-            .subscribe(() => this.updateScreen());
+        const navigations = Router.events.pipe(filter(event => event instanceof NavigationEnd)).subscribe(() => {
+            this.updateScreen();
+            void this.openTabIfNeeded();
+        });
 
         this.endings.push(() => navigations.unsubscribe());
     }
 
     ngOnInit(): void {
         this.showTabs = true;
-        this.urlToOpen = CoreNavigator.getRouteParam('urlToOpen');
-        this.redirectPath = CoreNavigator.getRouteParam('redirectPath');
-        this.redirectOptions = CoreNavigator.getRouteParam('redirectOptions');
         this.updateScreen();
 
         const handlers = CoreMainMenuDelegate.getHandlersObservable().subscribe(handlers => {
@@ -153,15 +153,13 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
             .sort((a, b) => (b.priority ?? 0) - (a.priority ?? 0));
         this.updateMoreBadge();
 
-        const removedPages = (previousHandlers ?? [])
-            .map(({ page }) => page)
-            .filter(page => !allHandlers.some(handler => handler.page === page));
-        const currentTab = CoreNavigator.getCurrentMainMenuTab();
+        const currentTab = CoreNavigator.getCurrentMainMenuTab() ?? this.selectedTab;
+        if (previousHandlers?.some(({ page }) => page === currentTab)) {
+            this.removedTab = this.hasTab(currentTab) ? undefined : currentTab;
+        }
 
         this.loaded = CoreMainMenuDelegate.areHandlersLoaded();
-        if (this.loaded && (!currentTab || removedPages.includes(currentTab))) {
-            await this.openFirstTab();
-        }
+        await this.openTabIfNeeded();
     }
 
     updateMoreBadge(): void {
@@ -222,33 +220,60 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
         this.updateVisibility();
     }
 
-    /** Opens the first tab by its address, which hands it what the user wanted to see. */
-    protected async openFirstTab(): Promise<void> {
-        if (this.isLanding) {
+    /** Does nothing while another page covers the menu, such as the settings. */
+    protected async openTabIfNeeded(): Promise<void> {
+        const isWithoutTab = CoreNavigator.isCurrent('/main');
+        const isTabRemoved = !!this.removedTab && CoreNavigator.getCurrentMainMenuTab() === this.removedTab;
+
+        if (!this.loaded || this.isOpeningTab || !this.isShown() || !(isWithoutTab || isTabRemoved)) {
             return;
         }
 
-        this.isLanding = true;
+        this.isOpeningTab = true;
         try {
             await CoreUtils.nextTick();
-
-            const [tab] = this.tabs;
-            const page = tab?.page ?? this.morePageName;
-            const params: Params = {
-                urlToOpen: this.urlToOpen,
-                redirectPath: this.redirectPath,
-                redirectOptions: this.redirectOptions,
-                ...tab?.pageParams,
-            };
-
-            this.logger.debug(`Select first tab: ${page}.`);
-            if (await CoreNavigator.navigateToSitePath(page, { preferCurrentTab: false, replace: true, params })) {
-                this.urlToOpen = undefined;
-                this.redirectPath = undefined;
-                this.redirectOptions = undefined;
-            }
+            await (isWithoutTab && this.hasTab(this.selectedTab) ? this.returnToTab() : this.openFirstTab());
         } finally {
-            this.isLanding = false;
+            this.isOpeningTab = false;
         }
+    }
+
+    /** Opens the first tab by its address, which hands it what the user wanted to see. */
+    private async openFirstTab(): Promise<void> {
+        const [tab] = this.tabs;
+        const page = tab?.page ?? this.morePageName;
+        // Only the menu's own address tells it. Later on, nobody wants to be taken there again.
+        const redirect: Params = CoreNavigator.isCurrent('/main')
+            ? {
+                  urlToOpen: CoreNavigator.getRouteParam('urlToOpen'),
+                  redirectPath: CoreNavigator.getRouteParam('redirectPath'),
+                  redirectOptions: CoreNavigator.getRouteParam<NavigationOptions>('redirectOptions'),
+              }
+            : {};
+
+        this.logger.debug(`Select first tab: ${page}.`);
+        await CoreNavigator.navigateToSitePath(page, {
+            preferCurrentTab: false,
+            replace: true,
+            params: { ...redirect, ...tab?.pageParams },
+        });
+    }
+
+    /** The first pages of tabs that are open already don't look again for what the user wants to see. */
+    private async returnToTab(): Promise<void> {
+        const deepLink = new CoreMainMenuDeepLinkManager();
+
+        if (await CoreNavigator.navigate(`/main/${this.selectedTab}`, { replace: true, animated: false })) {
+            deepLink.treatLink();
+        }
+    }
+
+    /** After a restart of the menu, the one before lives on for a moment. */
+    private isShown(): boolean {
+        return !!this.outlet?.isActivated && this.outlet.component === this;
+    }
+
+    private hasTab(name?: string): boolean {
+        return name === this.morePageName || !!this.allHandlers?.some(({ page }) => page === name);
     }
 }
