@@ -23,6 +23,9 @@ import { TranslatePipe } from '@ngx-translate/core';
             @if (loadingMore) {
                 <ion-spinner [attr.aria-label]="'core.loading' | translate" />
             } @else {
+                @if (error) {
+                    <p>{{ 'core.errorloadingcontent' | translate }}</p>
+                }
                 <ion-button fill="clear" (click)="loadMore()">
                     {{ (error ? 'core.tryagain' : 'core.showmore') | translate }}
                 </ion-button>
@@ -38,9 +41,16 @@ import { TranslatePipe } from '@ngx-translate/core';
     styles: `
         :host:has(ion-button, ion-spinner) {
             display: flex;
-            justify-content: center;
+            flex-direction: column;
+            align-items: center;
             min-height: var(--core-touch);
             padding: var(--core-space-1);
+        }
+
+        p {
+            margin: var(--core-space-1) 0 0;
+            color: var(--core-text-soft);
+            text-align: center;
         }
 
         ion-infinite-scroll {
