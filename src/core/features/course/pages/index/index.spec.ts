@@ -84,6 +84,15 @@ describe("a course's page", () => {
         },
     );
 
+    it('shows the progress that the site counts after a visit to an activity', async () => {
+        contents = () => [];
+        server.functions['core_enrol_get_users_courses'] = () => [{ id: 5, progress: 60 }];
+        const page = await open({ id: 5, progress: 50 });
+
+        CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId: 5 });
+        await vi.waitFor(() => expect(page.progress).toBe(60));
+    });
+
     it('opens at the section of the activity that it is opened for', async () => {
         contents = () => [];
         const module = { id: 7, section: 3 };

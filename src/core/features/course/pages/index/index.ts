@@ -16,6 +16,7 @@ import { CoreTabsOutletComponent, type RoutedTabItem } from '@core/components/ta
 import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
@@ -92,6 +93,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     private readonly listeners: ListenerHandle[] = [
         CoreEvents.on(CoreEvents.SELECT_COURSE_TAB, data => this.selectTab(data)),
         CoreEvents.on(CoreEvents.MANUAL_COMPLETION_CHANGED, data => this.completionChanged(data)),
+        CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, ({ courseId }) => void this.readProgress(courseId)),
         CoreEvents.on(CoreEvents.FULL_SCREEN_CHANGED, ({ enabled }) => (this.fullScreenEnabled = enabled)),
     ];
 
@@ -232,6 +234,21 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         pageParams['sectionId'] = sectionId || pageParams['sectionId'];
         pageParams['sectionNumber'] = sectionNumber || pageParams['sectionNumber'];
         void this.tabsComponent?.selectByIndex(0);
+    }
+
+    /** Only the site knows what a visit has completed. */
+    private async readProgress(courseId?: number): Promise<void> {
+        const { course } = this;
+        if (!course || courseId !== course.id || typeof course['progress'] !== 'number') {
+            return;
+        }
+
+        await CoreUtils.ignoreErrors(CoreCourses.invalidateUserCourses());
+        const read = await CoreUtils.ignoreErrors(CoreCourses.getUserCourse(course.id));
+        if (read) {
+            course['progress'] = read.progress;
+            this.progress = getCourseProgress(course);
+        }
     }
 
     /** The site counts anew only when the course is read again. */
