@@ -7,7 +7,7 @@ import {
     provideAppInitializer,
     provideZoneChangeDetection,
 } from '@angular/core';
-import { provideRouter, RouteReuseStrategy } from '@angular/router';
+import { provideRouter, RouteReuseStrategy, ROUTES } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 
 import { corePageTransition } from '@core/classes/page-transition';
@@ -18,7 +18,7 @@ import { provideScreenKit } from '@core/utils/screen-kit';
 import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
 import { features } from '../../generated/features';
 import { initializers } from '../../generated/initializers';
-import { routes } from './routes';
+import { lastRoutes, routes } from './routes';
 
 /** What runs before the first screen. Adding one is adding a file to `core/initializers`. */
 export function getInitializerProviders(): Provider[] {
@@ -42,5 +42,7 @@ export const appConfig: ApplicationConfig = {
         provideAppInitializer(() => CoreEmulatorHelper.startFilesWorker()),
         getDatabaseProviders(),
         features,
+        // Behind the routes of all features.
+        { provide: ROUTES, multi: true, useValue: lastRoutes },
     ],
 };
