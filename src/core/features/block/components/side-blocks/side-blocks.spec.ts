@@ -1,0 +1,44 @@
+import { Component } from '@angular/core';
+import { useAccounts } from '../../../../../testing/unit/account';
+import { render } from '../../../../../testing/unit/render';
+import { CoreBlockDelegate } from '../../services/block-delegate';
+import { CoreBlockSideBlocksComponent } from './side-blocks';
+
+@Component({ template: 'High water at noon' })
+class TidesComponent {}
+
+describe('the drawer of blocks', () => {
+    const { app, server, signIn } = useAccounts();
+
+    test('is never blank: it says so while the app knows none of the types', async () => {
+        server.functions['core_block_get_course_blocks'] = () => ({
+            blocks: [{ instanceid: 1, name: 'tides', region: 'side-pre', visible: true }],
+            warnings: [],
+        });
+        await signIn();
+
+        const drawer = render(app, CoreBlockSideBlocksComponent, {
+            contextLevel: 'course',
+            instanceId: 2,
+        });
+        const content: HTMLElement = drawer.location.nativeElement.querySelector('ion-content');
+        await expect.poll(() => content.textContent).toContain('There are no blocks to show.');
+
+        CoreBlockDelegate.registerHandler({
+            name: 'Tides',
+            blockName: 'tides',
+            isEnabled: async () => true,
+            getDisplayData: () => ({ title: 'Tides', component: TidesComponent }),
+        });
+        await CoreBlockDelegate.updateHandlers();
+        await expect
+            .poll(() => {
+                drawer.changeDetectorRef.detectChanges();
+
+                return content.textContent;
+            })
+            .toContain('High water at noon');
+        expect(content.textContent).not.toContain('no blocks');
+        drawer.destroy();
+    });
+});
