@@ -207,9 +207,16 @@ export class CoreNavigatorService {
     }
 
     async back(): Promise<void> {
-        if (!(await NavController.pop())) {
-            // The page was loaded anew: only the browser knows what was before it.
+        if (await NavController.pop()) {
+            return;
+        }
+
+        // The page was loaded anew: only the browser knows what was before it. It may have been another site.
+        const { navigation } = window as { navigation?: { canGoBack: boolean } };
+        if (navigation?.canGoBack ?? history.length > 1) {
             NavController.back();
+        } else {
+            await this.navigateToSiteHome();
         }
     }
 

@@ -179,9 +179,10 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         }
 
         const courseId = CoreNavigator.getRouteNumberParam('courseId', { route: this.route });
-        const found = courseId && (await CoreUtils.ignoreErrors(CoreCourseHelper.getCourse(courseId)));
 
-        return found ? found.course : CoreNavigator.getRequiredRouteParam('course');
+        return courseId
+            ? (await CoreCourseHelper.getCourse(courseId)).course
+            : CoreNavigator.getRequiredRouteParam('course');
     }
 
     private isInOtherTab(): boolean {
