@@ -49,14 +49,12 @@ export class CoreContentLinksModuleIndexHandler extends CoreContentLinksHandlerB
         courseId?: number,
     ): ContentLinkAction[] | Promise<ContentLinkAction[]> {
         const usedCourseId = Number(courseId || params.courseid || params.cid) || undefined;
-        const getOptions = (siteId = ''): object => ({
-            siteId,
-            courseId: usedCourseId,
-            modNavOptions: {
-                ...this.getModNavOptions(url, params, siteId, usedCourseId),
-                params: this.getPageParams(url, params, usedCourseId),
-            },
-        });
+        const getOptions = (siteId = ''): object => {
+            const options = this.getModNavOptions(url, params, siteId, usedCourseId);
+            const pageParams = { ...options.params, ...this.getPageParams(url, params, usedCourseId) };
+
+            return { siteId, courseId: usedCourseId, modNavOptions: { ...options, params: pageParams } };
+        };
 
         if (this.instanceIdParam && params[this.instanceIdParam] !== undefined) {
             const instanceId = parseInt(params[this.instanceIdParam], 10);

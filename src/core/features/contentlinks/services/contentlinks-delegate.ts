@@ -156,10 +156,9 @@ export class CoreContentLinksDelegateService {
     ): Promise<string[]> {
         const enabled = await Promise.all(
             siteIds.map(async siteId => {
-                const site = await CoreSites.getSite(siteId);
-                const relativeUrl = CoreUrlUtils.removeUrlParams(url).startsWith(site.getURL())
-                    ? url.substring(site.getURL().length)
-                    : url;
+                const siteUrl = CoreUrlUtils.removeProtocolAndWWW((await CoreSites.getSite(siteId)).getURL());
+                const address = CoreUrlUtils.removeProtocolAndWWW(url);
+                const relativeUrl = address.startsWith(siteUrl) ? address.substring(siteUrl.length) : url;
 
                 return this.isHandlerEnabled(handler, relativeUrl, params, courseId, siteId);
             }),

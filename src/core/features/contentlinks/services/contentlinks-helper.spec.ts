@@ -67,6 +67,15 @@ describe('A link', () => {
         expect(question).not.toHaveBeenCalled();
     });
 
+    it('is told to handlers without the address of its site, however that is written', async () => {
+        const handler = new PageHandler('asking', 1);
+        const isEnabled = vi.spyOn(handler, 'isEnabled').mockResolvedValue(false);
+        CoreContentLinksDelegate.registerHandler(handler);
+
+        await CoreContentLinksHelper.canHandleLink(url.replace('https://', 'http://www.'));
+        expect(isEnabled).toHaveBeenCalledWith(ana, '/page.php?id=1', { id: '1' }, undefined);
+    });
+
     it('opens in another account only when the user agrees', async () => {
         able = [bo];
         const question = confirm().mockRejectedValueOnce(new CoreCanceledError()).mockResolvedValueOnce(undefined);
