@@ -37,3 +37,45 @@ test('People join a course with its key', async ({ app }) => {
     await expect(page.getByRole('heading', { name: 'Soups that wait for you' })).toBeVisible();
     await expect(page).toHaveURL(/\/course\/11\/contents/);
 });
+
+test('People look into a course with its password, then join it by paying on the site', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+    await app.open('/main/home/course/12/summary');
+
+    await page.getByRole('button', { name: 'Look inside as a guest' }).click();
+    const password = page.getByRole('textbox', { name: 'Password' });
+    await password.fill('ahoy');
+    await password.press('Enter');
+    await expect(page.getByText('One hand for the boat')).toBeVisible();
+    await expect(page.getByRole('button', { name: /Mark .*as done/ })).toHaveCount(0);
+    await page.goBack();
+
+    await page.getByRole('button', { name: 'Enrol me' }).click();
+    const [sitePage] = await Promise.all([
+        page.waitForEvent('popup'),
+        page.getByRole('button', { name: 'Open in browser' }).click(),
+    ]);
+    await sitePage.getByRole('button', { name: 'Pay 12 €' }).click();
+    await expect(sitePage.getByRole('heading', { name: 'Before you cast off' })).toBeVisible();
+    await sitePage.close();
+    // Without a screen, the browser doesn't tell the page that it is in front again.
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+
+    await page.getByRole('button', { name: 'Open course' }).click();
+    await expect(page.getByRole('button', { name: /Mark .*as done/ })).toBeVisible();
+});
+
+test('A course that cannot be read says so, and opens when the site is back', async ({ app, site }) => {
+    const { page } = app;
+    await app.signIn();
+    await expect(page.getByText('Climate and Weather').first()).toBeVisible();
+
+    site.faults.set('*', { status: 503 });
+    await page.getByText('Climate and Weather').first().click();
+    await page.getByRole('button', { name: 'OK' }).click();
+    site.faults.clear();
+
+    await page.getByRole('button', { name: 'Try again' }).click();
+    await expect(page.getByText('Where the wind comes from')).toBeVisible();
+});

@@ -41,6 +41,7 @@ import { Translate } from '@core/singletons/translate';
 import { ENROL_BROWSER_METHODS } from '@core/site-protocol/enrolment';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { CoreCourseCoverComponent } from '../../components/course-cover/course-cover';
+import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { getCourseProgress } from '../../services/course-helper/progress';
 import {
@@ -414,14 +415,17 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
 
         // The user may be somewhere else by now: then the course only appears in his lists.
         const isRefreshed = !this.isDestroyed && (await this.refreshData());
-        this.announceEnrolment(siteId);
+        await this.announceEnrolment(siteId);
 
         if (isRefreshed && !this.isDestroyed && this.isInSight) {
             await this.openCourse(true);
         }
     }
 
-    private announceEnrolment(siteId: string): void {
+    private async announceEnrolment(siteId: string): Promise<void> {
+        // Guests may have read them, without what only members get.
+        await CoreUtils.ignoreErrors(CoreCourse.invalidateSections(this.courseId, siteId));
+
         const data: MyCoursesUpdatedData = {
             courseId: this.courseId,
             course: this.course,
@@ -436,7 +440,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         await this.refreshData();
 
         if (this.isEnrolled && !wasEnrolled) {
-            this.announceEnrolment(siteId);
+            await this.announceEnrolment(siteId);
         }
     }
 
