@@ -155,11 +155,14 @@ export class CoreNavigatorService {
     }
 
     /** Opens a page of the current site: inside the tab that is shown, or in the tab of its own that its path names. */
-    async navigateToMainMenuPath(path: string, options: NavigationOptions = {}): Promise<boolean> {
+    async navigateToMainMenuPath(path: string, givenOptions: NavigationOptions = {}): Promise<boolean> {
         if (!(await this.leavePagesOfOtherAccount())) {
             return false;
         }
 
+        // Nobody who is signed in goes back to the pages for it.
+        const isSigningIn = this.getCurrentPath().startsWith('/login/');
+        const options = isSigningIn ? { ...givenOptions, reset: true } : givenOptions;
         const { preferCurrentTab = true } = options;
         const pagePath = path.replace(/^(\.\/|\/main\/|\/)/, '');
         const root = pagePath.split('/')[0];
@@ -192,7 +195,7 @@ export class CoreNavigatorService {
             ...options,
             params: {
                 redirectPath: pagePath,
-                redirectOptions: options.params || options.nextNavigation ? options : undefined,
+                redirectOptions: options.params || options.nextNavigation ? givenOptions : undefined,
             },
         });
     }

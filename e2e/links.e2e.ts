@@ -1,0 +1,79 @@
+import type { App } from './kit/app';
+import { expect, test } from './kit/test';
+
+/** Another app opens a link with this one. */
+const openLink = async ({ page }: App, address: string): Promise<void> => {
+    await page.evaluate(
+        url => void (window as unknown as { handleOpenURL(url: string): unknown }).handleOpenURL(url),
+        `rirarodazuzu://link=${address}`,
+    );
+};
+
+const signIn = async ({ page }: App, username: string, password: string): Promise<void> => {
+    await page.getByRole('textbox', { name: 'Username' }).fill(username);
+    await page.getByRole('textbox', { name: 'Password' }).fill(password);
+    await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+};
+
+const COURSE = '/course/view.php?id=3';
+const COURSE_PAGE = /\/main\/\w+\/course\/3\/contents/;
+
+test('A link that somebody opens before signing in is opened afterwards, once', async ({ app, site }) => {
+    const { page } = app;
+    await app.open();
+    await expect(page.getByRole('textbox', { name: 'Password' })).toBeVisible();
+    await openLink(app, site.url + COURSE);
+    await expect(page).toHaveURL(/urlToOpen/);
+    await signIn(app, 'student', 'learn');
+    await expect(page).toHaveURL(COURSE_PAGE);
+
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect(page).toHaveURL(/\/main\/home\/dashboard$/);
+    await page.reload();
+    await expect(page.getByText('Climate and Weather').first()).toBeVisible();
+    await expect(page).toHaveURL(/\/main\/home\/dashboard$/);
+});
+
+test('Links open on top of the tab in use, also from the settings', async ({ app, site }) => {
+    const { page } = app;
+    await app.signIn();
+    await page.getByRole('tab', { name: 'More' }).click();
+    await page.getByText('App settings').click();
+    await expect(page).toHaveURL(/\/settings/);
+    await page.setViewportSize({ width: 844, height: 390 });
+    await openLink(app, site.url + COURSE);
+    await expect(page).toHaveURL(COURSE_PAGE);
+
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect(page).toHaveURL(/\/main\/more$/);
+});
+
+test('A link can belong to another account, or to a site that is new on the device', async ({ app, site, oldSite }) => {
+    const { page } = app;
+    const dialog = page.getByRole('alertdialog');
+    await app.signIn();
+    await page.getByRole('button', { name: 'User account' }).click();
+    await page.getByText('Add account').click();
+    await signIn(app, 'teacher', 'teach');
+    await expect(page).toHaveURL(/\/main\/home\/dashboard$/);
+
+    await openLink(app, site.url.replace('//', '//student@') + COURSE);
+    await expect(dialog).toContainText('another site');
+    await dialog.getByRole('button', { name: 'Cancel' }).click();
+    await expect(dialog).toHaveCount(0);
+    await expect(page).toHaveURL(/\/main\/home\/dashboard$/);
+    await openLink(app, `${site.url.replace('//', '//student@')}${COURSE}&section=1`);
+    await dialog.getByRole('button', { name: 'OK' }).click();
+    await expect(page).toHaveURL(COURSE_PAGE);
+    await page.getByRole('button', { name: 'Back' }).click();
+    await page.getByRole('button', { name: 'User account' }).click();
+    await expect(page.getByRole('heading', { name: 'Maya Okafor' })).toBeVisible();
+    await page.getByRole('button', { name: 'Close' }).click();
+    // Nothing of the way there is left to go back to.
+    await expect(page.locator('page-core-login-sites')).toHaveCount(0);
+
+    await openLink(app, `${oldSite.url}/course/view.php?id=2`);
+    await dialog.getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByRole('textbox', { name: 'Password' })).toBeVisible();
+    await expect(page).toHaveURL(/\/login\/credentials/);
+});
