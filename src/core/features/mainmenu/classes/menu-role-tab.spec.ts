@@ -36,6 +36,13 @@ describe('CoreMainMenuRoleTab', () => {
             new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true, composed: true }),
         );
         expect(document.activeElement?.id).toBe('more-tab');
+
+        // The kit replaces some ids.
+        document.getElementById('first-tab')!.id = 'tab-button-home';
+        getLink('more-tab')?.dispatchEvent(
+            new KeyboardEvent('keydown', { key: 'ArrowLeft', bubbles: true, composed: true }),
+        );
+        expect(document.activeElement?.id).toBe('tab-button-home');
         component.destroy();
     });
 });

@@ -29,6 +29,9 @@ export class CoreMainMenuRoleTab extends CoreAriaRoleTab<CoreMainMenuPage> {
 
     /** Only the link inside the screen kit's button can have the focus. */
     protected override getButton(tab: SelectableTab): HTMLElement | null {
-        return super.getButton(tab)?.shadowRoot?.querySelector('a') ?? null;
+        // The kit gives its buttons ids of its own, for some of them after ours.
+        const button = super.getButton(tab) ?? document.getElementById(`tab-button-${tab.findIndex}`);
+
+        return button?.shadowRoot?.querySelector('a') ?? null;
     }
 }
