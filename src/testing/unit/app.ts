@@ -24,6 +24,9 @@ import { CoreSecureStore } from '@core/native/secure-store';
 import { CoreEvents } from '@core/singletons/events';
 import { setSingletonsInjector } from '@core/singletons/singletons';
 import { provideTranslations, Translate } from '@core/singletons/translate';
+import { setDatesLocale } from '@core/utils/dates';
+
+const OVERLAYS = 'ion-action-sheet, ion-alert, ion-loading, ion-modal, ion-popover, ion-toast';
 
 export interface TestApp {
     readonly injector: Injector;
@@ -93,8 +96,12 @@ function rememberGlobalState(): () => void {
     const listeners = CoreEvents['listeners'];
     const listenersBefore = new Map([...listeners].map(([name, ofEvent]) => [name, new Set(ofEvent)]));
     const configBefore = { ...CoreConstants.CONFIG };
+    const { lang, dir } = document.documentElement;
 
     return () => {
+        Object.assign(document.documentElement, { lang, dir });
+        setDatesLocale('en');
+        document.querySelectorAll(OVERLAYS).forEach(overlay => overlay.remove());
         listeners.clear();
         listenersBefore.forEach((ofEvent, name) => listeners.set(name, ofEvent));
         Object.keys(CoreConstants.CONFIG).forEach(key => Reflect.deleteProperty(CoreConstants.CONFIG, key));
