@@ -4,9 +4,6 @@ import { expect, test } from './kit/test';
 /** An app that isn't made for certain sites. */
 const ANY_SITE = { sites: [] };
 
-const configure = (page: Page, config: object): Promise<unknown> =>
-    page.addInitScript(json => localStorage.setItem('development_setting_Config', json), JSON.stringify(config));
-
 const fillIn = async (page: Page, fields: Record<string, string>): Promise<void> => {
     for (const [name, value] of Object.entries(fields)) {
         await page.getByRole('textbox', { name, exact: true }).fill(value);
@@ -15,7 +12,7 @@ const fillIn = async (page: Page, fields: Record<string, string>): Promise<void>
 
 test('Somebody new finds their site, signs in, and uses a second account beside the first', async ({ app }) => {
     const { page } = app;
-    await configure(page, ANY_SITE);
+    await app.configure(ANY_SITE);
     await app.open();
     await app.expectAccessible();
     await app.takeScreenshot('sign-in-onboarding');
@@ -51,7 +48,7 @@ test('Somebody new finds their site, signs in, and uses a second account beside 
 
 test('An address where nobody answers leads to help', async ({ app }) => {
     const { page } = app;
-    await configure(page, { ...ANY_SITE, enableonboarding: false });
+    await app.configure({ ...ANY_SITE, enableonboarding: false });
     await app.open();
     await fillIn(page, { 'Address of your site': 'localhost:9' });
     await page.keyboard.press('Enter');

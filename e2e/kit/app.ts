@@ -20,6 +20,23 @@ export class App {
         });
     }
 
+    /** Before the app opens: changes its configuration. Nobody is shown around, which would stand in the way. */
+    async configure(config: object = {}): Promise<void> {
+        await this.page.addInitScript(
+            ({ json, isDefault }) => {
+                const key = 'development_setting_Config';
+
+                if (!isDefault || !localStorage.getItem(key)) {
+                    localStorage.setItem(key, json);
+                }
+            },
+            {
+                json: JSON.stringify({ disableUserTours: true, ...config }),
+                isDefault: !Object.keys(config).length,
+            },
+        );
+    }
+
     async open(path = '/'): Promise<void> {
         await this.page.goto(path);
     }

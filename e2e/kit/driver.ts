@@ -18,12 +18,10 @@ export class Driver {
         });
     }
 
-    /** Again after each reload. Nobody is shown around: that would cover what is looked for. */
+    /** Again after each reload. */
     async init(): Promise<void> {
         await this.page.waitForFunction(() => !!(window as DrivenWindow).behat);
-        await this.page.evaluate(options => void (window as DrivenWindow).behat?.['init'](options), {
-            configOverrides: { disableUserTours: true },
-        });
+        await this.page.evaluate(() => void (window as DrivenWindow).behat?.['init']());
     }
 
     async press(text: string, nearText?: string): Promise<void> {

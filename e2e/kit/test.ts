@@ -46,10 +46,8 @@ export const test = base.extend<Fixtures, { servers: Servers }>({
     },
     app: async ({ page, site }, use) => {
         const app = new App(page, site);
-        const tour = page.locator('core-user-tours-user-tour.is-active ion-button');
 
-        // Whoever starts anew is shown around. Tests read it and go on.
-        await page.addLocatorHandler(tour, button => button.click());
+        await app.configure();
         await use(app);
         expect(app.faults, 'errors that nothing in the app handled').toEqual([]);
     },
