@@ -3,6 +3,7 @@ import { expect, test } from './kit/test';
 test('Somebody who has signed in finds the app again, even without a connection', async ({ app }) => {
     await app.signIn();
     await expect(app.page).toHaveTitle('Tavisk');
+    await expect(app.page.getByText('Wetland Ecology').first()).toBeVisible();
     await app.takeScreenshot('start');
 
     // The service worker keeps the app's files meanwhile.
