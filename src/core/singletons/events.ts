@@ -29,6 +29,8 @@ export interface CoreEventsData {
     site_storage_deleted: OfSite;
     ws_cache_invalidated: OfSite;
     app_launched_url: { url: string };
+    /** The browser above the app goes to another page. */
+    iab_load_start: { url: string; browser: { close(): void } };
     language_changed: string;
     package_status_changed: OfSite & { component: string; componentId?: string | number; status: string };
     course_status_changed: OfSite & { courseId: number; status: string };
@@ -111,6 +113,7 @@ export class CoreEvents {
     static readonly MAIN_HOME_LOADED = 'main_home_loaded';
     static readonly KEYBOARD_CHANGE = 'keyboard_change';
     static readonly ORIENTATION_CHANGE = 'orientation_change';
+    static readonly IAB_LOAD_START = 'iab_load_start';
     static readonly IAB_EXIT = 'iab_exit';
     static readonly FORM_ACTION = 'form_action';
     static readonly FILE_SHARED = 'file_shared';

@@ -63,6 +63,11 @@ export function openInApp(url: string, options: OpenInAppOptions): InAppBrowserO
     const { showBrowserWarning, originalUrl, browserWarningUrl, ...settings } = options;
     const browser = InAppBrowser.create(url, '_blank', setInAppBrowserToolbarColors(settings));
 
+    browser.on('loadstart').subscribe(({ url: pageUrl }) => {
+        if (pageUrl) {
+            NgZone.run(() => CoreEvents.trigger(CoreEvents.IAB_LOAD_START, { url: pageUrl, browser }));
+        }
+    });
     browser.on('exit').subscribe(() => NgZone.run(() => CoreEvents.trigger(CoreEvents.IAB_EXIT)));
 
     void CoreAnalytics.logEvent({
