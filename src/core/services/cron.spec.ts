@@ -150,6 +150,24 @@ describe('periodic jobs', () => {
         expect(job.minutes).toEqual([100, 110]);
     });
 
+    it('run again with the next connection when theirs broke off', async () => {
+        const job = makeJob({
+            execute: async () => {
+                if (job.minutes.length === 1) {
+                    network.online = false;
+                    throw new Error('No answer');
+                }
+            },
+        });
+        cron.register(job);
+        await pass(MINUTE);
+
+        network.online = true;
+        cron.startNetworkHandlers();
+        await pass(0);
+        expect(job.minutes).toEqual([0, 1]);
+    });
+
     it('can be forced, in place of their next run', async () => {
         const execute = vi.fn();
         const job = makeJob({ execute });

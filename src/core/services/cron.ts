@@ -167,7 +167,13 @@ export class CoreCronDelegateService {
             throw error;
         } finally {
             job.executions--;
-            void this.scheduleNextExecution(name, nextDelay);
+
+            if (nextDelay && !CoreNetwork.isOnline()) {
+                // The connection broke off: the job goes on as soon as there is one again, not after the pause.
+                this.stopHandler(name);
+            } else {
+                void this.scheduleNextExecution(name, nextDelay);
+            }
         }
     }
 
