@@ -55,6 +55,15 @@ describe('CoreLang', () => {
             expect(await CoreConfig.get('current_language')).toBe(language);
         });
 
+        it('as it was chosen last, also while it is found out', async () => {
+            await start('sv');
+            await app.restart();
+            await initializeDatabase();
+
+            await Promise.all([CoreLang.getCurrentLanguage(), CoreLang.changeCurrentLanguage('fr')]);
+            expect(await CoreLang.getCurrentLanguage()).toBe('fr');
+        });
+
         it('as the configuration forces it on the first start', async () => {
             await start('sv', undefined, { default_lang: 'fr', forcedefaultlanguage: true });
 

@@ -56,7 +56,11 @@ export class CoreLangProvider {
 
     /** The app's language, which is found out on first use. */
     async getCurrentLanguage(format?: LanguageFormat): Promise<string> {
-        this.currentLanguage ??= await this.detectLanguage();
+        if (!this.currentLanguage) {
+            const language = await this.detectLanguage();
+            // Another one may have been chosen meanwhile.
+            this.currentLanguage ??= language;
+        }
 
         return this.formatLanguage(this.currentLanguage, format);
     }
