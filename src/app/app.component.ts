@@ -10,6 +10,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { keepPageReadable } from '@core/services/utils/dom/page-readability';
 import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
@@ -48,6 +49,7 @@ export class AppComponent implements OnInit, AfterViewInit {
             (event as BackButtonEvent).detail.register(BACK_BUTTON_PRIORITY, () => this.closeAppOnBack());
         });
 
+        keepPageReadable();
         this.followSite();
         void this.onPlatformReady();
     }
