@@ -1,4 +1,5 @@
 import { readFileSync, rmSync } from 'node:fs';
+import sirv from 'sirv';
 import { defineConfig } from 'vitest/config';
 
 /** Runs that go on at the same time would overwrite each other's prepared packages. */
@@ -18,6 +19,13 @@ export default defineConfig({
                     response.setHeader('Content-Type', 'text/javascript');
                     response.end(readFileSync('src/core/features/emulator/workers/files-worker.js'));
                 });
+            },
+        },
+        {
+            // Asset folders aren't served to tests; the typesetter loads its parts from one.
+            name: 'mathjax',
+            configureServer(server) {
+                server.middlewares.use('/assets/lib/mathjax', sirv('node_modules/mathjax'));
             },
         },
         {

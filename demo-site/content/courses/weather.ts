@@ -5,9 +5,19 @@ import { COURSES, courses, defineSections } from '../courses';
 /** One section a week, named by its dates. */
 const course = COURSES.weather;
 
+/** A site marks the maths in its texts for the page to draw. */
+const maths = (tex: string): string =>
+    `<span class="filter_mathjaxloader_equation"><span class="nolink">${tex}</span></span>`;
+
 const WEEKS = [
     ['Clouds, and what they are up to', 'High and thin means wait. Low and grey means take a coat.'],
-    ['Air has weight', 'About ten tonnes of it rest on you. You are used to it.'],
+    [
+        'Air has weight',
+        `About ten tonnes of it rest on you. You are used to it.
+Pressure is weight on a surface, ${maths('\\(p = \\frac{F}{A}\\)')}, and it fades with height:
+${maths('$$p(h) = p_0 \\, e^{-\\frac{M g h}{R T}}$$')}
+On a hill of 1000 metres, ${maths('\\(\\approx 11\\,\\%\\)')} of the air is already below you.`,
+    ],
     ['Where the wind comes from', 'From where there is too much air, to where there is too little.'],
     ['Rain, snow and hail', 'All three begin as the same small drop.'],
     ['Fronts', 'Two kinds of air meet and neither wants to mix.'],
@@ -35,7 +45,7 @@ pages.add(() =>
         course,
         section: index + 1,
         name,
-        content: `<p>${text}</p>`,
+        content: text.replace(/^.*$/gm, '<p>$&</p>'),
         completion: index % 2 ? ('manual' as const) : { view: true as const },
     })),
 );
