@@ -30,12 +30,30 @@ const signIn = async (driver: Driver, username = 'student', password = 'learn'):
     await driver.see('Wetland Ecology');
 };
 
+/** A page and a file, and back to the courses. */
+const readCourse = async (driver: Driver): Promise<void> => {
+    await driver.press('Wetland Ecology');
+    await driver.press('Why mud remembers');
+    await driver.expectHeader('Why mud remembers');
+    await driver.pressStandard('back');
+    await driver.press('Carbon in the mud');
+    await driver.see('Open the file');
+    await driver.pressStandard('back');
+    await driver.pressStandard('back');
+};
+
 const openChoice = async (driver: Driver): Promise<void> => {
     await driver.press('Wetland Ecology');
     await driver.press('Course index');
     await driver.press('What makes a wetland');
     await driver.press(CHOICE);
     await driver.see('Save my choice');
+};
+
+const chooseSaturday = async (driver: Driver): Promise<void> => {
+    await driver.press('Saturday');
+    await driver.press('Save my choice');
+    await driver.see('has changes that have not reached the site');
 };
 
 test('A course goes along without a connection, and what was chosen there reaches the site once', async ({
@@ -47,14 +65,7 @@ test('A course goes along without a connection, and what was chosen there reache
     const driver = await start(page);
 
     await signIn(driver);
-    await driver.press('Wetland Ecology');
-    await driver.press('Why mud remembers');
-    await driver.expectHeader('Why mud remembers');
-    await driver.pressStandard('back');
-    await driver.press('Carbon in the mud');
-    await driver.see('Open the file');
-    await driver.pressStandard('back');
-    await driver.pressStandard('back');
+    await readCourse(driver);
 
     await driver.press('Display options', 'Wetland Ecology');
     await driver.press('Download course');
@@ -75,19 +86,10 @@ test('A course goes along without a connection, and what was chosen there reache
     await page.reload();
     await driver.init();
 
-    await driver.press('Wetland Ecology');
-    await driver.press('Why mud remembers');
-    await driver.expectHeader('Why mud remembers');
-    await driver.pressStandard('back');
-    await driver.press('Carbon in the mud');
-    await driver.see('Open the file');
-    await driver.pressStandard('back');
-    await driver.pressStandard('back');
+    await readCourse(driver);
 
     await openChoice(driver);
-    await driver.press('Saturday');
-    await driver.press('Save my choice');
-    await driver.see('has changes that have not reached the site');
+    await chooseSaturday(driver);
     expect(getAnswers(site)).toEqual([]);
 
     await app.setOffline(false);
@@ -107,9 +109,7 @@ test('An answer survives a slow site, a cut in the middle of sending it, a sessi
     await signIn(driver);
     await openChoice(driver);
     await app.setOffline(true);
-    await driver.press('Saturday');
-    await driver.press('Save my choice');
-    await driver.see('has changes that have not reached the site');
+    await chooseSaturday(driver);
     await driver.pressStandard('back');
     await driver.pressStandard('back');
 
