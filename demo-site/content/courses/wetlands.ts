@@ -91,8 +91,14 @@ pages.add(() => [
             '<p>Is it a wetland? Ask three things.</p><ol><li>Is there water at the surface for part of the year?</li>' +
             '<li>Does the soil smell of eggs when you dig?</li><li>Do the plants have wet feet?</li></ol>' +
             '<p><img src="@@PLUGINFILE@@/moorhen.jpg" alt="A moorhen among reeds"></p>' +
-            '<p>Two of three are enough. A moorhen is not proof, but she is a good sign.</p>',
-        files: [{ filename: 'moorhen.jpg', content: 'courses/moorhen.jpg' }],
+            '<p>Two of three are enough. A moorhen is not proof, but she is a good sign.</p>' +
+            '<p>For the first test, come back after the rain:</p>' +
+            '<p><video controls title="Water rising at the north gate">' +
+            '<source src="@@PLUGINFILE@@/water-rising.webm" type="video/webm"></video></p>',
+        files: [
+            { filename: 'moorhen.jpg', content: 'courses/moorhen.jpg' },
+            { filename: 'water-rising.webm', content: 'courses/water-rising.webm' },
+        ],
     },
     {
         id: 3,
