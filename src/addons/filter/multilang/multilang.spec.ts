@@ -64,4 +64,13 @@ describe('Texts in several languages', () => {
 
         expect(await AddonFilterMultilangHandler.filter(text)).toBe('a uno\ndos b <span class="x">c</span> end');
     });
+
+    it('keep their colours and marks', async () => {
+        vi.spyOn(CoreLang.instance, 'getCurrentLanguage').mockResolvedValue('en');
+        const red = (text: string) => `<span style="color: red">${text}</span>`;
+
+        const text = `<p>${span('en', `A ${red('red')} <b>hat</b>`)} ${span('es', `Un sombrero ${red('rojo')}`)}.</p>`;
+
+        expect(await AddonFilterMultilangHandler.filter(text)).toBe(`<p>A ${red('red')} <b>hat</b>.</p>`);
+    });
 });
