@@ -9,3 +9,9 @@ const { waitFor } = vi;
 vi.waitFor = (callback, options) =>
     waitFor(callback, { timeout: PATIENCE, ...(typeof options === 'number' ? { timeout: options } : options) });
 vi.setConfig({ testTimeout: 3 * PATIENCE, hookTimeout: 3 * PATIENCE });
+
+// Test files share a page. A clock that stands still would reach the next one.
+afterAll(() => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+});
