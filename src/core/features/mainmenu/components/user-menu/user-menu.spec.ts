@@ -11,6 +11,7 @@ import {
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
 import { ModalController } from '@core/singletons/ionic';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { CoreMainMenuUserMenuComponent } from './user-menu';
@@ -79,7 +80,8 @@ describe('The menu of the account', () => {
     afterEach(async () => {
         CoreConstants.CONFIG.removeaccountonlogout = false;
         while (await ModalController.getTop()) {
-            await ModalController.dismiss();
+            // It may be leaving by itself.
+            await CoreUtils.ignoreErrors(ModalController.dismiss());
         }
     });
 
@@ -106,7 +108,7 @@ describe('The menu of the account', () => {
 
     it('removes the account where the app is made so, once the user agrees', async () => {
         const siteId = CoreSites.getCurrentSiteId();
-        await ModalController.dismiss();
+        await CoreUtils.ignoreErrors(ModalController.dismiss());
         CoreConstants.CONFIG.removeaccountonlogout = true;
         await open();
 
