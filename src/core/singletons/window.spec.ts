@@ -16,7 +16,7 @@ describe('CoreWindow', () => {
     const answer = async (button: string, dontAskAgain = false): Promise<string> => {
         const control = await vi.waitUntil(
             () =>
-                [...document.querySelectorAll<HTMLElement>('ion-alert .alert-button')].find(
+                [...document.querySelectorAll<HTMLElement>('ion-alert:not(.overlay-hidden) .alert-button')].find(
                     ({ textContent }) => textContent?.trim() === button,
                 ),
             5000,

@@ -17,7 +17,7 @@ describe('the row of a file of the device', () => {
     const getAlert = (): HTMLIonAlertElement | null => document.querySelector('ion-alert');
     const answerAlert = async (text: string): Promise<void> => {
         const findButton = () =>
-            [...document.querySelectorAll<HTMLElement>('ion-alert button')].find(button =>
+            [...document.querySelectorAll<HTMLElement>('ion-alert:not(.overlay-hidden) button')].find(button =>
                 button.textContent?.includes(text),
             );
 

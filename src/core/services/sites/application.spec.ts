@@ -24,7 +24,7 @@ describe('the app version that a site wants', () => {
 
     const press = async (text: string): Promise<void> => {
         const button = await vi.waitUntil(() =>
-            [...document.querySelectorAll<HTMLElement>('ion-alert button')].find(
+            [...document.querySelectorAll<HTMLElement>('ion-alert:not(.overlay-hidden) button')].find(
                 button => button.textContent?.trim() === text,
             ),
         );

@@ -16,7 +16,8 @@ describe('dialogs', () => {
     const findAll = (selector: string): Element[] => [...document.querySelectorAll(selector)];
     const press = async (text: string): Promise<void> => {
         const find = () =>
-            findAll('ion-alert button').find(button => button.textContent?.trim() === text) as HTMLElement | undefined;
+            findAll('ion-alert:not(.overlay-hidden) button').find(button => button.textContent?.trim() === text) as
+                HTMLElement | undefined;
 
         await vi.waitFor(() => expect(find()).toBeDefined());
         find()!.click();
@@ -46,7 +47,7 @@ describe('dialogs', () => {
             ),
         );
 
-        await vi.waitFor(() => expect(findAll('ion-alert')).toHaveLength(2));
+        await vi.waitFor(() => expect(findAll('ion-alert:not(.overlay-hidden)')).toHaveLength(2));
         const [goOn, remove] = findAll('ion-alert');
         [...goOn.querySelectorAll('button')].find(button => button.textContent?.trim() === 'OK')!.click();
         [...remove.querySelectorAll('button')].find(button => button.textContent?.trim() === 'Cancel')!.click();

@@ -83,7 +83,10 @@ describe('The end of a session', () => {
     it('comes when the site wants a newer app', async () => {
         server.publicConfig = { tool_mobile_minimumversion: '99.0' };
         await CoreLoginCronHandler.execute();
-        const button = await vi.waitUntil(() => document.querySelector<HTMLElement>('ion-alert .alert-button'), 5000);
+        const button = await vi.waitUntil(
+            () => document.querySelector<HTMLElement>('ion-alert:not(.overlay-hidden) .alert-button'),
+            5000,
+        );
         button.click();
 
         await vi.waitFor(() => expect(CoreSites.getCurrentSite()).toBeUndefined(), 5000);

@@ -83,7 +83,7 @@ describe("a course's summary", () => {
 
     const enrolWithKey = async (page: CoreCourseSummaryPage, tries: string[]): Promise<void> => {
         void page.enrolMe();
-        await press('ion-alert .alert-button:not(.alert-button-role-cancel)');
+        await press('ion-alert:not(.overlay-hidden) .alert-button:not(.alert-button-role-cancel)');
 
         for (const key of tries) {
             const input = await find<HTMLInputElement>('ion-modal input');

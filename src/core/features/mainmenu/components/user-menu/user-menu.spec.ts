@@ -53,9 +53,9 @@ describe('The menu of the account', () => {
         find(text)?.click();
     };
     const answerQuestion = async (button: string): Promise<string> => {
-        await vi.waitFor(() => expect(document.querySelector('ion-alert button')).toBeTruthy());
+        await vi.waitFor(() => expect(document.querySelector('ion-alert:not(.overlay-hidden) button')).toBeTruthy());
         const text = getText('ion-alert');
-        const buttons = [...document.querySelectorAll<HTMLElement>('ion-alert button')];
+        const buttons = [...document.querySelectorAll<HTMLElement>('ion-alert:not(.overlay-hidden) button')];
 
         buttons.find(({ textContent }) => textContent?.trim() === button)?.click();
         await vi.waitFor(() => expect(document.querySelectorAll('ion-alert')).toHaveLength(0));
