@@ -6,7 +6,7 @@ import { CoreSettingsGeneralPage } from './general';
 
 useAccounts();
 
-const getButtons = () => [...document.querySelectorAll<HTMLElement>('ion-alert:not(.overlay-hidden) button')];
+const getButtons = () => [...document.querySelectorAll<HTMLElement>('ion-alert button')];
 
 it('changes the language for good after ten seconds, unless the user goes back', async () => {
     const restart = vi.spyOn(CoreNavigator.instance, 'navigate').mockResolvedValue(true);
