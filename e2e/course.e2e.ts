@@ -54,7 +54,7 @@ test('People look into a course with its password, then join it by paying on the
     await page.getByRole('button', { name: 'Enrol me' }).click();
     const [sitePage] = await Promise.all([
         page.waitForEvent('popup'),
-        page.getByRole('button', { name: 'Open in browser' }).click(),
+        page.getByRole('alertdialog').getByRole('button', { name: 'Open in browser' }).click(),
     ]);
     await sitePage.getByRole('button', { name: 'Pay 12 €' }).click();
     await expect(sitePage.getByRole('heading', { name: 'Before you cast off' })).toBeVisible();
