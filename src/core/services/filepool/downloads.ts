@@ -38,7 +38,7 @@ let lastTemporaryId = 0;
 /** Brings files into the pool. */
 export class FilepoolDownloads {
     /** Direct downloads that are running, by account and download key. */
-    readonly running: Record<string, Record<string, Promise<string> | undefined>> = {};
+    readonly filePromises: Record<string, Record<string, Promise<string> | undefined>> = {};
 
     constructor(
         private readonly tables: FilepoolTables,
@@ -88,7 +88,7 @@ export class FilepoolDownloads {
 
         const path = await this.paths.getDownloadPath(siteId, fileId, url, filePath);
         const key = getFileDownloadId(url, path);
-        const running = (this.running[siteId] ??= {});
+        const running = (this.filePromises[siteId] ??= {});
         const existing = running[key];
         if (existing) {
             const internalUrl = await existing;
@@ -142,7 +142,7 @@ export class FilepoolDownloads {
             throw error ?? new CoreError('The file could not be downloaded.');
         }
 
-        await this.tables.files[siteId].insert({
+        await this.tables.filesTables[siteId].insert({
             fileId,
             url,
             revision: request.revision,
@@ -158,7 +158,7 @@ export class FilepoolDownloads {
     }
 
     isRunning(siteId: string, url: string, path: string): boolean {
-        return getFileDownloadId(url, path) in (this.running[siteId] ?? {});
+        return getFileDownloadId(url, path) in (this.filePromises[siteId] ?? {});
     }
 }
 

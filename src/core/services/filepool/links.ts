@@ -18,7 +18,11 @@ export class FilepoolLinks {
             throw new CoreError('Cannot add link because component is invalid.');
         }
 
-        await this.tables.links[siteId].insert({ fileId, component, componentId: storedComponentId(componentId) });
+        await this.tables.linksTables[siteId].insert({
+            fileId,
+            component,
+            componentId: storedComponentId(componentId),
+        });
     }
 
     async addFileLinkByUrl(
@@ -37,7 +41,7 @@ export class FilepoolLinks {
     }
 
     async getFileLinks(siteId: string, fileId: string): Promise<FilepoolLinkRow[]> {
-        return (await this.tables.links[siteId].getMany({ fileId })).map(withFixedId);
+        return (await this.tables.linksTables[siteId].getMany({ fileId })).map(withFixedId);
     }
 
     async getComponentFiles(
@@ -45,7 +49,7 @@ export class FilepoolLinks {
         component: string,
         componentId?: string | number,
     ): Promise<FilepoolLinkRow[]> {
-        const links = await this.tables.links[siteId ?? CoreSites.getCurrentSiteId()].getMany({
+        const links = await this.tables.linksTables[siteId ?? CoreSites.getCurrentSiteId()].getMany({
             component,
             componentId: storedComponentId(componentId),
         });
@@ -55,7 +59,7 @@ export class FilepoolLinks {
 
     async componentHasFiles(siteId: string, component: string, componentId?: string | number): Promise<void> {
         const conditions = { component, componentId: storedComponentId(componentId) };
-        if (!(await this.tables.links[siteId].hasAny(conditions))) {
+        if (!(await this.tables.linksTables[siteId].hasAny(conditions))) {
             throw new CoreError("Component doesn't have files");
         }
     }

@@ -45,7 +45,7 @@ export class FilepoolPackages {
             return;
         }
 
-        await this.tables.packages[siteId].insert({
+        await this.tables.packagesTables[siteId].insert({
             id: getPackageId(component, fixedId),
             component,
             componentId: fixedId,
@@ -64,7 +64,7 @@ export class FilepoolPackages {
         const row = await this.getPackageData(siteId, component, componentId);
         const status = row.previous || CoreConstants.NOT_DOWNLOADED;
 
-        await this.tables.packages[siteId].update(
+        await this.tables.packagesTables[siteId].update(
             {
                 status,
                 updated: Date.now(),
@@ -92,7 +92,7 @@ export class FilepoolPackages {
     }
 
     async getPackageData(siteId: string, component: string, componentId?: string | number): Promise<PackageStatusRow> {
-        return this.tables.packages[siteId].getOneByPrimaryKey({
+        return this.tables.packagesTables[siteId].getOneByPrimaryKey({
             id: getPackageId(component, fixComponentId(componentId)),
         });
     }
@@ -100,12 +100,12 @@ export class FilepoolPackages {
     /** Moves the download time past data that the download itself created on the site. */
     async updatePackageDownloadTime(siteId: string, component: string, componentId?: string | number): Promise<void> {
         const id = getPackageId(component, fixComponentId(componentId));
-        await this.tables.packages[siteId].update({ downloadTime: now() }, { id });
+        await this.tables.packagesTables[siteId].update({ downloadTime: now() }, { id });
     }
 
     async clearAllPackagesStatus(siteId: string): Promise<void> {
-        const rows = await this.tables.packages[siteId].getMany();
-        await this.tables.packages[siteId].delete();
+        const rows = await this.tables.packagesTables[siteId].getMany();
+        await this.tables.packagesTables[siteId].delete();
 
         for (const { component, componentId } of rows.filter(row => row.component)) {
             this.triggerPackageStatusChanged(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);

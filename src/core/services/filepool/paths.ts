@@ -58,7 +58,7 @@ export class FilepoolPaths {
     }
 
     async hasFileInPool(siteId: string, fileId: string): Promise<FilepoolFileRow> {
-        return this.tables.files[siteId].getOneByPrimaryKey({ fileId });
+        return this.tables.filesTables[siteId].getOneByPrimaryKey({ fileId });
     }
 
     async findFile(siteId: string, fileId: string): Promise<FilepoolFileRow | undefined> {

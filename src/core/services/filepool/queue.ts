@@ -28,9 +28,9 @@ export type QueueDeferred = CorePromisedValue<void> & { onProgress?: FilepoolOnP
 
 /** Downloads the waiting files of all accounts, one at a time, the most important first. */
 export class FilepoolQueue {
-    state = QUEUE_PAUSED;
+    queueState = QUEUE_PAUSED;
 
-    private readonly deferreds: Record<string, Record<string, QueueDeferred | undefined>> = {};
+    private readonly queueDeferreds: Record<string, Record<string, QueueDeferred | undefined>> = {};
 
     private isProcessing = false;
 
@@ -58,11 +58,11 @@ export class FilepoolQueue {
     /** Starts the loop when it can run and does not. */
     checkQueueProcessing(): void {
         if (!this.canDownload()) {
-            this.state = QUEUE_PAUSED;
+            this.queueState = QUEUE_PAUSED;
         } else if (this.isProcessing) {
             this.mustRunAgain = true;
-        } else if (this.state !== QUEUE_RUNNING) {
-            this.state = QUEUE_RUNNING;
+        } else if (this.queueState !== QUEUE_RUNNING) {
+            this.queueState = QUEUE_RUNNING;
             void this.processQueue();
         }
     }
@@ -75,7 +75,7 @@ export class FilepoolQueue {
         this.isProcessing = true;
         this.mustRunAgain = false;
         try {
-            if (this.state !== QUEUE_RUNNING) {
+            if (this.queueState !== QUEUE_RUNNING) {
                 throw ERR_QUEUE_ON_PAUSE;
             }
             if (!this.canDownload()) {
@@ -91,7 +91,7 @@ export class FilepoolQueue {
                 this.logger.debug('Queue is empty, pausing queue processing.');
             }
 
-            this.state = QUEUE_PAUSED;
+            this.queueState = QUEUE_PAUSED;
         } finally {
             this.isProcessing = false;
         }
@@ -104,7 +104,7 @@ export class FilepoolQueue {
     async processImportantQueueItem(): Promise<void> {
         let rows: FilepoolQueueRow[];
         try {
-            rows = await this.tables.queue.getMany(undefined, {
+            rows = await this.tables.queueTable.getMany(undefined, {
                 sorting: [{ priority: 'desc' }, { added: 'asc' }],
                 limit: 1,
             });
@@ -170,7 +170,7 @@ export class FilepoolQueue {
 
         const links = link ? [link] : [];
         const promise = this.getQueuePromise(siteId, fileId, true, onProgress);
-        await this.tables.queue.insert({
+        await this.tables.queueTable.insert({
             siteId,
             fileId,
             url,
@@ -245,7 +245,7 @@ export class FilepoolQueue {
     }
 
     async hasFileInQueue(siteId: string, fileId: string): Promise<FilepoolQueueEntry> {
-        const row = await this.tables.queue.getOneByPrimaryKey({ siteId, fileId });
+        const row = await this.tables.queueTable.getOneByPrimaryKey({ siteId, fileId });
         if (!row) {
             throw new CoreError('File not found in queue.');
         }
@@ -266,12 +266,12 @@ export class FilepoolQueue {
         create = true,
         onProgress?: FilepoolOnProgress,
     ): QueueDeferred | undefined {
-        let deferred = this.deferreds[siteId]?.[fileId];
+        let deferred = this.queueDeferreds[siteId]?.[fileId];
         if (!deferred && create) {
             deferred = new CorePromisedValue<void>();
             // Files asked for in the background have nobody who waits for them.
             deferred.catch(() => undefined);
-            (this.deferreds[siteId] ??= {})[fileId] = deferred;
+            (this.queueDeferreds[siteId] ??= {})[fileId] = deferred;
         }
         if (deferred && onProgress) {
             deferred.onProgress = onProgress;
@@ -287,12 +287,12 @@ export class FilepoolQueue {
     }
 
     treatQueueDeferred(siteId: string, fileId: string, resolve: boolean, error?: string): void {
-        const deferred = this.deferreds[siteId]?.[fileId];
+        const deferred = this.queueDeferreds[siteId]?.[fileId];
         if (!deferred) {
             return;
         }
 
-        delete this.deferreds[siteId][fileId];
+        delete this.queueDeferreds[siteId][fileId];
         if (resolve) {
             deferred.resolve();
         } else {
@@ -320,7 +320,7 @@ export class FilepoolQueue {
         const promise = this.getQueuePromise(siteId, fileId, true, onProgress);
 
         if (newLinks.length || isNewer || request.priority > queued.priority) {
-            await this.tables.queue.update(
+            await this.tables.queueTable.update(
                 {
                     links: JSON.stringify([...linksUnserialized, ...newLinks]),
                     priority: Math.max(queued.priority, request.priority),
@@ -346,7 +346,7 @@ export class FilepoolQueue {
         if (success) {
             await this.links.addFileLinks(siteId, fileId, current.linksUnserialized);
         }
-        await this.tables.queue.deleteByPrimaryKey({ siteId, fileId });
+        await this.tables.queueTable.deleteByPrimaryKey({ siteId, fileId });
 
         notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOAD, success }, current.linksUnserialized);
         this.treatQueueDeferred(

@@ -24,8 +24,8 @@ export class FilepoolRemoval {
         const links = await this.links.getFileLinks(siteId, fileId);
 
         await Promise.all([
-            this.tables.files[siteId].delete({ fileId }),
-            this.tables.links[siteId].delete({ fileId }),
+            this.tables.filesTables[siteId].delete({ fileId }),
+            this.tables.linksTables[siteId].delete({ fileId }),
             CoreFile.isAvailable() ? removeStoredFile(path) : undefined,
         ]);
 
@@ -47,9 +47,9 @@ export class FilepoolRemoval {
 
     /** Forgets every file of an account whose folder has been deleted. */
     async clearFilepool(siteId: string): Promise<void> {
-        const files = await this.tables.files[siteId].getMany();
-        const links = await this.tables.links[siteId].getMany();
-        await Promise.all([this.tables.files[siteId].delete(), this.tables.links[siteId].delete()]);
+        const files = await this.tables.filesTables[siteId].getMany();
+        const links = await this.tables.linksTables[siteId].getMany();
+        await Promise.all([this.tables.filesTables[siteId].delete(), this.tables.linksTables[siteId].delete()]);
 
         for (const { fileId } of files) {
             const fileLinks = links.filter(link => link.fileId === fileId);
@@ -59,7 +59,7 @@ export class FilepoolRemoval {
 
     /** Unless told otherwise only the files whose version the site doesn't tell. */
     async invalidateAllFiles(siteId: string, onlyUnknown = true): Promise<void> {
-        await this.tables.files[siteId].updateWhere(
+        await this.tables.filesTables[siteId].updateWhere(
             { stale: 1 },
             onlyUnknown ? { ...FILE_IS_UNKNOWN, sqlParams: [] } : { sql: '1 = 1', sqlParams: [], js: () => true },
         );
@@ -67,7 +67,7 @@ export class FilepoolRemoval {
 
     async invalidateFileByUrl(siteId: string, fileUrl: string): Promise<void> {
         const fileId = await this.paths.getFileId(siteId, fileUrl);
-        await this.tables.files[siteId].update({ stale: 1 }, { fileId });
+        await this.tables.filesTables[siteId].update({ stale: 1 }, { fileId });
     }
 
     async invalidateFilesByComponent(
@@ -90,7 +90,7 @@ export class FilepoolRemoval {
             sqlParams: params,
             js: row => idSet.has(row.fileId) && (!onlyUnknown || FILE_IS_UNKNOWN.js(row)),
         };
-        await this.tables.files[usedSiteId].updateWhere({ stale: 1 }, conditions);
+        await this.tables.filesTables[usedSiteId].updateWhere({ stale: 1 }, conditions);
     }
 }
 

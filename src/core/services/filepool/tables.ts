@@ -25,12 +25,12 @@ type SiteTables<Row extends object> = Record<string, AsyncInstance<CoreDatabaseT
 
 /** The pool's tables: one queue for the app, and the stored files, their links and the packages of each account. */
 export class FilepoolTables {
-    readonly queue = asyncInstance<CoreDatabaseTable<FilepoolQueueRow>>();
-    readonly files: SiteTables<FilepoolFileRow> = siteTables(FILES_TABLE_NAME, [...FILES_PRIMARY_KEYS]);
-    readonly links: SiteTables<FilepoolLinkRow> = siteTables(LINKS_TABLE_NAME, [...LINKS_PRIMARY_KEYS]);
+    readonly queueTable = asyncInstance<CoreDatabaseTable<FilepoolQueueRow>>();
+    readonly filesTables: SiteTables<FilepoolFileRow> = siteTables(FILES_TABLE_NAME, [...FILES_PRIMARY_KEYS]);
+    readonly linksTables: SiteTables<FilepoolLinkRow> = siteTables(LINKS_TABLE_NAME, [...LINKS_PRIMARY_KEYS]);
 
     /** In memory as a whole: a course asks for the packages of all its activities at once. */
-    readonly packages: SiteTables<PackageStatusRow> = siteTables(
+    readonly packagesTables: SiteTables<PackageStatusRow> = siteTables(
         PACKAGES_TABLE_NAME,
         undefined,
         CoreDatabaseCachingStrategy.Eager,
@@ -43,7 +43,7 @@ export class FilepoolTables {
             ...QUEUE_PRIMARY_KEYS,
         ]);
         await table.initialize();
-        this.queue.setInstance(table);
+        this.queueTable.setInstance(table);
     }
 }
 
