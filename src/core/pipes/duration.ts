@@ -1,13 +1,11 @@
 import { Pipe, type PipeTransform } from '@angular/core';
 import { CoreTime } from '@core/singletons/time';
-import { readNumber } from './read-number';
+import { formatNumber } from './format-number';
 
 /** Writes a number of seconds in words. */
 @Pipe({ name: 'coreDuration' })
 export class CoreDurationPipe implements PipeTransform {
-    transform(value: number | string): string {
-        const seconds = readNumber(value, 'CoreDurationPipe');
-
-        return seconds === undefined ? String(value) : CoreTime.formatTime(seconds);
+    transform(value?: number | string | null): string {
+        return formatNumber(value, 'CoreDurationPipe', seconds => CoreTime.formatTime(seconds));
     }
 }
