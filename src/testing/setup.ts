@@ -10,8 +10,13 @@ vi.waitFor = (callback, options) =>
     waitFor(callback, { timeout: PATIENCE, ...(typeof options === 'number' ? { timeout: options } : options) });
 vi.setConfig({ testTimeout: 3 * PATIENCE, hookTimeout: 3 * PATIENCE });
 
-// Test files share a page. A clock that stands still would reach the next one.
+// Test files share a page. A clock that stands still, or an element that covers others, would reach the next one.
+let elements: Element[];
+beforeAll(() => {
+    elements = [...document.body.children];
+});
 afterAll(() => {
     vi.useRealTimers();
     vi.restoreAllMocks();
+    [...document.body.children].filter(element => !elements.includes(element)).forEach(element => element.remove());
 });
