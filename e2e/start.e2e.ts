@@ -1,4 +1,18 @@
+import { createHash } from 'node:crypto';
+import type { App } from './kit/app';
 import { expect, test } from './kit/test';
+
+/** The service worker keeps the app's files in the background. */
+async function waitUntilKept({ page }: App, content = ''): Promise<void> {
+    const isKept = (text: string): Promise<boolean> =>
+        page.evaluate(async expected => {
+            const kept = await caches.match('/index.html');
+
+            return !!(await kept?.text())?.includes(expected);
+        }, text);
+
+    await expect.poll(() => isKept(content), { timeout: 30_000 }).toBe(true);
+}
 
 test('Somebody who has signed in finds the app again, even without a connection', async ({ app }) => {
     await app.signIn();
@@ -6,11 +20,85 @@ test('Somebody who has signed in finds the app again, even without a connection'
     await expect(app.page.getByText('Wetland Ecology').first()).toBeVisible();
     await app.takeScreenshot('start');
 
-    // The service worker keeps the app's files meanwhile.
-    await expect.poll(() => app.page.evaluate(async () => !!(await caches.match('/index.html')))).toBe(true);
+    await waitUntilKept(app);
     await app.setOffline(true);
     await app.page.reload();
 
     await expect(app.page).toHaveURL(/\/main\//);
     await expect(app.page.getByRole('tab', { name: 'Home' }).first()).toBeVisible();
+});
+
+test('The app opens on a network that never answers', async ({ app, context }) => {
+    await app.signIn();
+    await waitUntilKept(app);
+
+    await context.route('**/*', () => undefined);
+    await app.page.reload();
+
+    await expect(app.page.getByRole('tab', { name: 'Home' }).first()).toBeVisible();
+});
+
+test('A new version of the app replaces the old one as a whole', async ({ app, context }) => {
+    const { page } = app;
+    const expectTab = (name: string): Promise<void> => expect(page.getByRole('tab', { name }).first()).toBeVisible();
+
+    await app.signIn();
+    await waitUntilKept(app);
+
+    // The next version differs in its page and in a text. One of its files can't be had at first.
+    const [list, index, texts] = await page.evaluate(() =>
+        Promise.all(
+            ['/app-files.json', '/index.html', '/assets/lang/en.json'].map(async path => (await fetch(path)).text()),
+        ),
+    );
+    const files: Record<string, string> = {
+        '/index.html': index.replace('<body', '<body data-version="next"'),
+        '/assets/lang/en.json': texts.replace('"Home"', '"Front door"'),
+        '/assets/new.svg': '<svg xmlns="http://www.w3.org/2000/svg" />',
+    };
+    const kept = (JSON.parse(list) as string[]).filter(file => !(file.split('?')[0] in files));
+    const changed = Object.entries(files).map(
+        ([path, content]) => `${path}?sha256-${createHash('sha256').update(content).digest('base64')}`,
+    );
+    let isOffline = false;
+    let isWhole = false;
+    const setOffline = async (offline: boolean): Promise<void> => {
+        // Answers given below would come all the same.
+        isOffline = offline;
+        await app.setOffline(offline);
+    };
+
+    await context.route('http://localhost:8100/**', (route, request) => {
+        const { pathname } = new URL(request.url());
+        const path = pathname.includes('.') ? pathname : '/index.html';
+
+        if (isOffline) {
+            return route.abort();
+        }
+        if (path === '/app-files.json') {
+            return route.fulfill({ json: [...kept, ...changed] });
+        }
+        if (path === '/assets/new.svg' && !isWhole) {
+            return route.fulfill({ body: files[path].slice(0, 10) });
+        }
+
+        return path in files ? route.fulfill({ body: files[path], contentType: 'text/html' }) : route.fallback();
+    });
+
+    await page.reload();
+    await expectTab('Front door');
+
+    await setOffline(true);
+    await page.reload();
+    await expectTab('Home');
+
+    isWhole = true;
+    await setOffline(false);
+    await page.reload();
+    await expectTab('Front door');
+    await waitUntilKept(app, 'data-version="next"');
+
+    await setOffline(true);
+    await page.reload();
+    await expectTab('Front door');
 });

@@ -1,4 +1,5 @@
 import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -43,7 +44,10 @@ export async function build(): Promise<void> {
     utimesSync(FILE_LIST, start, start);
 }
 
-/** Of the thousands of icons, only those that the code names: sites can ask for all others. */
+/**
+ * Each file with its digest, such as "/index.html?sha256-…". Of the thousands of icons only those that the code names:
+ * sites can ask for all others.
+ */
 function listFiles(): string[] {
     const code = [...findFiles('src', '.ts'), ...findFiles('src', '.html')]
         .map(path => readFileSync(join(ROOT, path), 'utf8'))
@@ -56,6 +60,11 @@ function listFiles(): string[] {
             const [, library, icon] = /^\/(svg|assets\/fonts\/font-awesome\/\w+)\/(.+)\.svg$/.exec(path) ?? [];
 
             return !icon || names.has(library === 'svg' ? icon : `fa${library.split('/')[3][0]}-${icon}`);
+        })
+        .map(path => {
+            const content = readFileSync(join(APP_FOLDER, path));
+
+            return `${path}?sha256-${createHash('sha256').update(content).digest('base64')}`;
         });
 }
 

@@ -9,10 +9,19 @@
 const worker = /** @type {ServiceWorkerGlobalScope} */ (/** @type {unknown} */ (self));
 
 const FILES_PATH = '/_fs/';
-const APP_CACHE = 'app';
 
-/** Written by the build: every file of the app, so that screens never visited open offline too. */
+/** Written by the build: every file of the app with its digest, so that screens never visited open offline too. */
 const APP_FILES = '/app-files.json';
+
+/** Each build has a cache of its own, so that files of two builds never meet. The page is stored last: it marks a whole one. */
+const BUILD = 'app-';
+const PAGE = '/index.html';
+
+/** This cache exists while the page that is shown is newer than the build that is kept. */
+const NEWER_PAGE = 'newer-page';
+
+/** Milliseconds that a page waits for a network that may be dead, before the kept build opens. */
+const PATIENCE = 3000;
 
 const TEXT_TYPES = /^(text\/(?!html)|application\/(json|javascript))/;
 const SCRIPTED_TYPES = /^text\/html$|[/+]xml$/;
@@ -107,43 +116,107 @@ async function serveFile(url, request) {
 }
 
 /**
- * The app's own file: from the network, and from the device when there is none. Every address that is no file is the page.
+ * The app's own file, from the build that the page is from.
  *
  * @param {Request} request
  */
 async function serveApp(request) {
-    try {
-        return await fetch(request);
-    } catch (error) {
-        const cache = await caches.open(APP_CACHE);
-        const stored = await cache.match(request.mode === 'navigate' ? '/index.html' : request, { ignoreSearch: true });
-        if (stored) {
-            return stored;
-        }
-
-        throw error;
+    if (request.destination === 'document') {
+        return servePage(request);
     }
+
+    const [build] = (await caches.has(NEWER_PAGE)) ? [] : await findBuilds();
+
+    return (await build?.cache.match(new URL(request.url).pathname)) ?? fetch(request);
 }
 
-/** Keeps the files of the running build and forgets those of older ones. */
+/**
+ * Every address of the app is the same page. The network has the newest one, but nobody waits long for it when a build is
+ * kept.
+ *
+ * @param {Request} request
+ */
+async function servePage(request) {
+    const builds = await findBuilds();
+    const page = await builds.at(-1)?.cache.match(PAGE);
+    if (!page) {
+        return fetch(request);
+    }
+
+    try {
+        // It is read to its end: a connection can die in the middle.
+        const answer = await fetch(request, { signal: AbortSignal.timeout(PATIENCE) });
+        const text = await answer.clone().text();
+
+        if ((answer.ok || answer.type === 'opaqueredirect') && text !== (await page.clone().text())) {
+            await caches.open(NEWER_PAGE);
+
+            return answer;
+        }
+    } catch {
+        // No network, or as good as none.
+    }
+
+    await caches.delete(NEWER_PAGE);
+    await Promise.all(builds.slice(0, -1).map(({ name }) => caches.delete(name)));
+
+    return page;
+}
+
+/** The builds that are kept whole, oldest first. There is a second one from the time it is stored to the next page. */
+async function findBuilds() {
+    const builds = [];
+    for (const name of await caches.keys()) {
+        const cache = await caches.open(name);
+        if (await cache.match(PAGE)) {
+            builds.push({ name, cache });
+        }
+    }
+
+    return builds;
+}
+
+/** Keeps the newest build. What is broken off goes on with the next page. */
 async function storeApp() {
-    const answer = await fetch(APP_FILES, { cache: 'no-cache' });
-    if (!answer.ok) {
-        return;
-    }
-
+    const list = await (await fetch(APP_FILES, { cache: 'no-cache' })).text();
     /** @type {string[]} */
-    const files = await answer.json();
-    const cache = await caches.open(APP_CACHE);
-    const stored = new Set((await cache.keys()).map(request => new URL(request.url).pathname));
+    const files = JSON.parse(list);
+    const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(list));
+    const ownName = BUILD + btoa(String.fromCharCode(...new Uint8Array(digest)));
+    const cache = await caches.open(ownName);
+    const builds = await findBuilds();
 
-    // The page names the newest files, so it is renewed last: an interrupted run leaves the older build whole.
-    const missing = files.filter(file => !stored.has(file) && file !== '/index.html');
-    for (let i = 0; i < missing.length; i += 20) {
-        await cache.addAll(missing.slice(i, i + 20));
+    if (!builds.some(({ name }) => name === ownName)) {
+        const older = builds.at(-1)?.cache;
+        const olderList = await older?.match(APP_FILES);
+        const olderFiles = new Set(olderList ? await olderList.json() : []);
+        const stored = new Set((await cache.keys()).map(request => new URL(request.url).pathname));
+
+        /** @param {string} file */
+        const store = async file => {
+            const [path, integrity] = file.split('?');
+            const known = olderFiles.has(file) ? await older?.match(path) : undefined;
+            // With its digest the browser refuses a file that is cut off, or from another build.
+            const answer = known ?? (await fetch(path, { integrity, cache: 'no-cache' }));
+            if (!answer.ok) {
+                throw new Error(`${path} is missing.`);
+            }
+
+            await cache.put(path, answer);
+        };
+
+        const isPage = (/** @type {string} */ file) => file.split('?')[0] === PAGE;
+        const missing = files.filter(file => !isPage(file) && !stored.has(file.split('?')[0]));
+        for (let i = 0; i < missing.length; i += 20) {
+            await Promise.all(missing.slice(i, i + 20).map(store));
+        }
+        await cache.put(APP_FILES, new Response(list));
+        await Promise.all(files.filter(isPage).map(store));
     }
-    await cache.add(new Request('/index.html', { cache: 'no-cache' }));
 
-    const current = new Set(files);
-    await Promise.all([...stored].filter(path => !current.has(path)).map(path => cache.delete(path)));
+    // A newer page is of this build. An older one still needs its own, but nobody needs halves.
+    const isShown = await caches.delete(NEWER_PAGE);
+    const needed = isShown ? [ownName] : [ownName, ...builds.map(({ name }) => name)];
+    const others = (await caches.keys()).filter(name => !needed.includes(name));
+    await Promise.all(others.map(name => caches.delete(name)));
 }
