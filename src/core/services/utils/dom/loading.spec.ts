@@ -34,3 +34,35 @@ it('Overlays that close together leave the page readable', async () => {
     await vi.waitFor(() => expect(page.getAttribute('aria-hidden')).toBeNull());
     root.remove();
 });
+
+it('Loading modals stay away while one alert follows another, and come back after the last', async () => {
+    const isShown = (): boolean => !!document.querySelector('ion-loading:not(.overlay-hidden)');
+    const modals = [await CoreDomUtils.showModalLoading('First'), await CoreDomUtils.showModalLoading('Second')];
+
+    const first = await CoreDomUtils.showAlert('', 'One');
+    expect(isShown()).toBe(false);
+    await first.dismiss();
+    // Meanwhile the modals are on their way back.
+    const second = await CoreDomUtils.showAlert('', 'Another');
+    await vi.waitFor(() => expect(isShown()).toBe(false));
+    const third = await CoreDomUtils.showAlert('', 'A third');
+    await second.dismiss();
+    expect(isShown()).toBe(false);
+
+    await third.dismiss();
+    await vi.waitFor(() => expect(document.querySelectorAll('ion-loading:not(.overlay-hidden)')).toHaveLength(2));
+    modals[0].updateText('40 %');
+    await vi.waitFor(() => expect(document.querySelector('ion-loading')?.textContent).toContain('40 %'));
+
+    await Promise.all(modals.map(modal => modal.dismiss()));
+    expect(document.querySelector('ion-loading')).toBeNull();
+});
+
+it('A loading modal that ends while it comes leaves nothing behind', async () => {
+    const showing = CoreDomUtils.showModalLoading();
+    const alert = await CoreDomUtils.showAlert('', 'Wait');
+    const loading = await showing;
+    await Promise.all([alert.dismiss(), loading.dismiss()]);
+
+    await vi.waitFor(() => expect(document.querySelector('ion-loading, ion-alert')).toBeNull());
+});

@@ -5,29 +5,20 @@ export class CoreIonLoadingElement {
     private element?: HTMLIonLoadingElement;
     private isPaused = false;
     private isDismissed = false;
-    private leaving?: Promise<unknown>;
+    private updating = Promise.resolve();
     private readonly dismissListeners: (() => void)[] = [];
 
     constructor(private text: string) {}
 
-    async present(): Promise<void> {
-        this.element = await LoadingController.create({ message: this.text });
-        if (this.isDismissed || this.isPaused) {
-            return;
-        }
-
-        await this.element.present();
+    /** Resolves when the overlay is on the screen. */
+    present(): Promise<void> {
+        return this.update();
     }
 
     /** Closes the overlay for good. */
     async dismiss(): Promise<void> {
-        if (this.isDismissed) {
-            return;
-        }
-
         this.isDismissed = true;
-        this.leaving = this.element?.dismiss();
-        await this.leaving;
+        await this.update();
         this.dismissListeners.splice(0).forEach(listener => listener());
     }
 
@@ -36,24 +27,16 @@ export class CoreIonLoadingElement {
     }
 
     /** Resolves when the overlay is off the screen. */
-    async pause(): Promise<void> {
-        if (this.isDismissed || this.isPaused) {
-            await this.leaving;
-
-            return;
-        }
-
+    pause(): Promise<void> {
         this.isPaused = true;
-        await this.element?.dismiss();
+
+        return this.update();
     }
 
-    async resume(): Promise<void> {
-        if (this.isDismissed || !this.isPaused) {
-            return;
-        }
-
+    resume(): Promise<void> {
         this.isPaused = false;
-        await this.present();
+
+        return this.update();
     }
 
     updateText(text: string): void {
@@ -62,22 +45,42 @@ export class CoreIonLoadingElement {
             this.element.message = text;
         }
     }
+
+    /** One change after the other: an overlay that was forgotten would block the app for good. */
+    private update(): Promise<void> {
+        this.updating = this.updating.catch(() => undefined).then(() => this.showOrHide());
+
+        return this.updating;
+    }
+
+    private async showOrHide(): Promise<void> {
+        const isWanted = !this.isPaused && !this.isDismissed;
+
+        if (isWanted && !this.element) {
+            this.element = await LoadingController.create({ message: this.text });
+            this.element.message = this.text;
+            await this.element.present();
+        } else if (!isWanted && this.element) {
+            await this.element.dismiss();
+            this.element = undefined;
+        }
+    }
 }
 
 /** The overlays that are open, in the order in which they were opened. */
 export class LoadingModals {
-    private readonly active: CoreIonLoadingElement[] = [];
+    private readonly activeLoadingModals: CoreIonLoadingElement[] = [];
     private arePaused = false;
 
     async open(text: string): Promise<CoreIonLoadingElement> {
         const loading = new CoreIonLoadingElement(text);
         loading.onDismiss(() => {
-            const position = this.active.indexOf(loading);
+            const position = this.activeLoadingModals.indexOf(loading);
             if (position >= 0) {
-                this.active.splice(position, 1);
+                this.activeLoadingModals.splice(position, 1);
             }
         });
-        this.active.push(loading);
+        this.activeLoadingModals.push(loading);
         await loading.present();
 
         return loading;
@@ -93,14 +96,18 @@ export class LoadingModals {
         }
 
         this.arePaused = true;
-        for (const loading of [...this.active].reverse()) {
+        for (const loading of [...this.activeLoadingModals].reverse()) {
             await loading.pause();
         }
     }
 
     async resume(): Promise<void> {
         this.arePaused = false;
-        for (const loading of [...this.active]) {
+        for (const loading of [...this.activeLoadingModals]) {
+            // Another alert can have come meanwhile.
+            if (this.arePaused) {
+                return;
+            }
             await loading.resume();
         }
     }
