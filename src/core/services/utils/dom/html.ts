@@ -3,10 +3,9 @@ import { CoreTextUtils } from '../text';
 import { CoreUrlUtils } from '../url';
 
 /** Characters that can't name an attribute. A name made of nothing else breaks the template compiler. */
-
 const BROKEN_ATTRIBUTE_NAME = /^[\x00-\x20\x7F-\x9F"'>/=]+$/;
 
-const CSS_URL = /url\(\s*["']?(?!\s*data:)([^)]+)\)/gim;
+const CSS_URL = /url\(\s*["']?([^)]+)\)/gi;
 const CSS_ADDRESS = /^\s*["']?([^"']+?)\s*["']?\s*$/;
 
 /** The markup's elements in a container outside the page: no script in it runs and nothing is fetched. */
@@ -81,22 +80,27 @@ export function replaceClassesInElement(element: HTMLElement, map: Record<string
     }
 }
 
-/** Addresses in a style sheet, in order, repeats included. */
+/** Addresses in a style sheet, in order, repeats included. What the sheet itself holds as data has none. */
 export function extractUrlsFromCSS(code: string): string[] {
     return [...code.matchAll(CSS_URL)]
         .map(([, address]) => CSS_ADDRESS.exec(address)?.[1])
-        .filter((address): address is string => !!address);
+        .filter((address): address is string => !!address && !/^data:/i.test(address));
 }
 
 export function moveChildren(oldParent: HTMLElement, newParent: HTMLElement, prepend?: boolean): Node[] {
     const children = [...oldParent.childNodes];
-    // Not `firstChild` and `prepend`: the screen kit has versions of its own, which fail on elements that it has yet to draw.
-    const next = prepend ? newParent.querySelector(':scope > *') : null;
-    if (next) {
-        next.before(...children);
-    } else {
+    if (!prepend) {
         newParent.append(...children);
+
+        return children;
     }
+
+    // Not `prepend`: the screen kit has a version of its own, which fails on elements that it has yet to draw.
+    const start = new Range();
+    const fragment = new DocumentFragment();
+    start.setStart(newParent, 0);
+    fragment.append(...children);
+    start.insertNode(fragment);
 
     return children;
 }
