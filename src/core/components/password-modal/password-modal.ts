@@ -1,5 +1,5 @@
 import { Component, ElementRef, Input, ViewChild } from '@angular/core';
-import { FormsModule } from '@angular/forms';
+import { FormsModule, NgModel } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -10,6 +10,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreShowPasswordComponent } from '@core/components/show-password/show-password';
+import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreSites } from '@core/services/sites';
 import type { PasswordPromptOptions, PasswordPromptResult } from '@core/services/utils/dom';
@@ -20,6 +21,7 @@ import { ModalController } from '@core/singletons/ionic';
 @Component({
     selector: 'core-password-modal',
     imports: [
+        CoreAutoFocusDirective,
         CoreFaIconDirective,
         CoreShowPasswordComponent,
         FormsModule,
@@ -43,6 +45,8 @@ export class CorePasswordModalComponent implements PasswordPromptOptions {
 
     @ViewChild('passwordForm') protected form?: ElementRef<HTMLFormElement>;
 
+    @ViewChild(NgModel) protected field?: NgModel;
+
     protected password = '';
     protected error?: string;
     protected isChecking = false;
@@ -54,13 +58,15 @@ export class CorePasswordModalComponent implements PasswordPromptOptions {
             return;
         }
 
-        this.error = undefined;
         this.isChecking = true;
 
         try {
             const result = this.validator ? await this.validator(this.password) : { password: this.password };
             if (this.validator && !result.validated && !result.cancel) {
                 this.error = result.error;
+                // Until the user types something else.
+                this.field?.control.setErrors({ refused: true });
+                this.field?.control.markAsTouched();
 
                 return;
             }

@@ -18,7 +18,6 @@ import { CoreUtils } from '@core/services/utils/utils';
         <ion-button
             fill="clear"
             [attr.aria-label]="(shown ? 'core.hidepassword' : 'core.showpassword') | translate"
-            [attr.aria-pressed]="shown"
             (click)="toggle($event)"
             (mousedown)="doNotBlur($event)"
             (keydown)="doNotBlur($event)"
