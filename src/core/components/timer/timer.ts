@@ -14,6 +14,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
+import { CoreDurationPipe } from '@core/pipes/duration';
 import { CoreSecondsToHMSPipe } from '@core/pipes/seconds-to-hms';
 import { CoreTimeUtils } from '@core/services/utils/time';
 
@@ -22,13 +23,11 @@ export enum CoreTimerMode {
     BASIC = 'basic',
 }
 
-/** Shortest time left, in seconds, at which each warning begins. */
-const THRESHOLDS = [30, 120, 300];
-
 /** Counts down to a point in time, by the clock: also after the device has slept. */
 @Component({
     selector: 'core-timer',
     imports: [
+        CoreDurationPipe,
         CoreFaIconDirective,
         CoreSecondsToHMSPipe,
         IonButton,
@@ -39,8 +38,8 @@ const THRESHOLDS = [30, 120, 300];
     templateUrl: './timer.html',
     styleUrl: './timer.scss',
     host: {
-        '[class]': '"core-timer-" + mode + " " + currentClass',
-        '[style.text-align]': 'align',
+        '[class]': '"core-timer-" + mode + " " + getClasses()',
+        '[style.justify-content]': 'align',
     },
 })
 export class CoreTimerComponent implements OnChanges, OnDestroy {
@@ -52,15 +51,17 @@ export class CoreTimerComponent implements OnChanges, OnDestroy {
     @Input() align = 'start';
     @Input({ transform: booleanAttribute }) hiddable = false;
 
-    /** Class for each threshold: its seconds are put behind it. */
-    @Input() timeLeftClass = 'core-timer-timeleft-';
-    @Input() timeLeftClassThreshold = 100;
-    @Input() underTimeClassThresholds: number[] = THRESHOLDS;
+    /** Class for the last seconds. */
+    @Input() timeLeftClass = 'core-timer-ending';
+    @Input() timeLeftClassThreshold = 30;
+
+    /** Seconds left from which the timer stands out. Screen readers say the time at each, and at the one above. */
+    @Input() underTimeClassThresholds = [300, 120];
 
     @Output() readonly finished = new EventEmitter<void>();
 
     protected timeLeft?: number;
-    protected currentClass = '';
+    protected announcedTime?: number;
     protected isTimeHidden = false;
     private interval?: ReturnType<typeof setInterval>;
     private hasFinished = false;
@@ -76,6 +77,7 @@ export class CoreTimerComponent implements OnChanges, OnDestroy {
         this.hasFinished = false;
         clearInterval(this.interval);
         this.timeLeft = undefined;
+        this.announcedTime = undefined;
 
         if (this.endTime) {
             // Twice a second, so that no second is skipped when a round comes late.
@@ -101,8 +103,13 @@ export class CoreTimerComponent implements OnChanges, OnDestroy {
         }
 
         this.zone.run(() => {
+            const hasPassedThreshold = [this.timeLeftClassThreshold, ...this.underTimeClassThresholds].some(
+                threshold => timeLeft <= threshold && threshold < (this.timeLeft ?? Infinity),
+            );
+            if (hasPassedThreshold) {
+                this.announcedTime = timeLeft;
+            }
             this.timeLeft = timeLeft;
-            this.currentClass = this.getClass(timeLeft);
 
             if (timeLeft === 0) {
                 this.hasFinished = true;
@@ -112,13 +119,13 @@ export class CoreTimerComponent implements OnChanges, OnDestroy {
         });
     }
 
-    private getClass(timeLeft: number): string {
-        const threshold = [...this.underTimeClassThresholds].sort((a, b) => a - b).find(limit => timeLeft <= limit);
-        const classes = [
-            timeLeft <= this.timeLeftClassThreshold ? this.timeLeftClass + timeLeft : '',
-            threshold !== undefined ? `core-timer-under core-timer-under-${threshold}` : '',
-        ];
+    protected getClasses(): string {
+        const { timeLeft = Infinity } = this;
+        const isUnderThreshold = this.underTimeClassThresholds.some(threshold => timeLeft <= threshold);
 
-        return classes.filter(Boolean).join(' ');
+        return [
+            isUnderThreshold ? 'core-timer-under' : '',
+            timeLeft <= this.timeLeftClassThreshold ? this.timeLeftClass : '',
+        ].join(' ');
     }
 }
