@@ -165,6 +165,11 @@ export class CoreFilepoolProvider {
         return this.paths.getDirectoryUrlByUrl(siteId, fileUrl);
     }
 
+    /** Brings a row of the pool's first version into today's form. */
+    fillExtensionInFile(entry: FilepoolFileRow, siteId: string): Promise<void> {
+        return this.paths.fillExtensionInFile(entry, siteId);
+    }
+
     // States.
 
     isFileOutdated(row: FilepoolFileRow, revision?: number, timemodified?: number): boolean {
@@ -203,8 +208,74 @@ export class CoreFilepoolProvider {
         this.queue.checkQueueProcessing();
     }
 
+    /** One round of the queue. */
+    processQueue(): Promise<void> {
+        return this.queue.processQueue();
+    }
+
+    /** Rejects with `ERR_QUEUE_IS_EMPTY` when no file waits. */
+    processImportantQueueItem(): Promise<void> {
+        return this.queue.processImportantQueueItem();
+    }
+
+    processQueueItem(item: FilepoolQueueEntry): Promise<void> {
+        return this.queue.processQueueItem(item);
+    }
+
+    /** Puts a file in the queue, whatever the pool has. Resolves when it has been downloaded. */
+    addToQueue(
+        siteId: string,
+        fileId: string,
+        url: string,
+        priority: number,
+        revision: number,
+        timemodified: number,
+        filePath?: string,
+        onProgress?: FilepoolOnProgress,
+        options?: FilepoolFileOptions,
+        link?: FileComponentLink,
+    ): Promise<void> {
+        return this.queue.addToQueue(
+            siteId,
+            fileId,
+            url,
+            priority,
+            revision,
+            timemodified,
+            filePath,
+            onProgress,
+            options,
+            link,
+        );
+    }
+
+    /** Rejects when the file does not wait. */
     hasFileInQueue(siteId: string, fileId: string): Promise<FilepoolQueueEntry> {
         return this.queue.hasFileInQueue(siteId, fileId);
+    }
+
+    /** What the requesters of a waiting file wait on; made when there is none, unless told otherwise. */
+    getQueueDeferred(
+        siteId: string,
+        fileId: string,
+        create?: boolean,
+        onProgress?: FilepoolOnProgress,
+    ): queue.QueueDeferred | undefined {
+        return this.queue.getQueueDeferred(siteId, fileId, create, onProgress);
+    }
+
+    getQueuePromise(
+        siteId: string,
+        fileId: string,
+        create?: boolean,
+        onProgress?: FilepoolOnProgress,
+    ): Promise<void> | undefined {
+        return this.queue.getQueueDeferred(siteId, fileId, create, onProgress);
+    }
+
+    /** Tells the requesters of a file how its download ended. */
+    treatQueueDeferred(siteId: string, fileId: string, resolve: boolean, error?: string): void {
+        this.queue.treatQueueDeferred(siteId, fileId, resolve, error);
     }
 
     /** Asks for a file unless the pool has a current copy. Resolves when the pool has it. */

@@ -1,6 +1,6 @@
 import { CoreError } from '@core/classes/errors/error';
 import { FileTransfer } from '@core/native/file-transfer';
-import type { FileComponentLink, FilepoolFileRow } from '@core/services/database/filepool';
+import type { FilepoolFileRow } from '@core/services/database/filepool';
 import { CoreFile, CoreFileProvider } from '@core/services/file';
 import { CoreFileHelper } from '@core/services/file-helper';
 import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
@@ -29,7 +29,6 @@ interface DownloadRequest {
     timemodified: number;
     filePath?: string | null;
     isExternalFile: boolean;
-    links: FileComponentLink[];
     onProgress?: FilepoolOnProgress;
 }
 
@@ -64,23 +63,15 @@ export class FilepoolDownloads {
         const file = await this.paths.fixPluginfileURL(siteId, fileUrl, timemodified);
         const url = CoreFileHelper.getFileUrl(file);
         const fileId = getFileIdByUrl(url);
-        const request: DownloadRequest = {
-            siteId,
-            fileId,
-            url,
-            revision: revision ?? getRevisionFromUrl(url),
-            timemodified: file.timemodified ?? timemodified,
-            filePath,
-            isExternalFile: !!options.isexternalfile,
-            links: createComponentLinks(component, componentId),
-            onProgress,
-        };
+        const fileRevision = revision ?? getRevisionFromUrl(url);
+        const fileTime = file.timemodified ?? timemodified;
+        const links = createComponentLinks(component, componentId);
 
         const row = await this.paths.findFile(siteId, fileId);
-        if (row && !isFileOutdated(ignoreStale ? { ...row, stale: 0 } : row, request.revision, request.timemodified)) {
+        if (row && isCopyWanted(ignoreStale ? { ...row, stale: 0 } : row, fileRevision, fileTime, filePath)) {
             const internalUrl = await this.paths.getInternalUrlByPath(row.path).catch(() => undefined);
             if (internalUrl) {
-                await this.links.addFileLinks(siteId, fileId, request.links);
+                await this.links.addFileLinks(siteId, fileId, links);
 
                 return internalUrl;
             }
@@ -89,33 +80,34 @@ export class FilepoolDownloads {
         const path = await this.paths.getDownloadPath(siteId, fileId, url, filePath);
         const key = getFileDownloadId(url, path);
         const running = (this.filePromises[siteId] ??= {});
-        const existing = running[key];
-        if (existing) {
-            const internalUrl = await existing;
-            await this.links.addFileLinks(siteId, fileId, request.links);
-
-            return internalUrl;
-        }
-
-        const download = this.download({ ...request, filePath: path }).finally(() => delete running[key]);
-        running[key] = download;
-        notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOADING }, request.links);
+        const download = (running[key] ??= this.download({
+            siteId,
+            fileId,
+            url,
+            revision: fileRevision,
+            timemodified: fileTime,
+            filePath: path,
+            isExternalFile: !!options.isexternalfile,
+            onProgress,
+        }).finally(() => delete running[key]));
+        notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOADING }, links);
 
         try {
             const internalUrl = await download;
-            notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOAD, success: true }, request.links);
+            await this.links.addFileLinks(siteId, fileId, links);
+            notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOAD, success: true }, links);
 
             return internalUrl;
         } catch (error) {
-            notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOAD, success: false }, request.links);
+            notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOAD, success: false }, links);
 
             throw error;
         }
     }
 
     /**
-     * Transfers a file and records it. The file is written under a name of its own first, so that a broken transfer
-     * leaves the older copy whole and two transfers never write one file.
+     * Transfers a file and records it; links and events are up to the caller. The file is written under a name of its own
+     * first, so that a broken transfer leaves the older copy whole and two transfers never write one file.
      */
     async download(request: DownloadRequest): Promise<string> {
         const { siteId, fileId, url, onProgress } = request;
@@ -127,34 +119,33 @@ export class FilepoolDownloads {
             transfer.onProgress(onProgress);
         }
 
-        let internalUrl: string;
         try {
             const target = CorePath.concatenatePaths(await CoreFile.getBasePathToDownload(), temporaryPath);
             await transfer.download(url, target, true);
-            await CoreFile.moveFile(temporaryPath, path);
 
-            const entry = await CoreFile.getFile(path);
-            internalUrl = entry.toURL();
-            await CorePluginFileDelegate.treatDownloadedFile(url, entry, siteId, onProgress);
+            return await this.tables.changeFile(siteId, fileId, async () => {
+                await CoreFile.moveFile(temporaryPath, path);
+
+                const entry = await CoreFile.getFile(path);
+                await CorePluginFileDelegate.treatDownloadedFile(url, entry, siteId, onProgress);
+                await this.tables.filesTables[siteId].insert({
+                    fileId,
+                    url,
+                    revision: request.revision,
+                    timemodified: request.timemodified,
+                    stale: 0,
+                    isexternalfile: request.isExternalFile ? 1 : 0,
+                    path,
+                    extension: CoreMimetypeUtils.getFileExtension(path) ?? '',
+                });
+
+                return entry.toURL();
+            });
         } catch (error) {
             await CoreFile.removeFile(temporaryPath).catch(() => undefined);
 
             throw error ?? new CoreError('The file could not be downloaded.');
         }
-
-        await this.tables.filesTables[siteId].insert({
-            fileId,
-            url,
-            revision: request.revision,
-            timemodified: request.timemodified,
-            stale: 0,
-            isexternalfile: request.isExternalFile ? 1 : 0,
-            path,
-            extension: CoreMimetypeUtils.getFileExtension(path) ?? '',
-        });
-        await this.links.addFileLinks(siteId, fileId, request.links);
-
-        return internalUrl;
     }
 
     isRunning(siteId: string, url: string, path: string): boolean {
@@ -165,6 +156,11 @@ export class FilepoolDownloads {
 /** Whether a stored copy is older than what is asked for. */
 export function isFileOutdated(row: FilepoolFileRow, revision = 0, timemodified = 0): boolean {
     return !!row.stale || revision > (row.revision ?? 0) || timemodified > (row.timemodified ?? 0);
+}
+
+/** Whether a stored copy is what is asked for: current, and in the folder that needs it, if one does. */
+export function isCopyWanted(row: FilepoolFileRow, revision: number, timemodified: number, filePath?: string): boolean {
+    return !isFileOutdated(row, revision, timemodified) && (!filePath || filePath === row.path);
 }
 
 /** Names a direct download: the same address and target are one download. */

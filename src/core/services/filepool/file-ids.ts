@@ -11,9 +11,7 @@ const HASH = /_[0-9a-f]{32}/g;
 
 /** The name under which the pool keeps a file: the same for every form and revision of its address. */
 export function getFileIdByUrl(fileUrl: string): string {
-    // Both download forms of a site's file are one file.
-    let url = fileUrl.replace(/\/tokenpluginfile\.php\/[^/]+\//, '/webservice/pluginfile.php/');
-    url = removeRevisionFromUrl(url);
+    let url = removeRevisionFromUrl(withoutAccessKey(fileUrl));
     url = CoreTextUtils.decodeHTML(CoreTextUtils.decodeURIComponent(url));
     url = removeDownloadAttributes(url);
     url = CoreUrl.removeUrlAnchor(url);
@@ -82,7 +80,8 @@ export function getPluginFileArgs(url: string): string[] | undefined {
 }
 
 /** 0 when the address carries no revision. */
-export function getRevisionFromUrl(url: string): number {
+export function getRevisionFromUrl(fileUrl: string): number {
+    const url = withoutAccessKey(fileUrl);
     const args = getPluginFileArgs(url);
     const pattern = args && CorePluginFileDelegate.getComponentRevisionRegExp(args);
     const revision = pattern && pattern.exec(url)?.[1];
@@ -94,6 +93,11 @@ export function getRevisionFromFileList(files: RemoteFileInfo[]): number {
     const urls = files.map(file => CoreFileHelper.getFileUrl(file)).filter(url => !!url);
 
     return Math.max(0, ...urls.map(getRevisionFromUrl));
+}
+
+/** Both download forms of a site's file are one file. */
+function withoutAccessKey(url: string): string {
+    return url.replace(/\/tokenpluginfile\.php\/[^/]+\//, '/webservice/pluginfile.php/');
 }
 
 export function removeRevisionFromUrl(url: string): string {

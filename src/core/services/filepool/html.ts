@@ -20,7 +20,8 @@ export function extractDownloadableFilesFromHtml(html: string): string[] {
         const poster = element.tagName === 'VIDEO' ? element.getAttribute('poster') : undefined;
 
         for (const url of ['href' in element ? element.href : element.src, poster]) {
-            if (url && CoreUrlUtils.isDownloadableUrl(url)) {
+            // Links inside of drawings have an object as address.
+            if (url && typeof url === 'string' && CoreUrlUtils.isDownloadableUrl(url)) {
                 urls.add(url);
             }
         }
@@ -41,7 +42,8 @@ export async function treatCSSCode(
     revision?: number,
 ): Promise<string> {
     const path = await paths.getFilePathByUrl(siteId, fileUrl);
-    const targets = new Set(CoreDomUtils.extractUrlsFromCSS(cssCode).filter(target => target.trim()));
+    // A target such as "#shape" is in the page itself.
+    const targets = new Set(CoreDomUtils.extractUrlsFromCSS(cssCode).filter(target => !/^\s*(#|$)/.test(target)));
     const newTargets = new Map<string, string>();
 
     await Promise.all(

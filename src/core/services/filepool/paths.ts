@@ -68,7 +68,10 @@ export class FilepoolPaths {
     async getInternalUrlById(siteId: string, fileId: string): Promise<string> {
         this.checkFileSystem();
 
-        return (await CoreFile.getFile(await this.getFilePath(siteId, fileId))).toURL();
+        // A package's files are in a folder of their own.
+        const path = (await this.findFile(siteId, fileId))?.path;
+
+        return this.getInternalUrlByPath(path || (await this.getFilePath(siteId, fileId)));
     }
 
     async getInternalSrcById(siteId: string, fileId: string): Promise<string> {
@@ -93,6 +96,25 @@ export class FilepoolPaths {
         const path = await this.getFilePath(siteId, await this.getFileId(siteId, fileUrl), '');
 
         return (await CoreFile.getDir(path)).toURL();
+    }
+
+    /** Brings a row of the pool's first version, whose id held the extension, into today's form. */
+    async fillExtensionInFile(entry: FilepoolFileRow, siteId: string): Promise<void> {
+        if (entry.extension !== undefined) {
+            return;
+        }
+
+        const { fileId, path } = entry;
+        const extension = CoreMimetypeUtils.getFileExtension(path);
+        if (!extension) {
+            return this.tables.filesTables[siteId].update({ stale: 1 }, { fileId });
+        }
+
+        Object.assign(entry, { fileId: CoreMimetypeUtils.removeExtension(fileId), extension });
+        await this.tables.filesTables[siteId].update(entry, { fileId });
+        if (entry.fileId !== fileId) {
+            await this.tables.linksTables[siteId].update({ fileId: entry.fileId }, { fileId });
+        }
     }
 
     checkFileSystem(): void {

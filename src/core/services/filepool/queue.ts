@@ -1,15 +1,17 @@
 import { CoreError } from '@core/classes/errors/error';
+import { FileTransferError } from '@core/native/file-transfer';
 import type { FileComponentLink, FilepoolQueueEntry, FilepoolQueueRow } from '@core/services/database/filepool';
 import { CoreFile } from '@core/services/file';
 import { CoreFileHelper } from '@core/services/file-helper';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreUtils } from '@core/services/utils/utils';
 import { ApplicationInit, NgZone } from '@core/singletons/angular';
 import type { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { CorePromisedValue } from '@core/utils/promised-value';
-import { type FilepoolDownloads, type FilepoolFileOptions, type FilepoolOnProgress, isFileOutdated } from './downloads';
+import { type FilepoolDownloads, type FilepoolFileOptions, type FilepoolOnProgress, isCopyWanted } from './downloads';
 import { FileActionKind, notifyFileAction } from './events';
 import { fixComponentId, getFileIdByUrl, getRevisionFromUrl } from './file-ids';
 import { createComponentLinks, type FilepoolLinks } from './links';
@@ -25,6 +27,16 @@ export const ERR_QUEUE_ON_PAUSE = 'CoreFilepoolError:ERR_QUEUE_ON_PAUSE';
 
 /** What the requesters of a queued file wait on. */
 export type QueueDeferred = CorePromisedValue<void> & { onProgress?: FilepoolOnProgress };
+
+type QueueRequest = Pick<FilepoolQueueRow, 'url' | 'priority' | 'revision' | 'timemodified' | 'path'>;
+
+/** Wrapped, so that waiting for the row doesn't wait for the download. */
+interface AddedDownload {
+    download: Promise<void>;
+}
+
+/** Browsers let the requests fail first and tell of the lost connection up to this much later, in milliseconds. */
+const OFFLINE_NEWS_DELAY = 2000;
 
 /** Downloads the waiting files of all accounts, one at a time, the most important first. */
 export class FilepoolQueue {
@@ -125,6 +137,10 @@ export class FilepoolQueue {
      */
     async processQueueItem(item: FilepoolQueueEntry): Promise<void> {
         const { siteId, fileId } = item;
+        let wasOffline = false;
+        const connection = CoreNetwork.onChange().subscribe(() => {
+            wasOffline ||= !CoreNetwork.isOnline();
+        });
 
         try {
             await CoreSites.getSite(siteId);
@@ -136,11 +152,20 @@ export class FilepoolQueue {
                 timemodified: item.timemodified,
                 filePath: item.path,
                 isExternalFile: !!item.isexternalfile,
-                links: item.linksUnserialized,
                 onProgress: event => this.getQueueDeferred(siteId, fileId, false)?.onProgress?.(event),
             });
         } catch (error) {
+            const isUnanswered = error instanceof FileTransferError && error.http_status < 400;
+            if (isUnanswered && !wasOffline && this.canDownload()) {
+                await CoreUtils.wait(OFFLINE_NEWS_DELAY);
+            }
+
             if (!this.canDownload()) {
+                this.announce(await this.hasFileInQueue(siteId, fileId).catch(() => item), false);
+
+                throw ERR_FS_OR_NETWORK_UNAVAILABLE;
+            }
+            if (isUnanswered && wasOffline) {
                 throw ERR_FS_OR_NETWORK_UNAVAILABLE;
             }
 
@@ -148,6 +173,8 @@ export class FilepoolQueue {
             await this.finish(item, false);
 
             return;
+        } finally {
+            connection.unsubscribe();
         }
 
         await this.finish(item, true);
@@ -166,28 +193,12 @@ export class FilepoolQueue {
         options: FilepoolFileOptions = {},
         link?: FileComponentLink,
     ): Promise<void> {
-        this.logger.debug(`Adding ${fileId} to the queue`);
+        const request = { url, priority, revision, timemodified, path: filePath ?? null };
+        const { download } = await this.tables.changeFile(siteId, fileId, () =>
+            this.insertRow(siteId, fileId, request, link ? [link] : [], onProgress, options),
+        );
 
-        const links = link ? [link] : [];
-        const promise = this.getQueuePromise(siteId, fileId, true, onProgress);
-        await this.tables.queueTable.insert({
-            siteId,
-            fileId,
-            url,
-            priority,
-            revision,
-            timemodified,
-            path: filePath ?? null,
-            isexternalfile: options.isexternalfile ? 1 : 0,
-            repositorytype: options.repositorytype ?? null,
-            links: JSON.stringify(links),
-            added: Date.now(),
-        });
-
-        this.checkQueueProcessing();
-        notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOADING }, links);
-
-        return promise;
+        return download;
     }
 
     /** Asks for a file, unless the pool has a current copy. Resolves when the pool has it. */
@@ -211,55 +222,47 @@ export class FilepoolQueue {
             : await this.paths.fixPluginfileURL(siteId, fileUrl, timemodified);
         const url = CoreFileHelper.getFileUrl(file);
         const fileId = getFileIdByUrl(url);
-        const fileRevision = revision ?? getRevisionFromUrl(url);
-        const fileTime = file.timemodified ?? timemodified;
         const links = createComponentLinks(component, componentId);
-
-        const queued = await this.hasFileInQueue(siteId, fileId).catch(() => undefined);
-        if (queued) {
-            return this.joinQueued(
-                queued,
-                { priority, revision: fileRevision, timemodified: fileTime, url },
-                links,
-                onProgress,
-            );
-        }
-
-        const row = await this.paths.findFile(siteId, fileId);
-        if (row && !isFileOutdated(row, fileRevision, fileTime) && (!filePath || filePath === row.path)) {
-            return this.links.addFileLinks(siteId, fileId, links);
-        }
-
-        return this.addToQueue(
-            siteId,
-            fileId,
+        const request: QueueRequest = {
             url,
             priority,
-            fileRevision,
-            fileTime,
-            filePath,
-            onProgress,
-            options,
-            links[0],
-        );
+            revision: revision ?? getRevisionFromUrl(url),
+            timemodified: file.timemodified ?? timemodified,
+            path: filePath ?? null,
+        };
+
+        const added = await this.tables.changeFile(siteId, fileId, async () => {
+            const queued = await this.hasFileInQueue(siteId, fileId).catch(() => undefined);
+            if (queued) {
+                return this.joinRow(queued, request, links, onProgress);
+            }
+
+            const row = await this.paths.findFile(siteId, fileId);
+            if (row && isCopyWanted(row, request.revision, request.timemodified, filePath)) {
+                return this.links.addFileLinks(siteId, fileId, links);
+            }
+
+            return this.insertRow(siteId, fileId, request, links, onProgress, options);
+        });
+
+        await added?.download;
     }
 
     async hasFileInQueue(siteId: string, fileId: string): Promise<FilepoolQueueEntry> {
-        const row = await this.tables.queueTable.getOneByPrimaryKey({ siteId, fileId });
-        if (!row) {
+        const row = await this.tables.queueTable.getOneByPrimaryKey({ siteId, fileId }).catch(() => {
             throw new CoreError('File not found in queue.');
-        }
+        });
 
         return withLinks(row);
     }
 
+    getQueueDeferred(siteId: string, fileId: string, create?: true, onProgress?: FilepoolOnProgress): QueueDeferred;
     getQueueDeferred(
         siteId: string,
         fileId: string,
-        create: false,
+        create?: boolean,
         onProgress?: FilepoolOnProgress,
     ): QueueDeferred | undefined;
-    getQueueDeferred(siteId: string, fileId: string, create?: true, onProgress?: FilepoolOnProgress): QueueDeferred;
     getQueueDeferred(
         siteId: string,
         fileId: string,
@@ -280,12 +283,6 @@ export class FilepoolQueue {
         return deferred;
     }
 
-    getQueuePromise(siteId: string, fileId: string, create = true, onProgress?: FilepoolOnProgress): Promise<void> {
-        return create
-            ? this.getQueueDeferred(siteId, fileId, true, onProgress)
-            : Promise.resolve(this.getQueueDeferred(siteId, fileId, false, onProgress));
-    }
-
     treatQueueDeferred(siteId: string, fileId: string, resolve: boolean, error?: string): void {
         const deferred = this.queueDeferreds[siteId]?.[fileId];
         if (!deferred) {
@@ -300,14 +297,42 @@ export class FilepoolQueue {
         }
     }
 
-    /** A second request for a waiting file: it waits as well, its component is linked, and the newest version is fetched. */
-    private async joinQueued(
-        queued: FilepoolQueueEntry,
-        request: Pick<FilepoolQueueRow, 'priority' | 'revision' | 'timemodified' | 'url'>,
+    private async insertRow(
+        siteId: string,
+        fileId: string,
+        request: QueueRequest,
         links: FileComponentLink[],
         onProgress?: FilepoolOnProgress,
-    ): Promise<void> {
+        options: FilepoolFileOptions = {},
+    ): Promise<AddedDownload> {
+        this.logger.debug(`Adding ${fileId} to the queue`);
+
+        await this.tables.queueTable.insert({
+            ...request,
+            siteId,
+            fileId,
+            isexternalfile: options.isexternalfile ? 1 : 0,
+            repositorytype: options.repositorytype ?? null,
+            links: JSON.stringify(links),
+            added: Date.now(),
+        });
+        const download = this.getQueueDeferred(siteId, fileId, true, onProgress);
+
+        this.checkQueueProcessing();
+        notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOADING }, links);
+
+        return { download };
+    }
+
+    /** A second request for a waiting file: it waits as well, its component is linked, and the newest version is fetched. */
+    private async joinRow(
+        queued: FilepoolQueueEntry,
+        request: QueueRequest,
+        links: FileComponentLink[],
+        onProgress?: FilepoolOnProgress,
+    ): Promise<AddedDownload> {
         const { siteId, fileId, linksUnserialized } = queued;
+        const isNewer = request.revision > queued.revision || request.timemodified > queued.timemodified;
         const newLinks = links.filter(
             link =>
                 !linksUnserialized.some(
@@ -316,39 +341,52 @@ export class FilepoolQueue {
                         fixComponentId(known.componentId) === fixComponentId(link.componentId),
                 ),
         );
-        const isNewer = request.revision > queued.revision || request.timemodified > queued.timemodified;
-        const promise = this.getQueuePromise(siteId, fileId, true, onProgress);
 
-        if (newLinks.length || isNewer || request.priority > queued.priority) {
-            await this.tables.queueTable.update(
-                {
-                    links: JSON.stringify([...linksUnserialized, ...newLinks]),
-                    priority: Math.max(queued.priority, request.priority),
-                    ...(isNewer
-                        ? { url: request.url, revision: request.revision, timemodified: request.timemodified }
-                        : {}),
-                },
-                { siteId, fileId },
-            );
-        }
-
+        await this.tables.queueTable.update(
+            {
+                links: JSON.stringify([...linksUnserialized, ...newLinks]),
+                priority: Math.max(queued.priority, request.priority),
+                // Whoever doesn't say where the file is to be finds it anywhere.
+                path: request.path ?? queued.path,
+                ...(isNewer
+                    ? { url: request.url, revision: request.revision, timemodified: request.timemodified }
+                    : undefined),
+            },
+            { siteId, fileId },
+        );
+        const download = this.getQueueDeferred(siteId, fileId, true, onProgress);
         this.checkQueueProcessing();
 
-        return promise;
+        return { download };
     }
 
-    /** Takes the row out of the queue, then tells everybody. */
+    /** Takes a file that was dealt with out of the queue and tells everybody, unless another version was asked for meanwhile. */
     private async finish(item: FilepoolQueueEntry, success: boolean): Promise<void> {
         const { siteId, fileId } = item;
 
-        // A component that joined during the download is linked as well.
-        const current = await this.hasFileInQueue(siteId, fileId).catch(() => item);
-        if (success) {
-            await this.links.addFileLinks(siteId, fileId, current.linksUnserialized);
-        }
-        await this.tables.queueTable.deleteByPrimaryKey({ siteId, fileId });
+        await this.tables.changeFile(siteId, fileId, async () => {
+            const current = await this.hasFileInQueue(siteId, fileId).catch(() => item);
+            const isSame =
+                current.revision === item.revision &&
+                current.timemodified === item.timemodified &&
+                current.path === item.path;
+            if (!isSame) {
+                return;
+            }
 
-        notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOAD, success }, current.linksUnserialized);
+            try {
+                if (success) {
+                    await this.links.addFileLinks(siteId, fileId, current.linksUnserialized);
+                }
+                await this.tables.queueTable.deleteByPrimaryKey({ siteId, fileId });
+            } finally {
+                this.announce(current, success);
+            }
+        });
+    }
+
+    private announce({ siteId, fileId, linksUnserialized }: FilepoolQueueEntry, success: boolean): void {
+        notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOAD, success }, linksUnserialized);
         this.treatQueueDeferred(
             siteId,
             fileId,

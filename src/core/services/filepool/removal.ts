@@ -5,6 +5,7 @@ import { FILE_IS_UNKNOWN, type FilepoolFileRow } from '@core/services/database/f
 import { CoreFile } from '@core/services/file';
 import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
 import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
 import { FileActionKind, notifyFileAction } from './events';
 import type { FilepoolLinks } from './links';
 import type { FilepoolPaths } from './paths';
@@ -51,18 +52,16 @@ export class FilepoolRemoval {
         const links = await this.tables.linksTables[siteId].getMany();
         await Promise.all([this.tables.filesTables[siteId].delete(), this.tables.linksTables[siteId].delete()]);
 
+        const linksOfFiles = CoreUtils.arrayToObjectMultiple(links, 'fileId');
         for (const { fileId } of files) {
-            const fileLinks = links.filter(link => link.fileId === fileId);
-            notifyFileAction(siteId, { fileId, action: FileActionKind.DELETED }, fileLinks);
+            notifyFileAction(siteId, { fileId, action: FileActionKind.DELETED }, linksOfFiles[fileId] ?? []);
         }
     }
 
     /** Unless told otherwise only the files whose version the site doesn't tell. */
     async invalidateAllFiles(siteId: string, onlyUnknown = true): Promise<void> {
-        await this.tables.filesTables[siteId].updateWhere(
-            { stale: 1 },
-            onlyUnknown ? { ...FILE_IS_UNKNOWN, sqlParams: [] } : { sql: '1 = 1', sqlParams: [], js: () => true },
-        );
+        const table = this.tables.filesTables[siteId];
+        await (onlyUnknown ? table.updateWhere({ stale: 1 }, FILE_IS_UNKNOWN) : table.update({ stale: 1 }));
     }
 
     async invalidateFileByUrl(siteId: string, fileUrl: string): Promise<void> {

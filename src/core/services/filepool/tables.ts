@@ -17,6 +17,7 @@ import {
 import { CoreSites } from '@core/services/sites';
 import { asyncInstance, type AsyncInstance } from '@core/utils/async-instance';
 import { lazyMap } from '@core/utils/lazy-map';
+import { CoreQueueRunner } from '@core/utils/queue-runner';
 import type { CoreDatabaseTable, TableCachingConfig } from '@core/classes/database/database-table';
 
 const CONFIG = { cachingStrategy: CoreDatabaseCachingStrategy.Lazy };
@@ -35,6 +36,13 @@ export class FilepoolTables {
         undefined,
         CoreDatabaseCachingStrategy.Eager,
     );
+
+    private readonly fileChanges = lazyMap(() => new CoreQueueRunner());
+
+    /** Runs what reads a file's records and then changes them in turn, so that nothing acts on an old state. */
+    changeFile<T>(siteId: string, fileId: string, change: () => Promise<T>): Promise<T> {
+        return this.fileChanges[`${siteId}/${fileId}`].run('change', change, { allowRepeated: true });
+    }
 
     async initializeDatabase(): Promise<void> {
         await CoreApp.createTablesFromSchema(APP_SCHEMA).catch(() => undefined);

@@ -1,0 +1,149 @@
+import { CoreConstants } from '@core/constants';
+import { CoreFilepool, CoreFilepoolProvider } from '@core/services/filepool';
+import { CoreEvents } from '@core/singletons/events';
+import { CorePromisedValue } from '@core/utils/promised-value';
+import { useFilepool } from '../../../testing/unit/filepool';
+
+const pool = useFilepool();
+const { connection, downloads, getUrl, read } = pool;
+
+const isQueued = (url: string): Promise<boolean> => CoreFilepool.isFileDownloadingByUrl(pool.siteId, url);
+
+/** Holds back the answer to the next transfer. */
+function holdNext(): CorePromisedValue<string | number | undefined> {
+    const held = new CorePromisedValue<string | number | undefined>();
+    const { answer } = downloads;
+    downloads.answer = () => {
+        downloads.answer = answer;
+
+        return held;
+    };
+
+    return held;
+}
+
+const transfers = (count: number): Promise<void> =>
+    vi.waitFor(() => expect(downloads.requests).toHaveLength(count), { timeout: 5000 });
+
+it('takes the most important file first, and of equals the one that waits longest', async () => {
+    const first = holdNext();
+    const add = (name: string, priority: number): Promise<void> =>
+        CoreFilepool.addToQueueByUrl(
+            pool.siteId,
+            getUrl(name),
+            undefined,
+            undefined,
+            0,
+            undefined,
+            undefined,
+            priority,
+        );
+
+    const files = [add('running.txt', 0)];
+    await transfers(1);
+    for (const [name, priority] of [['old.txt', 1] as const, ['new.txt', 1] as const, ['urgent.txt', 5] as const]) {
+        files.push(add(name, priority));
+        await vi.waitFor(async () => expect(await isQueued(getUrl(name))).toBe(true));
+    }
+    first.resolve('');
+    await Promise.all(files);
+
+    expect(downloads.requests.map(url => /(\w+)\.txt/.exec(url)?.[1])).toEqual(['running', 'urgent', 'old', 'new']);
+});
+
+it('passes over a file that the site refuses, and stores nothing of the refusal', async () => {
+    downloads.answer = url => (url.includes('missing') ? 404 : 'Here');
+    const actions: unknown[] = [];
+    const observer = CoreEvents.on(CoreEvents.COMPONENT_FILE_ACTION, ({ action, success }) => {
+        actions.push([action, success]);
+    });
+
+    const missing = CoreFilepool.addToQueueByUrl(pool.siteId, getUrl('missing.txt'), 'page', 1);
+    const present = CoreFilepool.addToQueueByUrl(pool.siteId, getUrl('present.txt'));
+    await expect(missing).rejects.toThrow('The file could not be downloaded.');
+    await present;
+    observer.off();
+
+    expect(actions).toEqual([
+        ['downloading', undefined],
+        ['download', false],
+    ]);
+    expect(await read(getUrl('present.txt'))).toBe('Here');
+    expect(await CoreFilepool.getFileStateByUrl(pool.siteId, getUrl('missing.txt'))).toBe(CoreConstants.NOT_DOWNLOADED);
+    await expect(read(getUrl('missing.txt'))).rejects.toBeDefined();
+});
+
+it('fetches a file once for all components that ask at the same time', async () => {
+    const url = getUrl('shared.txt');
+    await Promise.all([1, 2, 3].map(id => CoreFilepool.addToQueueByUrl(pool.siteId, url, 'page', id)));
+    await CoreFilepool.addToQueueByUrl(pool.siteId, url, 'page', 4);
+
+    expect(downloads.requests).toHaveLength(1);
+    const links = await CoreFilepool.getFileLinks(pool.siteId, CoreFilepool.getFileIdByUrl(url));
+    expect(links.map(({ componentId }) => componentId).sort()).toEqual([1, 2, 3, 4]);
+});
+
+it.each([{ older: 'Revision 1' }, { older: 404 }])(
+    'goes on with a newer revision that was asked for while the older one came ($older)',
+    async ({ older }) => {
+        const name = `plan-${older}.txt`;
+        const answer = holdNext();
+
+        const first = CoreFilepool.addToQueueByUrl(pool.siteId, getUrl(name), 'page', 1);
+        await transfers(1);
+        downloads.answer = () => 'Revision 2';
+        const second = CoreFilepool.addToQueueByUrl(pool.siteId, getUrl(name, 2), 'page', 2);
+        await vi.waitFor(async () => {
+            const entry = await CoreFilepool.hasFileInQueue(pool.siteId, CoreFilepool.getFileIdByUrl(getUrl(name)));
+            expect(entry.revision).toBe(2);
+        });
+        answer.resolve(older);
+        await Promise.all([first, second]);
+
+        expect(await read(getUrl(name))).toBe('Revision 2');
+        expect(await CoreFilepool.getFileStateByUrl(pool.siteId, getUrl(name, 2))).toBe(CoreConstants.DOWNLOADED);
+    },
+);
+
+it('tries a file again whose transfer broke with a connection that is back', async () => {
+    const broken = holdNext();
+    const file = CoreFilepool.addToQueueByUrl(pool.siteId, getUrl('tunnel.txt'));
+    await transfers(1);
+
+    connection.setOnline(false);
+    connection.setOnline(true);
+    broken.resolve(undefined);
+    CoreFilepool.checkQueueProcessing();
+    await file;
+
+    expect(await read(getUrl('tunnel.txt'))).toBe('tunnel.txt');
+});
+
+it('tells the requester when the connection is lost, and fetches the file after the next one, also after a restart', async () => {
+    const broken = holdNext();
+    const file = CoreFilepool.addToQueueByUrl(pool.siteId, getUrl('later.txt'), 'page', 7);
+    await transfers(1);
+
+    // Browsers tell of a lost connection only after its requests have failed.
+    broken.resolve(undefined);
+    setTimeout(() => connection.setOnline(false), 100);
+    await expect(file).rejects.toThrow('The file could not be downloaded.');
+    expect(await isQueued(getUrl('later.txt'))).toBe(true);
+
+    await pool.restart();
+    CoreFilepool.initialize();
+    connection.setOnline(true);
+    CoreFilepool.checkQueueProcessing();
+    await vi.waitFor(async () => expect(await isQueued(getUrl('later.txt'))).toBe(false), { timeout: 5000 });
+
+    expect(await read(getUrl('later.txt'))).toBe('later.txt');
+    expect(await CoreFilepool.getComponentFiles(pool.siteId, 'page', 7)).toHaveLength(1);
+});
+
+it('drops the files of an account that is gone', async () => {
+    const fileId = CoreFilepool.getFileIdByUrl(getUrl('orphan.txt'));
+
+    await expect(CoreFilepool.addToQueue('gone', fileId, getUrl('orphan.txt'), 9, 0, 0)).rejects.toBeDefined();
+    await expect(CoreFilepool.hasFileInQueue('gone', fileId)).rejects.toThrow('File not found in queue.');
+    await expect(CoreFilepool.processImportantQueueItem()).rejects.toBe(CoreFilepoolProvider.ERR_QUEUE_IS_EMPTY);
+});

@@ -1,0 +1,40 @@
+import type { Provider } from '@angular/core';
+import { FileMock } from '@core/features/emulator/services/file-system';
+import type { FileEntry } from '@core/native/file-system';
+import { CoreFileTransfer, FileTransferError, type FileTransferObject } from '@core/native/file-transfer';
+import { CoreFile } from '@core/services/file';
+import type { TestApp } from './app';
+
+/** Opens a store of files that no other tests see, as the app's start does. */
+export async function openFiles(app: TestApp, folder = `files-${crypto.randomUUID()}`): Promise<void> {
+    CoreFile.setHTMLBasePath(await app.injector.get(FileMock).load(folder));
+}
+
+/** Stands in for the files that sites offer. Put its `provider` into `useApp` or `useAccounts`. */
+export class FakeDownloads extends CoreFileTransfer {
+    readonly provider: Provider = { provide: CoreFileTransfer, useValue: this };
+    /** Addresses of all transfers so far. */
+    requests: string[] = [];
+    /** The content of a file, the status of a refusal, or nothing when no answer comes. */
+    answer: (url: string) => string | number | undefined | Promise<string | number | undefined> = () => undefined;
+
+    override create(): FileTransferObject {
+        return {
+            abort: () => undefined,
+            onProgress: () => undefined,
+            upload: () => Promise.reject(new Error('Not a download')),
+            download: (url, target) => this.download(url, target),
+        };
+    }
+
+    private async download(url: string, target: string): Promise<FileEntry> {
+        this.requests.push(url);
+
+        const answer = await this.answer(url);
+        if (typeof answer === 'string') {
+            return CoreFile.writeFile(target, answer);
+        }
+
+        throw new FileTransferError(-1, url, target, answer ?? 0, '', '');
+    }
+}
