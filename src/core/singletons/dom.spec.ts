@@ -137,9 +137,16 @@ describe('CoreDom', () => {
         element.click();
         expect(callback).toHaveBeenCalledTimes(4);
 
-        const button = add('<button>Open</button>');
-        CoreDom.initializeClickableElementA11y(button, callback);
-        expect([button.getAttribute('role'), button.className]).toEqual([null, '']);
+        // These take the focus by themselves, or something inside them does.
+        for (const html of ['<button>Open</button>', '<a href="#">Open</a>', '<ion-button>Open</ion-button>']) {
+            const control = add(html);
+            CoreDom.initializeClickableElementA11y(control, callback);
+            expect([control.getAttribute('role'), control.getAttribute('tabindex'), control.className]).toEqual([
+                null,
+                null,
+                '',
+            ]);
+        }
     });
 });
 

@@ -366,12 +366,13 @@ export class CoreDom {
         element.addEventListener('keydown', takeKey);
         element.addEventListener('keyup', event => takeKey(event) && callback(event));
 
-        if (element instanceof HTMLButtonElement || element instanceof HTMLAnchorElement) {
+        if (isControl(element)) {
             return;
         }
 
         if (!element.hasAttribute('tabindex')) {
-            element.setAttribute('tabindex', isEnabled() ? '0' : '-1');
+            const isDisabled = !isEnabled() || (element as HTMLElement & { disabled?: boolean }).disabled;
+            element.setAttribute('tabindex', isDisabled ? '-1' : '0');
         }
         if (!element.hasAttribute('role')) {
             element.setAttribute('role', 'button');
@@ -382,6 +383,13 @@ export class CoreDom {
     private static getContent(element: HTMLElement): HTMLIonContentElement | null {
         return CoreDom.closest<HTMLIonContentElement>(element, 'ion-content');
     }
+}
+
+/** Whether an element is a button or a link by itself. The kit's have one inside, which takes the focus. */
+function isControl(element: HTMLElement): boolean {
+    const { button, href } = element as HTMLIonItemElement;
+
+    return element.matches('button, a, ion-button') || (element.matches('ion-item') && !!(button || href));
 }
 
 /** Resolves with what the function finds, now or when elements come or go inside the root. */

@@ -68,8 +68,11 @@ export class CoreContextMenuItemComponent implements OnInit, OnChanges, OnDestro
         }
     }
 
-    ngOnChanges(changes: SimpleChanges): void {
-        if (changes['hidden'] && !changes['hidden'].firstChange) {
+    ngOnChanges({ content, hidden }: SimpleChanges): void {
+        if (content && !content.firstChange && this.ariaAction === content.previousValue) {
+            this.ariaAction = this.content;
+        }
+        if (hidden && !hidden.firstChange) {
             this.ctxtMenu.itemsChanged();
         }
     }

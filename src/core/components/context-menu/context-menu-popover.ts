@@ -1,4 +1,4 @@
-import { Component, Input } from '@angular/core';
+import { Component, ElementRef, inject, Input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -8,7 +8,6 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreLinkDirective } from '@core/directives/link';
-import { PopoverController } from '@core/singletons/ionic';
 import type { CoreContextMenuItemComponent } from './context-menu-item';
 
 /** The list that a context menu opens. */
@@ -26,7 +25,7 @@ import type { CoreContextMenuItemComponent } from './context-menu-item';
         IonToggle,
     ],
     template: `
-        <ion-list role="menu">
+        <ion-list>
             @for (item of items; track item) {
                 @if (item.iconAction === 'toggle') {
                     <ion-item lines="none" class="ion-text-wrap">
@@ -38,7 +37,6 @@ import type { CoreContextMenuItemComponent } from './context-menu-item';
                     <ion-item
                         button
                         lines="none"
-                        role="menuitem"
                         class="ion-text-wrap"
                         core-link
                         [detail]="false"
@@ -46,8 +44,11 @@ import type { CoreContextMenuItemComponent } from './context-menu-item';
                         [autoLogin]="item.autoLogin"
                         [showBrowserWarning]="item.showBrowserWarning"
                         [href]="item.href || undefined"
-                        [attr.aria-label]="item.ariaAction"
+                        [attr.aria-label]="item.ariaAction === item.content ? null : item.ariaAction"
+                        [attr.data-disabled-a11y-clicks]="!item.href"
                         (click)="itemClicked($event, item)"
+                        (keyup.enter)="item.href && itemClicked($event, item)"
+                        (keyup.space)="item.href && itemClicked($event, item)"
                     >
                         @if (item.iconAction) {
                             <ion-icon slot="start" [name]="item.iconAction" aria-hidden="true" />
@@ -65,6 +66,8 @@ import type { CoreContextMenuItemComponent } from './context-menu-item';
 export class CoreContextMenuPopoverComponent {
     @Input() items: CoreContextMenuItemComponent[] = [];
 
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+
     async itemClicked(event: Event, item: CoreContextMenuItemComponent): Promise<void> {
         const mustClose = item.closeOnClick === true || item.closeOnClick === 'true';
 
@@ -79,6 +82,6 @@ export class CoreContextMenuPopoverComponent {
     }
 
     private async close(item: CoreContextMenuItemComponent): Promise<void> {
-        await PopoverController.dismiss(item);
+        await this.element.closest('ion-popover')?.dismiss(item);
     }
 }

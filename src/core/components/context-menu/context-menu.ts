@@ -95,16 +95,21 @@ export class CoreContextMenuComponent implements OnInit, OnDestroy {
         }
 
         this.isPopoverOpen = true;
-        const { CoreContextMenuPopoverComponent } = await import('./context-menu-popover');
-        const item = await CoreDomUtils.openPopover<CoreContextMenuItemComponent>({
-            id: this.uniqueId,
-            event,
-            component: CoreContextMenuPopoverComponent,
-            componentProps: { items: this.getVisibleItems() },
-        });
-        this.isPopoverOpen = false;
+        try {
+            const { CoreContextMenuPopoverComponent } = await import('./context-menu-popover');
+            const item = await CoreDomUtils.openPopover<CoreContextMenuItemComponent>({
+                id: this.uniqueId,
+                event,
+                component: CoreContextMenuPopoverComponent,
+                componentProps: { items: this.getVisibleItems() },
+                htmlAttributes: { role: 'dialog', 'aria-label': this.ariaLabel },
+                waitForDismissCompleted: true,
+            });
 
-        item?.onClosed.emit();
+            item?.onClosed.emit();
+        } finally {
+            this.isPopoverOpen = false;
+        }
     }
 
     private getVisibleItems(): CoreContextMenuItemComponent[] {

@@ -25,7 +25,7 @@ const BUTTON_HIDDEN_CLASS = 'core-navbar-button-hidden';
 @Component({
     selector: 'core-navbar-buttons',
     template: '<ng-content />',
-    styles: ':host { display: none !important; }',
+    styles: ':host:not(.core-navbar-buttons-in-page) { display: none !important; }',
 })
 export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
     /** Hides all its buttons. */
@@ -58,6 +58,7 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
             }
         } catch (error) {
             this.logger.error(error);
+            this.stayInPage();
         }
     }
 
@@ -83,6 +84,7 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
         const container = header.querySelector<HTMLElement>(selector);
         if (!container) {
             this.logger.warn('The header was found, but it has no buttons of the right kind', selector);
+            this.stayInPage();
 
             return;
         }
@@ -103,6 +105,13 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
         }
     }
 
+    /** Without a place in a header the buttons can be used where they are. */
+    private stayInPage(): void {
+        this.element.classList.add('core-navbar-buttons-in-page');
+        this.movedChildren = [...this.element.childNodes];
+        this.showHideAllElements();
+    }
+
     protected mergeContextMenus(container: HTMLElement): void {
         const menuElement = this.element.querySelector<HTMLElement>('core-context-menu');
         if (!menuElement) {
@@ -112,7 +121,7 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
         const mainMenuElement = container.querySelector<HTMLElement>('core-context-menu');
         const mainMenu = mainMenuElement
             ? CoreDirectivesRegistry.resolve(mainMenuElement, CoreContextMenuComponent)
-            : this.createMainContextMenu();
+            : this.createMainContextMenu(container);
         const menu = CoreDirectivesRegistry.resolve(menuElement, CoreContextMenuComponent);
 
         if (mainMenu && menu) {
@@ -123,20 +132,12 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
     }
 
     /** The header's menu outlives the part of the page that asked for it, so it belongs to the app and not to this component. */
-    protected createMainContextMenu(): CoreContextMenuComponent {
+    protected createMainContextMenu(container: HTMLElement): CoreContextMenuComponent {
         const menu = createComponent(CoreContextMenuComponent, { environmentInjector: this.injector });
         this.appRef.attachView(menu.hostView);
         this.createdMainContextMenuElement = menu.location.nativeElement as HTMLElement;
         this.element.append(this.createdMainContextMenuElement);
-
-        const page = CoreDom.closestPage(this.element);
-        const release = new MutationObserver(() => {
-            if (!page?.isConnected) {
-                release.disconnect();
-                menu.destroy();
-            }
-        });
-        release.observe(page?.parentElement ?? document.body, { childList: true });
+        onRemoved(container, () => menu.destroy());
 
         return menu.instance;
     }
@@ -184,4 +185,18 @@ function findHeader(page?: HTMLElement | null): HTMLElement | undefined {
     return [...(page?.children ?? [])].find(
         (child): child is HTMLElement => child.tagName === 'ION-HEADER' && getComputedStyle(child).display !== 'none',
     );
+}
+
+/** Calls back when the element leaves the document, by itself or with what is around it. */
+function onRemoved(element: HTMLElement, callback: () => void): void {
+    const observer = new MutationObserver(() => {
+        if (!element.isConnected) {
+            observer.disconnect();
+            callback();
+        }
+    });
+
+    for (let parent = element.parentElement; parent; parent = parent.parentElement) {
+        observer.observe(parent, { childList: true });
+    }
 }
