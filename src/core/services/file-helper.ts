@@ -114,7 +114,7 @@ export class CoreFileHelperProvider {
     }
 
     /** Resolves with the address to open: the copy's where the file must be on the device, else the site's. */
-    protected async downloadFileIfNeeded(
+    async downloadFileIfNeeded(
         file: RemoteFileInfo,
         fileUrl: string,
         component?: string,

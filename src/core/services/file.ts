@@ -359,7 +359,9 @@ export class CoreFileProvider {
 
         const isFound = typeof search === 'string' ? content.includes(search) : content.search(search) >= 0;
         if (isFound) {
-            await this.writeFile(path, content.replace(search, newValue));
+            // Only patterns give "$1" and the like a meaning.
+            const value = typeof search === 'string' ? newValue.replaceAll('$', '$$$$') : newValue;
+            await this.writeFile(path, content.replace(search, value));
         }
     }
 
@@ -382,7 +384,7 @@ export class CoreFileProvider {
     }
 
     /** The target's folder is made first, unless the caller knows that it exists. */
-    protected async copyOrMoveFileOrDir(
+    async copyOrMoveFileOrDir(
         from: string,
         to: string,
         isDir: boolean,
@@ -423,7 +425,7 @@ export class CoreFileProvider {
     }
 
     /** Brings in a file from outside the base folder. */
-    protected async copyOrMoveExternalFile(from: string, to: string, copy: boolean): Promise<FileEntry> {
+    async copyOrMoveExternalFile(from: string, to: string, copy: boolean): Promise<FileEntry> {
         const entry = await this.getExternalFile(from);
         const { directory, name } = this.getFileAndDirectoryFromPath(to);
         const folder = directory ? await this.createDir(directory) : await this.getDir('');

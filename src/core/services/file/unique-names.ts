@@ -3,7 +3,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 
 /** A file name that none of the used names (in lower case) equals: "photo.jpg", "photo(1).jpg"… */
 export function calculateUniqueName(usedNames: Record<string, unknown>, name: string): string {
-    if (!(name.toLowerCase() in usedNames)) {
+    if (!Object.hasOwn(usedNames, name.toLowerCase())) {
         return name;
     }
 
@@ -12,7 +12,7 @@ export function calculateUniqueName(usedNames: Record<string, unknown>, name: st
 
     for (let count = 1; ; count++) {
         const candidate = withExtension(`${baseName}(${count})`, extension);
-        if (!(candidate.toLowerCase() in usedNames)) {
+        if (!Object.hasOwn(usedNames, candidate.toLowerCase())) {
             return candidate;
         }
     }
