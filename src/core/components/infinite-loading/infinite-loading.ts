@@ -23,9 +23,6 @@ import { TranslatePipe } from '@ngx-translate/core';
             @if (loadingMore) {
                 <ion-spinner [attr.aria-label]="'core.loading' | translate" />
             } @else {
-                @if (error) {
-                    <p>{{ 'core.errorloadingcontent' | translate }}</p>
-                }
                 <ion-button fill="clear" (click)="loadMore()">
                     {{ (error ? 'core.tryagain' : 'core.showmore') | translate }}
                 </ion-button>
@@ -33,7 +30,7 @@ import { TranslatePipe } from '@ngx-translate/core';
             <ion-infinite-scroll
                 [threshold]="threshold"
                 [position]="position"
-                [disabled]="error || loadingMore"
+                [disabled]="error"
                 (ionInfinite)="loadMore()"
             />
         }
@@ -45,12 +42,6 @@ import { TranslatePipe } from '@ngx-translate/core';
             align-items: center;
             min-height: var(--core-touch);
             padding: var(--core-space-1);
-        }
-
-        p {
-            margin: var(--core-space-1) 0 0;
-            color: var(--core-text-soft);
-            text-align: center;
         }
 
         ion-infinite-scroll {
