@@ -1,0 +1,99 @@
+import { CoreConstants } from '@core/constants';
+import { CoreFile } from '@core/services/file';
+import { CoreFilepool } from '@core/services/filepool';
+import { CorePromisedValue } from '@core/utils/promised-value';
+import { useFilepool } from '../../../testing/unit/filepool';
+
+const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED } = CoreConstants;
+
+const pool = useFilepool();
+const { downloads, getUrl, read, server } = pool;
+
+const getState = (url: string, timemodified?: number): Promise<string> =>
+    CoreFilepool.getFileStateByUrl(pool.siteId, url, timemodified);
+const getRow = (url: string) => CoreFilepool.hasFileInPool(pool.siteId, CoreFilepool.getFileIdByUrl(url));
+
+it('knows a newer revision by its address, whatever the form of the address', async () => {
+    const url = getUrl('a b.txt', 3);
+    const newerUrl = `${server.url}/tokenpluginfile.php/ana-access-key/5/mod_resource/content/4/a%20b.txt`;
+    downloads.answer = address => `Revision ${CoreFilepool.getRevisionFromUrl(address)}`;
+
+    await CoreFilepool.addToQueueByUrl(pool.siteId, url);
+    expect(CoreFilepool.getFileIdByUrl(newerUrl)).toBe(CoreFilepool.getFileIdByUrl(url));
+    expect([await getState(url), await getState(newerUrl)]).toEqual([DOWNLOADED, OUTDATED]);
+
+    await CoreFilepool.addToQueueByUrl(pool.siteId, newerUrl);
+    expect([await getState(url), await getState(newerUrl)]).toEqual([DOWNLOADED, DOWNLOADED]);
+    expect(await read(url)).toBe('Revision 4');
+    expect(await CoreFile.getDirectoryContents(CoreFilepool.getFilepoolFolderPath(pool.siteId))).toHaveLength(1);
+});
+
+it('keeps the copy and its time when a refresh fails', async () => {
+    const url = getUrl('lake.txt');
+    await CoreFilepool.downloadUrl(pool.siteId, url, false, 'page', 1, 100);
+
+    downloads.answer = () => 500;
+    await expect(CoreFilepool.downloadUrl(pool.siteId, url, false, 'page', 1, 200)).rejects.toBeDefined();
+    await expect(CoreFilepool.addToQueueByUrl(pool.siteId, url, 'page', 1, 200)).rejects.toBeDefined();
+
+    expect(await read(url)).toBe('lake.txt');
+    expect(await getRow(url)).toMatchObject({ timemodified: 100, stale: 0 });
+    expect([await getState(url, 100), await getState(url, 200)]).toEqual([DOWNLOADED, OUTDATED]);
+    expect(await CoreFile.getDirectoryContents('tmp/filepool')).toEqual([]);
+});
+
+it('transfers a file once for all who need it now, and links it to each', async () => {
+    const url = getUrl('both.txt');
+    const answer = new CorePromisedValue<string>();
+    downloads.answer = () => answer;
+
+    const copies = Promise.all([1, 2].map(id => CoreFilepool.downloadUrl(pool.siteId, url, false, 'page', id)));
+    await vi.waitFor(async () => expect(await getState(url)).toBe(DOWNLOADING));
+    answer.resolve('Both');
+
+    const [first, second] = await copies;
+    expect(first).toBe(second);
+    expect(downloads.requests).toHaveLength(1);
+    expect(await CoreFilepool.getFileLinks(pool.siteId, CoreFilepool.getFileIdByUrl(url))).toHaveLength(2);
+});
+
+it('downloads a stale copy again, unless a stale one will do', async () => {
+    const url = getUrl('stale.txt');
+    await CoreFilepool.downloadUrl(pool.siteId, url);
+    await CoreFilepool.invalidateFileByUrl(pool.siteId, url);
+    expect(await getState(url)).toBe(OUTDATED);
+
+    await CoreFilepool.downloadUrl(pool.siteId, url, true);
+    expect(downloads.requests).toHaveLength(1);
+    await CoreFilepool.downloadUrl(pool.siteId, url);
+    expect(downloads.requests).toHaveLength(2);
+    expect(await getState(url)).toBe(DOWNLOADED);
+});
+
+it.each(['queue', 'now'])('brings a file into the folder that needs it, though the pool has it (%s)', async way => {
+    const url = getUrl(`${way}.txt`);
+    const path = `${CoreFilepool.getFilepoolFolderPath(pool.siteId)}/package/${way}/picture.txt`;
+    await CoreFilepool.downloadUrl(pool.siteId, url);
+
+    await (way === 'queue'
+        ? CoreFilepool.addToQueueByUrl(pool.siteId, url, undefined, undefined, 0, path)
+        : CoreFilepool.downloadUrl(pool.siteId, url, false, undefined, undefined, 0, undefined, path));
+
+    expect(await CoreFile.readFile(path)).toBe(`${way}.txt`);
+    expect(await CoreFilepool.getInternalUrlByUrl(pool.siteId, url)).toBe((await CoreFile.getFile(path)).toURL());
+
+    await CoreFilepool.removeFileByUrl(pool.siteId, url);
+    await expect(CoreFile.getFile(path)).rejects.toMatchObject({ code: 1 });
+    expect(await getState(url)).toBe(NOT_DOWNLOADED);
+});
+
+it("takes over rows of the pool's first version", async () => {
+    const url = getUrl('old.txt');
+    await CoreFilepool.downloadUrl(pool.siteId, url, false, 'page', 1);
+    const { extension: _, ...row } = await getRow(url);
+    const oldRow = { ...row, fileId: `${row.fileId}.txt` } as Awaited<ReturnType<typeof getRow>>;
+
+    await CoreFilepool.fillExtensionInFile(oldRow, pool.siteId);
+
+    expect(oldRow).toEqual(await getRow(url));
+});

@@ -1,0 +1,70 @@
+import { Md5 } from 'ts-md5';
+import { CoreFilepool } from '@core/services/filepool';
+import { useFilepool } from '../../../testing/unit/filepool';
+
+useFilepool();
+
+const site = 'https://campus.example';
+const file = `${site}/webservice/pluginfile.php/5/mod_resource/content`;
+
+describe('the id of a file', () => {
+    it.each([
+        { difference: 'revision', urls: [`${file}/3/a.pdf`, `${file}/4/a.pdf`], isSame: true },
+        {
+            difference: 'script and credentials',
+            urls: [
+                `${site}/tokenpluginfile.php/KEY/5/mod_resource/content/3/a.pdf?offline=1`,
+                `${file}/3/a.pdf?token=abc&forcedownload=1&offline=1`,
+            ],
+            isSame: true,
+        },
+        { difference: 'anchor', urls: [`${file}/3/a.pdf#page=2`, `${file}/3/a.pdf`], isSame: true },
+        { difference: 'name', urls: [`${file}/3/a.pdf`, `${file}/3/b.pdf`], isSame: false },
+        {
+            difference: 'parameters of another script',
+            urls: [`${site}/pluginfile.php/5/x/y/a.pdf?token=abc`, `${site}/pluginfile.php/5/x/y/a.pdf`],
+            isSame: false,
+        },
+    ])('with another $difference is the same: $isSame', ({ urls, isSame }) => {
+        expect(new Set(urls.map(url => CoreFilepool.getFileIdByUrl(url))).size).toBe(isSame ? 1 : 2);
+    });
+
+    it.each([
+        [`${file}/3/My%20File.PDF`, 'My File'],
+        [`${site}/webservice/pluginfile.php?file=/5/x/y/notes.txt&token=a`, 'notes'],
+        ['https://www.gravatar.com/avatar/0a1b?s=64', 'gravatar_0a1b'],
+        [`${site}/theme/image.php/boost/core/1700/u/f1`, 'default_1700_f1'],
+    ])('%s begins with a readable name', (url, name) => {
+        expect(CoreFilepool.getFileIdByUrl(url)).toMatch(new RegExp(`^${name}_[0-9a-f]{32}$`));
+    });
+
+    it('stays when a downloaded file is uploaded again', () => {
+        const hash = Md5.hashAsciiStr('url:https://a.example/photo.jpg');
+
+        expect(CoreFilepool.addHashToFilename(`https://a.example/photo_${hash}.jpg`, `photo_${hash}`)).toBe(
+            `photo_${hash}`,
+        );
+        expect(CoreFilepool.addHashToFilename('https://a.example/photo.jpg', 'photo')).toBe(`photo_${hash}`);
+    });
+});
+
+it('reads the parts and the revision of an address', () => {
+    expect(CoreFilepool.getPluginFileArgs(`${file}/3/a.pdf`)).toEqual(['5', 'mod_resource', 'content', '3', 'a.pdf']);
+    expect(CoreFilepool.getPluginFileArgs(`${site}/pluginfile.php/5/mod_resource`)).toBeUndefined();
+
+    const files = [{ fileurl: `${file}/3/a.pdf` }, { url: `${file}/12/a.pdf` }, { filename: 'a.pdf' }];
+    expect(CoreFilepool.getRevisionFromFileList(files)).toBe(12);
+    expect(CoreFilepool.getRevisionFromFileList([])).toBe(0);
+});
+
+it.each([
+    [5, 5],
+    [' 7', 7],
+    ['12abc', 12],
+    ['abc', 'abc'],
+    ['', ''],
+    [undefined, -1],
+    [null, -1],
+])('keeps the component id %j as %j', (id, fixedId) => {
+    expect(CoreFilepool.fixComponentId(id)).toBe(fixedId);
+});
