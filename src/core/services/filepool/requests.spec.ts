@@ -1,0 +1,159 @@
+import { CoreConstants } from '@core/constants';
+import { CoreFile } from '@core/services/file';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreNetwork } from '@core/services/network';
+import { CoreEvents } from '@core/singletons/events';
+import { useFilepool } from '../../../testing/unit/filepool';
+
+const MEGABYTE = 1024 * 1024;
+const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED } = CoreConstants;
+
+const pool = useFilepool();
+const { connection, downloads, getUrl, network, server } = pool;
+
+/** The size that the site tells for every file, or none. */
+let size: number | undefined;
+const countSizeRequests = (): number => network.requests.filter(({ method }) => method === 'HEAD').length;
+
+beforeEach(() => {
+    vi.restoreAllMocks();
+    network.requests = [];
+    network.answer = request =>
+        request.method === 'HEAD'
+            ? { headers: size === undefined ? undefined : { 'Content-Length': String(size) } }
+            : server.answer(request);
+});
+
+it.each([
+    { name: 'a', bytes: MEGABYTE, isWifi: false, isFetched: true },
+    { name: 'b', bytes: 3 * MEGABYTE, isWifi: false, isFetched: false },
+    { name: 'c', bytes: 3 * MEGABYTE, isWifi: true, isFetched: true },
+    { name: 'd', bytes: 25 * MEGABYTE, isWifi: true, isFetched: false },
+    { name: 'e', bytes: 25 * MEGABYTE, isWifi: false, checkSize: false, isFetched: true },
+    { name: 'f', bytes: undefined, isWifi: true, isFetched: false },
+    { name: 'g', bytes: undefined, isWifi: true, isUnknownWanted: true, isFetched: true },
+    { name: 'h', bytes: undefined, isWifi: false, isUnknownWanted: true, isFetched: false },
+])('fetches a file by itself if it is small enough: $isFetched for $bytes bytes, on Wi-Fi: $isWifi', async options => {
+    const { name, bytes, isWifi, checkSize = true, isUnknownWanted, isFetched } = options;
+    vi.spyOn(CoreNetwork.instance, 'isWifi').mockReturnValue(isWifi);
+    size = bytes;
+
+    await CoreFilepool.addToQueueIfNeeded(
+        pool.siteId,
+        getUrl(name),
+        undefined,
+        undefined,
+        0,
+        checkSize,
+        isUnknownWanted,
+    );
+
+    expect(downloads.requests).toHaveLength(isFetched ? 1 : 0);
+    expect(countSizeRequests()).toBe(checkSize ? 1 : 0);
+});
+
+it('asks for the size of a file until it is known', async () => {
+    const add = (): Promise<void> => CoreFilepool.addToQueueIfNeeded(pool.siteId, getUrl('size.txt'));
+
+    size = undefined;
+    await add();
+    size = 30 * MEGABYTE;
+    await add();
+    await add();
+    expect(countSizeRequests()).toBe(2);
+
+    connection.setOnline(false);
+    await add();
+    await expect(CoreFilepool.addToQueueIfNeeded(pool.siteId, getUrl('other.txt'))).rejects.toThrow();
+});
+
+it('downloads a list into a folder, to the last file, and tells the first failure', async () => {
+    const list = (...names: string[]) =>
+        names.map(name => ({ fileurl: getUrl(name), filename: name, filepath: name === 'deep.txt' ? '/a/b/' : '/' }));
+    const get = (names: string[], isQueued = false): Promise<void> =>
+        CoreFilepool.downloadOrPrefetchFiles(pool.siteId, list(...names), isQueued, false, 'page', 3, 'package');
+
+    await get([]);
+    await get(['top.txt', 'deep.txt']);
+    expect(await CoreFile.readFile('package/top.txt')).toBe('top.txt');
+    expect(await CoreFile.readFile('package/a/b/deep.txt')).toBe('deep.txt');
+
+    downloads.answer = async url => {
+        if (url.includes('first')) {
+            // The second one fails earlier.
+            await vi.waitFor(() => expect(downloads.requests).toHaveLength(5));
+        }
+
+        return url.includes('missing') ? 404 : 'late';
+    };
+    await expect(get(['first-missing.txt', 'missing.txt', 'late.txt'])).rejects.toMatchObject({
+        source: expect.stringContaining('first-missing.txt'),
+    });
+    expect(await CoreFile.readFile('package/late.txt')).toBe('late');
+
+    await expect(get(['../../outside.txt'])).rejects.toThrow('Invalid file path');
+});
+
+it('downloads a package once at a time, and tells its status', async () => {
+    const { siteId } = pool;
+    const statuses: string[] = [];
+    const observer = CoreEvents.on(CoreEvents.PACKAGE_STATUS_CHANGED, ({ status }) => statuses.push(status));
+    const download = (name: string, extra?: string): Promise<void> =>
+        CoreFilepool.downloadOrPrefetchPackage(siteId, [{ fileurl: getUrl(name) }], false, 'page', '7', extra);
+
+    downloads.answer = () => 404;
+    const failing = download('package.txt');
+    expect(download('package.txt')).toBe(failing);
+    expect(CoreFilepool.getPackageDownloadPromise(siteId, 'page', 7)).toBe(failing);
+    await expect(failing).rejects.toBeDefined();
+    expect(CoreFilepool.getPackageDownloadPromise(siteId, 'page', 7)).toBeUndefined();
+
+    downloads.answer = () => 'text';
+    await download('package.txt', 'more');
+    observer.off();
+
+    expect(statuses).toEqual([DOWNLOADING, NOT_DOWNLOADED, DOWNLOADING, DOWNLOADED]);
+    expect(await CoreFilepool.getPackageExtra(siteId, 'page', 7)).toBe('more');
+});
+
+it('shows the copy of a file, or the site while there is no current one', async () => {
+    const { siteId } = pool;
+    const url = getUrl('image.png');
+    const getAddress = (timemodified?: number): Promise<string> =>
+        CoreFilepool.getSrcByUrl(siteId, url, 'page', 1, timemodified);
+    size = 100;
+
+    expect(await getAddress()).toContain(server.url);
+    await vi.waitFor(async () =>
+        expect(await CoreFilepool.getFileStateByUrl(siteId, url), 'in the background').toBe(DOWNLOADED),
+    );
+    const copy = await getAddress();
+    expect(await CoreFilepool.getInternalSrcById(siteId, CoreFilepool.getFileIdByUrl(url))).toBe(copy);
+
+    // An old copy is better than none.
+    connection.setOnline(false);
+    expect(await getAddress(5)).toBe(copy);
+    connection.setOnline(true);
+    expect(await getAddress(5)).toContain(server.url);
+});
+
+it('knows the files of a component, whatever the form of its id', async () => {
+    const { siteId } = pool;
+    const url = getUrl('linked.txt');
+    const fileId = CoreFilepool.getFileIdByUrl(url);
+    await CoreFilepool.downloadUrl(siteId, url, false, 'quiz', 0);
+    await CoreFilepool.addFileLinkByUrl(siteId, url, 'quiz', '5');
+    await CoreFilepool.addFileLink(siteId, fileId, 'quiz', 5);
+    await CoreFilepool.addFileLink(siteId, fileId, 'quiz');
+
+    const links = await CoreFilepool.getFileLinks(siteId, fileId);
+    expect(links.map(({ componentId }) => componentId).sort()).toEqual([-1, 0, 5]);
+
+    await CoreFilepool.componentHasFiles(siteId, 'quiz', 0);
+    await expect(CoreFilepool.componentHasFiles(siteId, 'quiz', 6)).rejects.toThrow("Component doesn't have files");
+    await expect(CoreFilepool.addFileLink(siteId, fileId, '')).rejects.toThrow('component is invalid');
+
+    expect(await CoreFilepool.getFilesSizeByComponent(siteId, 'quiz', '5')).toBe('linked.txt'.length);
+    await CoreFile.removeFile(await CoreFilepool.getFilePathByUrl(siteId, url));
+    expect(await CoreFilepool.getFilesSizeByComponent(siteId, 'quiz', 5)).toBe(0);
+});
