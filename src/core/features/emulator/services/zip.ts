@@ -41,8 +41,8 @@ export class ZipMock extends CoreZip {
         onProgress?: (progress: ZipProgress) => void,
     ): Promise<void> {
         // An archive that tries to write outside its folder is not unpacked at all.
-        const unsafe = entries.find(entry => !isSafeRelativePath(entry.filename));
-        if (unsafe) {
+        const paths = entries.map(entry => getPath(entry));
+        if (paths.some(path => path && !isSafeRelativePath(path))) {
             throw new Error('The archive holds a path outside its folder.');
         }
 
@@ -51,9 +51,9 @@ export class ZipMock extends CoreZip {
         const total = entries.reduce((sum, entry) => sum + entry.uncompressedSize, 0);
         let loaded = 0;
 
-        for (const entry of entries) {
-            const path = entry.filename.replace(/\/+$/, '');
-            if (entry.directory) {
+        for (const [index, entry] of entries.entries()) {
+            const path = paths[index];
+            if (entry.directory || !path) {
                 await this.makeFolder(folders, path);
                 continue;
             }
@@ -83,4 +83,12 @@ export class ZipMock extends CoreZip {
 
         return folder;
     }
+}
+
+/** Some programs write "./" before names, or "\\" between them. */
+function getPath({ filename }: Entry): string {
+    return filename
+        .replaceAll('\\', '/')
+        .replace(/^(\.\/+)+/, '')
+        .replace(/\/+$/, '');
 }
