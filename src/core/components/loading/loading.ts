@@ -1,8 +1,17 @@
-import { booleanAttribute, Component, ElementRef, inject, Input, type OnChanges } from '@angular/core';
+import { booleanAttribute, Component, ElementRef, inject, Input, type OnChanges, type SimpleChanges } from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CorePromisedValue } from '@core/utils/promised-value';
+
+/** Waits that follow each other within this time, in ms, are one to who waits. */
+const SAME_WAIT = 1000;
+
+/** How long a spinner stays invisible, in ms. The style sheet knows it too. */
+const DELAY = 250;
+
+/** When the last spinner went that somebody had seen. */
+let lastSeen = -SAME_WAIT;
 
 /**
  * Shows a spinner until the page's content is there, then the content.
@@ -24,7 +33,11 @@ import { CorePromisedValue } from '@core/utils/promised-value';
         </div>
     `,
     styleUrl: './loading.scss',
-    host: { '[class.core-loading-loaded]': 'hideUntil', '[class.core-loading-inline]': '!fullscreen' },
+    host: {
+        '[class.core-loading-loaded]': 'hideUntil',
+        '[class.core-loading-inline]': '!fullscreen',
+        '[class.core-loading-continued]': 'isContinued',
+    },
 })
 export class CoreLoadingComponent implements OnChanges {
     /** Whether the content can be shown. */
@@ -35,17 +48,26 @@ export class CoreLoadingComponent implements OnChanges {
     /** False keeps the spinner in a line of its own instead of the middle of the page. */
     @Input({ transform: booleanAttribute }) fullscreen = true;
 
+    /** What a page loads after itself goes on with the page's spinner. A gap between the two would flicker. */
+    protected readonly isContinued = performance.now() - lastSeen < SAME_WAIT;
+
+    private readonly start = performance.now();
     private readonly loaded = new CorePromisedValue<void>();
 
     constructor() {
         CoreDirectivesRegistry.register(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement, this);
     }
 
-    ngOnChanges(): void {
-        if (this.hideUntil) {
-            // The content is on the screen after this round of drawing.
-            setTimeout(() => this.loaded.resolve());
+    ngOnChanges({ hideUntil }: SimpleChanges): void {
+        if (!this.hideUntil) {
+            return;
         }
+
+        if (hideUntil && !hideUntil.firstChange && (this.isContinued || performance.now() - this.start > DELAY)) {
+            lastSeen = performance.now();
+        }
+        // The content is on the screen after this round of drawing.
+        setTimeout(() => this.loaded.resolve());
     }
 
     /** Resolves once the content is shown. */

@@ -23,7 +23,7 @@ export interface UserWithAvatar {
 const ONLINE_SECONDS = 5 * 60;
 const TONES = 12;
 
-/** A person's picture or, without one, their initials on a colour of their own. */
+/** A person's picture. Until it is there, or without one, their initials on a colour of their own. */
 @Component({
     selector: 'core-user-avatar',
     imports: [CoreExternalContentDirective, TranslatePipe],
@@ -34,9 +34,12 @@ const TONES = 12;
                 [src]="pictureUrl"
                 [siteId]="siteId"
                 [alt]="label"
+                [hidden]="!isPictureLoaded"
+                (load)="isPictureLoaded = true"
                 (error)="pictureUrl = undefined"
             />
-        } @else {
+        }
+        @if (!pictureUrl || !isPictureLoaded) {
             <span class="core-avatar-initials" [attr.role]="label ? 'img' : null" [attr.aria-label]="label || null">
                 {{ initials }}
             </span>
@@ -71,6 +74,7 @@ export class CoreUserAvatarComponent implements OnInit, OnChanges, OnDestroy {
     @Input({ transform: booleanAttribute }) checkOnline = false;
 
     protected pictureUrl?: string;
+    protected isPictureLoaded = false;
     protected label = '';
     protected initials = '';
     protected hue = 0;

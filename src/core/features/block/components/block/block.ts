@@ -9,6 +9,7 @@ import {
 } from '@angular/core';
 import { type Subscription, take } from 'rxjs';
 import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
 import type { CourseBlock } from '@core/features/course/services/types';
 import { CoreLogger } from '@core/singletons/logger';
 import { CoreBlockDelegate } from '../../services/block-delegate';
@@ -16,16 +17,18 @@ import { CoreBlockDelegate } from '../../services/block-delegate';
 /** Shows one block, whatever its type. Those that the app doesn't know take no room. */
 @Component({
     selector: 'core-block',
-    imports: [CoreDynamicComponent],
+    imports: [CoreDynamicComponent, CoreLoadingComponent],
     template: `
         @if (loaded && componentClass) {
             <core-dynamic-component [component]="componentClass" [data]="data" />
+        } @else if (isLoading) {
+            <core-loading />
         }
     `,
     styleUrl: './block.scss',
     host: {
         '[class]': 'class',
-        '[class.core-block-shown]': 'loaded && !!componentClass',
+        '[class.core-block-shown]': '(loaded && !!componentClass) || isLoading',
         '[attr.role]': "componentClass ? 'region' : null",
         '[attr.aria-labelledby]': 'labelledBy || null',
     },
@@ -49,6 +52,9 @@ export class CoreBlockComponent implements OnChanges, OnDestroy {
     componentClass?: Type<object>;
 
     private readonly logger = CoreLogger.getInstance('CoreBlockComponent');
+    /** The screen of a type that the app knows is on its way. */
+    protected isLoading = false;
+
     private waiting?: Subscription;
     private isDestroyed = false;
 
@@ -65,6 +71,7 @@ export class CoreBlockComponent implements OnChanges, OnDestroy {
         } else {
             this.waiting?.unsubscribe();
             this.componentClass = undefined;
+            this.isLoading = false;
         }
     }
 
@@ -76,6 +83,7 @@ export class CoreBlockComponent implements OnChanges, OnDestroy {
     async updateBlock(): Promise<void> {
         const { block, contextLevel, instanceId } = this;
 
+        this.isLoading = CoreBlockDelegate.isBlockSupported(block.name);
         try {
             const display = await CoreBlockDelegate.getBlockDisplayData(block, contextLevel, instanceId);
 
@@ -109,6 +117,8 @@ export class CoreBlockComponent implements OnChanges, OnDestroy {
             };
         } catch (error) {
             this.logger.error(`The block ${block.name} can't be shown`, error);
+        } finally {
+            this.isLoading &&= this.block !== block;
         }
 
         this.loaded = true;
