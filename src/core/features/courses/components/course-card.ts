@@ -89,6 +89,11 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
     protected abstract get canDownload(): boolean;
     protected abstract get isStarred(): boolean;
 
+    /** The menu has the download, but closes when it starts. */
+    protected get isDownloading(): boolean {
+        return this.prefetchCourseData.status === CoreConstants.DOWNLOADING;
+    }
+
     /** Sites also give the progress of people whose progress they don't follow. */
     protected get showProgress(): boolean {
         return this.progress >= 0 && this.course.completionusertracked !== false;
@@ -118,6 +123,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
                 hasDownloadsOnly: this.hasDownloadsOnly,
             },
             event,
+            htmlAttributes: { role: 'dialog', 'aria-label': this.course.displayname || this.course.fullname },
         });
 
         switch (action) {
