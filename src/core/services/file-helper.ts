@@ -134,13 +134,15 @@ export class CoreFileHelperProvider {
 
         onProgress?.({ calculating: true });
         const currentState = state ?? (await CoreFilepool.getFileStateByUrl(siteId, fileUrl, timemodified));
-        const isStored = this.isStateDownloaded(currentState);
 
-        if (currentState === CoreConstants.DOWNLOADED || (isStored && !CoreNetwork.isOnline())) {
+        if (currentState === CoreConstants.DOWNLOADED) {
             return CoreFilepool.getInternalUrlByUrl(siteId, fileUrl);
         }
         if (!CoreNetwork.isOnline()) {
-            throw new CoreNetworkError();
+            // An older copy serves, also while its update waits for the connection.
+            return CoreFilepool.getInternalUrlByUrl(siteId, fileUrl).catch(() => {
+                throw new CoreNetworkError();
+            });
         }
         if (currentState === CoreConstants.NOT_DOWNLOADABLE) {
             return onlineUrl;

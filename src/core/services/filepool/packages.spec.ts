@@ -27,7 +27,7 @@ describe.each([
     const download = (revision: number): Promise<void> =>
         CoreFilepool.downloadOrPrefetchPackage(
             pool.siteId,
-            [{ fileurl: getUrl(`package-${id}.txt`, revision) }],
+            ['a', 'b'].map(name => ({ fileurl: getUrl(`${name}-${id}.txt`, revision) })),
             prefetch,
             'book',
             `${id}`,

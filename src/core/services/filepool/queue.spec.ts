@@ -119,25 +119,27 @@ it('tries a file again whose transfer broke with a connection that is back', asy
     expect(await read(getUrl('tunnel.txt'))).toBe('tunnel.txt');
 });
 
-it('tells the requester when the connection is lost, and fetches the file after the next one, also after a restart', async () => {
+it('ends all waiting when the connection is lost, and fetches the files after the next one, also after a restart', async () => {
+    const names = ['broken.txt', 'next.txt'];
     const broken = holdNext();
-    const file = CoreFilepool.addToQueueByUrl(pool.siteId, getUrl('later.txt'), 'page', 7);
+    const files = names.map(name => CoreFilepool.addToQueueByUrl(pool.siteId, getUrl(name), 'page', 7));
     await transfers(1);
 
     // Browsers tell of a lost connection only after its requests have failed.
     broken.resolve(undefined);
     setTimeout(() => connection.setOnline(false), 100);
-    await expect(file).rejects.toThrow('The file could not be downloaded.');
-    expect(await isQueued(getUrl('later.txt'))).toBe(true);
+    expect((await Promise.allSettled(files)).map(({ status }) => status)).toEqual(['rejected', 'rejected']);
+    expect(await Promise.all(names.map(name => isQueued(getUrl(name))))).toEqual([true, true]);
 
     await pool.restart();
     CoreFilepool.initialize();
+    const late = CoreFilepool.addToQueueByUrl(pool.siteId, getUrl('late.txt'));
     connection.setOnline(true);
     CoreFilepool.checkQueueProcessing();
-    await vi.waitFor(async () => expect(await isQueued(getUrl('later.txt'))).toBe(false), { timeout: 5000 });
+    await late;
 
-    expect(await read(getUrl('later.txt'))).toBe('later.txt');
-    expect(await CoreFilepool.getComponentFiles(pool.siteId, 'page', 7)).toHaveLength(1);
+    expect(await Promise.all(names.map(name => read(getUrl(name))))).toEqual(names);
+    expect(await CoreFilepool.getComponentFiles(pool.siteId, 'page', 7)).toHaveLength(2);
 });
 
 it('drops the files of an account that is gone', async () => {

@@ -99,6 +99,7 @@ export class FilepoolQueue {
         } catch (error) {
             if (error === ERR_FS_OR_NETWORK_UNAVAILABLE) {
                 this.logger.debug('Filesystem or network unavailable, pausing queue processing.');
+                this.rejectAll();
             } else if (error === ERR_QUEUE_IS_EMPTY) {
                 this.logger.debug('Queue is empty, pausing queue processing.');
             }
@@ -385,14 +386,25 @@ export class FilepoolQueue {
         });
     }
 
+    /** Nobody knows when a lost connection comes back: the files follow then, but what waits for them ends now. */
+    private rejectAll(): void {
+        if (this.canDownload()) {
+            return;
+        }
+
+        for (const [siteId, deferreds] of Object.entries(this.queueDeferreds)) {
+            Object.keys(deferreds).forEach(fileId => this.settle(siteId, fileId, false));
+        }
+    }
+
+    private settle(siteId: string, fileId: string, success: boolean): void {
+        const error = CoreNetwork.isOnline() ? 'core.errordownloading' : 'core.networkerrormsg';
+        this.treatQueueDeferred(siteId, fileId, success, success ? undefined : Translate.instant(error));
+    }
+
     private announce({ siteId, fileId, linksUnserialized }: FilepoolQueueEntry, success: boolean): void {
         notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOAD, success }, linksUnserialized);
-        this.treatQueueDeferred(
-            siteId,
-            fileId,
-            success,
-            success ? undefined : Translate.instant('core.errordownloading'),
-        );
+        this.settle(siteId, fileId, success);
     }
 
     private canDownload(): boolean {
