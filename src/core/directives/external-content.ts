@@ -55,15 +55,23 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
     protected readonly element: HTMLElement;
     protected readonly logger = CoreLogger.getInstance('CoreExternalContentDirective');
     protected initialized = false;
+
+    /** In upper case also for the links inside a vector graphic. */
+    private readonly tagName: string;
     private readonly onReady = new CorePromisedValue<void>();
     private readonly listeners: Partial<Record<Attribute, { url: string; handles: ListenerHandle[] }>> = {};
 
     /** Newest treatment of each attribute: what an older one finds out comes too late. */
     private readonly treatments: Partial<Record<Attribute, number>> = {};
+    private loadWait?: AbortController;
+
+    /** A template gives the addresses, so the element's own attributes say nothing. */
+    private isBound = false;
     private isDestroyed = false;
 
     constructor(element: ElementRef<HTMLElement>) {
         this.element = element.nativeElement;
+        this.tagName = this.element.tagName.toUpperCase();
         CoreDirectivesRegistry.register(this.element, this);
     }
 
@@ -73,6 +81,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
     }
 
     ngOnChanges(): void {
+        this.isBound = true;
         if (this.initialized) {
             void this.checkAndHandleExternalContent();
         }
@@ -102,13 +111,13 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
             return;
         }
 
-        if (this.element.tagName === 'VIDEO' && this.poster) {
-            this.handleExternalContent('poster', this.poster, siteId).catch(() => undefined);
+        if (this.tagName === 'VIDEO' && this.poster) {
+            this.handleExternalContent('poster', this.poster, siteId).catch(() => this.showAsIs('poster', this.poster));
         }
 
-        const url =
-            attribute === 'href' ? this.href : this.element.tagName === 'IMG' ? this.src : (this.targetSrc ?? this.src);
+        const url = this.getAddress(attribute);
         if (url?.startsWith('data:')) {
+            this.startTreatment(attribute);
             this.showAsIs(attribute, url);
             this.finishLoad();
             this.onReady.resolve();
@@ -119,14 +128,16 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         try {
             await this.handleExternalContent(attribute, url, siteId);
         } catch {
-            if (this.element.tagName === 'IMG') {
-                if (url) {
-                    this.waitForLoad();
-                    if (!this.element.getAttribute('src')) {
-                        this.element.setAttribute('src', url);
-                    }
-                } else {
+            if (url !== this.getAddress(attribute)) {
+                return;
+            }
+
+            this.showAsIs(attribute, url);
+            if (this.tagName === 'IMG') {
+                if ((this.element as HTMLImageElement).complete) {
                     this.finishLoad();
+                } else {
+                    this.waitForLoad();
                 }
             }
         } finally {
@@ -139,9 +150,8 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         url: string | undefined,
         siteId: string,
     ): Promise<void> {
-        const treatment = (this.treatments[attribute] = (this.treatments[attribute] ?? 0) + 1);
-        const isOvertaken = (): boolean => this.isDestroyed || this.treatments[attribute] !== treatment;
-        const { tagName } = this.element;
+        const isOvertaken = this.startTreatment(attribute);
+        const { tagName } = this;
 
         if (tagName === 'VIDEO' && attribute !== 'poster') {
             this.handleVideoSubtitles(this.element as HTMLVideoElement);
@@ -157,9 +167,6 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
             (tagName === 'A' && !isSiteFile && !site.isSiteThemeImageUrl(url) && !CoreUrlUtils.isGravatarUrl(url))
         ) {
             this.logger.debug(`Ignoring non-downloadable URL: ${maskSecrets(url ?? '')}`);
-            if (url) {
-                this.showAsIs(attribute, url);
-            }
 
             throw new CoreError('Non-downloadable URL');
         }
@@ -197,8 +204,15 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         void this.setListeners(attribute, url, site);
     }
 
+    /** Returns a function that tells whether a newer treatment has begun. */
+    private startTreatment(attribute: Attribute): () => boolean {
+        const treatment = (this.treatments[attribute] = (this.treatments[attribute] ?? 0) + 1);
+
+        return () => this.isDestroyed || this.treatments[attribute] !== treatment;
+    }
+
     protected async getUrlToUse(attribute: Attribute, url: string, site: CoreSite): Promise<string> {
-        const { tagName } = this.element;
+        const { tagName } = this;
         const siteId = site.getId();
         const downloadUnknown = tagName === 'IMG' || tagName === 'TRACK' || attribute === 'poster';
 
@@ -241,7 +255,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
             return;
         }
 
-        const urls = [...new Set(style.match(STYLE_URLS))];
+        const urls = [...new Set(style.match(STYLE_URLS))].filter(url => !CoreUrlUtils.isLocalFileUrl(url));
         if (!urls.length) {
             return;
         }
@@ -252,10 +266,14 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
             );
             const newUrls = new Map(urls.map((url, index) => [url.toLowerCase(), finalUrls[index]]));
 
-            this.element.setAttribute(
-                'style',
-                style.replace(STYLE_URLS, url => newUrls.get(url.toLowerCase()) ?? url),
-            );
+            // The app may have changed other parts of the style meanwhile.
+            const newStyle = this.element.getAttribute('style')?.replace(STYLE_URLS, url => {
+                const newUrl = newUrls.get(url.toLowerCase()) ?? url;
+                this.logger.debug(`Using URL ${maskSecrets(newUrl)} for ${maskSecrets(url)} in inline styles`);
+
+                return newUrl;
+            });
+            this.element.setAttribute('style', newStyle ?? '');
         } catch (error) {
             this.logger.error('Error treating inline styles.', this.element, error);
         }
@@ -323,7 +341,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
             }),
         );
 
-        const { tagName } = this.element;
+        const { tagName } = this;
         if (attribute === 'poster' || !['VIDEO', 'AUDIO', 'A', 'SOURCE'].includes(tagName)) {
             return;
         }
@@ -345,27 +363,34 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
     }
 
     protected waitForLoad(): void {
-        const abort = new AbortController();
+        this.loadWait?.abort();
+        this.loadWait = new AbortController();
+
+        const { signal } = this.loadWait;
         const finish = (): void => {
-            abort.abort();
+            this.loadWait?.abort();
             this.finishLoad();
         };
-
-        this.element.addEventListener('load', finish, { signal: abort.signal });
-        this.element.addEventListener('error', finish, { signal: abort.signal });
+        this.element.addEventListener('load', finish, { signal });
+        this.element.addEventListener('error', finish, { signal });
     }
 
-    private showAsIs(attribute: Attribute, url: string): void {
-        if (this.element.tagName === 'SOURCE') {
+    private showAsIs(attribute: Attribute, url?: string): void {
+        if (!url || !this.element.parentNode) {
+            return;
+        }
+
+        if (this.tagName === 'SOURCE') {
             this.addSource(url);
-        } else if (!this.element.getAttribute(attribute)) {
-            // What a template binds does not show as an attribute by itself.
+        } else if (
+            this.isBound ? this.element.getAttribute(attribute) !== url : !this.element.getAttribute(attribute)
+        ) {
             this.element.setAttribute(attribute, url);
         }
     }
 
     protected addSource(url: string): void {
-        if (this.element.tagName !== 'SOURCE') {
+        if (this.tagName !== 'SOURCE') {
             return;
         }
 
@@ -379,8 +404,8 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
     }
 
     private finishLoad(): void {
-        this.onLoad.emit();
         this.loaded = true;
+        this.onLoad.emit();
     }
 
     private removeListeners(attribute: Attribute): void {
@@ -388,8 +413,16 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         delete this.listeners[attribute];
     }
 
+    private getAddress(attribute: 'src' | 'href'): string | undefined {
+        if (attribute === 'href') {
+            return this.href;
+        }
+
+        return this.tagName === 'IMG' ? this.src : this.targetSrc || this.src;
+    }
+
     private getAttribute(): 'src' | 'href' | undefined {
-        switch (this.element.tagName.toUpperCase()) {
+        switch (this.tagName) {
             case 'A':
             case 'IMAGE':
                 return 'href';

@@ -115,7 +115,6 @@ export class SiteTextElements {
 
     private treatMedia(media: HTMLMediaElement, isVideo = false): void {
         media.classList.add('core-media-adapt-width');
-        this.addExternalContent(media);
 
         const controls = (media.getAttribute('controlsList') ?? '').trim().split(/\s+/).filter(Boolean);
         if (!controls.includes('nodownload')) {
@@ -126,14 +125,17 @@ export class SiteTextElements {
         if (needsPlaceholder) {
             fixVideoSrcPlaceholder(media);
         }
+        this.addExternalContent(media);
 
         for (const source of media.querySelectorAll('source')) {
             if (needsPlaceholder) {
                 fixVideoSrcPlaceholder(source);
             }
-            source.setAttribute('target-src', source.getAttribute('src') ?? '');
-            source.removeAttribute('src');
-            this.addExternalContent(source);
+            if (this.options.siteId) {
+                source.setAttribute('target-src', source.getAttribute('src') ?? '');
+                source.removeAttribute('src');
+                this.addExternalContent(source);
+            }
         }
         media.querySelectorAll('track').forEach(track => this.addExternalContent(track));
 
