@@ -1,5 +1,5 @@
 /* eslint-disable @angular-eslint/prefer-inject -- links inside site texts get this directive by hand */
-import { Directive, ElementRef, Input, type OnInit, SecurityContext } from '@angular/core';
+import { Directive, ElementRef, Input, type OnChanges, type OnInit, SecurityContext } from '@angular/core';
 import type { SafeUrl } from '@angular/platform-browser';
 import { CoreContentLinksHelper } from '@core/features/contentlinks/services/contentlinks-helper';
 import { CoreFileHelper } from '@core/services/file-helper';
@@ -12,12 +12,9 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { DomSanitizer } from '@core/singletons/angular';
 import { CoreDom } from '@core/singletons/dom';
 
-/** Schemes that the app hands over to the system. */
-const EXTERNAL_SCHEMES = /^(https?|mailto|tel|sms|geo|maps|market|itms-apps|facetime|skype|callto|whatsapp|intent):/i;
-
 /** Opens a link the app's way: on a screen of its own where there is one, else outside. */
 @Directive({ selector: '[core-link]' })
-export class CoreLinkDirective implements OnInit {
+export class CoreLinkDirective implements OnChanges, OnInit {
     @Input() href?: string | SafeUrl;
 
     /** Lets the app open the address itself where it can. */
@@ -29,6 +26,13 @@ export class CoreLinkDirective implements OnInit {
 
     constructor(element: ElementRef<HTMLElement>) {
         this.element = element.nativeElement;
+    }
+
+    ngOnChanges(): void {
+        // The address goes to this directive only. Without one the browser takes the element for no link: no key reaches it.
+        if (this.href && this.element instanceof HTMLAnchorElement) {
+            this.element.href = DomSanitizer.sanitize(SecurityContext.URL, this.href) ?? '';
+        }
     }
 
     ngOnInit(): void {
@@ -107,28 +111,29 @@ export class CoreLinkDirective implements OnInit {
     }
 
     protected async openExternalLink(href: string, openIn?: string | null): Promise<void> {
-        // Relative addresses in texts count from the site.
         const site = CoreSites.getCurrentSite();
-        const url = /^[a-z][a-z\d+.-]*:/i.test(href) ? href : site ? new URL(href, `${site.getURL()}/`).href : href;
-        if (!EXTERNAL_SCHEMES.test(url)) {
-            return;
-        }
 
-        const showBrowserWarning = this.showBrowserWarning !== false && this.showBrowserWarning !== 'false';
-        const isWebPage = /^https?:/i.test(url);
+        try {
+            // Relative addresses in texts count from the site.
+            const url = site && !CoreUrlUtils.getUrlScheme(href) ? new URL(href, `${site.getURL()}/`).href : href;
+            const isWebPage = CoreUrlUtils.isHttpURL(url);
+            const showBrowserWarning = isWebPage && isOn(this.showBrowserWarning);
 
-        if (isWebPage && openIn === 'app') {
-            if (site) {
-                await site.openInAppWithAutoLogin(url);
+            if (isWebPage && openIn === 'app') {
+                await (site ? site.openInAppWithAutoLogin(url) : CoreUtils.openInApp(url));
+            } else if (isWebPage && site && isOn(this.autoLogin)) {
+                await site.openInBrowserWithAutoLogin(url, undefined, { showBrowserWarning });
             } else {
-                CoreUtils.openInApp(url);
+                await CoreUtils.openInBrowser(url, { showBrowserWarning });
             }
-        } else if (isWebPage && site && this.autoLogin !== false && this.autoLogin !== 'false') {
-            await site.openInBrowserWithAutoLogin(url, undefined, { showBrowserWarning });
-        } else {
-            await CoreUtils.openInBrowser(url, { showBrowserWarning });
+        } catch (error) {
+            await CoreDomUtils.showErrorModal(error);
         }
     }
+}
+
+function isOn(value: boolean | string): boolean {
+    return value !== false && value !== 'false';
 }
 
 function isScript(href: string): boolean {
