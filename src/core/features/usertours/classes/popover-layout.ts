@@ -82,13 +82,23 @@ export class CoreUserToursPopoverLayout {
     }
 
     private calculateWrapperHorizontalAlignmentStyles(): void {
+        const { left, width, windowWidth } = this.box;
+
         if (this.alignment === UserTourAlignment.Center) {
             this.calculateWrapperCenterHorizontalAlignmentStyles();
+            this.setRoom(2 * Math.min(left + width / 2, windowWidth - left - width / 2) - MARGIN);
         } else if ((this.alignment === UserTourAlignment.Start) !== CorePlatform.isRTL) {
             this.calculateWrapperLeftAlignmentStyles();
+            this.setRoom(windowWidth - left);
         } else {
             this.calculateWrapperRightAlignmentStyles();
+            this.setRoom(left + width);
         }
+    }
+
+    /** The text gets no wider than there is room up to the edge of the window. */
+    private setRoom(width: number): void {
+        this.wrapperStyles['--user-tour-room'] = width - MARGIN;
     }
 
     private calculateWrapperVerticalAlignmentStyles(): void {

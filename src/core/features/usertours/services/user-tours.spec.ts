@@ -7,7 +7,7 @@ import { UserTourAlignment, UserTourSide } from '../classes/options';
 import { CoreUserTourDirective } from '../directives/user-tour';
 import { CoreUserTours } from './user-tours';
 
-@Component({ template: '<button class="close">About it</button>' })
+@Component({ template: '<button class="close">About it, and all that else there is to say</button>' })
 class ContentComponent {}
 
 const tour = (id: string) => ({
@@ -91,6 +91,16 @@ describe('user tours', () => {
         open();
         await new Promise(resolve => setTimeout(resolve, 100));
         expect(getAll()).toEqual([]);
+    });
+
+    it('keeps a text inside of the window that ends where its control does', async () => {
+        open({ first: { ...tour('first'), alignment: UserTourAlignment.End } });
+        await vi.waitFor(() => expect(getShown()).toHaveLength(1));
+
+        const control = document.querySelector('#first')!.getBoundingClientRect();
+        const text = getShown()[0].querySelector('.user-tour-wrapper')!;
+        await vi.waitFor(() => expect(text.getBoundingClientRect().right).toBeCloseTo(control.right));
+        expect(text.getBoundingClientRect().left).toBeGreaterThanOrEqual(0);
     });
 
     it('shows one at a time', async () => {

@@ -2,25 +2,36 @@ import { Component, Input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { UserTourAlignment, UserTourSide } from '@core/features/usertours/classes/options';
 import { CoreUserTourDirective } from '@core/features/usertours/directives/user-tour';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreBlockSideBlocksTourComponent } from '../side-blocks-tour/side-blocks-tour';
 
-/** Opens the drawer with the blocks at the side of a page. */
+/** Opens the drawer with the blocks at the side of a page. It stands in the page's header, where it covers nothing. */
 @Component({
     selector: 'core-block-side-blocks-button',
-    imports: [CoreFaIconDirective, CoreUserTourDirective, IonButton, IonIcon, TranslatePipe],
+    imports: [
+        CoreFaIconDirective,
+        CoreNavBarButtonsComponent,
+        CoreUserTourDirective,
+        IonButton,
+        IonIcon,
+        TranslatePipe,
+    ],
     template: `
-        <ion-button
-            color="secondary"
-            [userTour]="myDashboardPage ? userTour : undefined"
-            [attr.aria-label]="'core.block.opendrawerblocks' | translate"
-            (click)="openBlocks()"
-        >
-            <ion-icon slot="icon-only" name="fas-chevron-left" class="icon-flip-rtl" aria-hidden="true" />
-        </ion-button>
+        <core-navbar-buttons slot="end" prepend>
+            <ion-button
+                fill="solid"
+                color="secondary"
+                [userTour]="contextLevel === 'course' ? undefined : userTour"
+                [attr.aria-label]="'core.block.opendrawerblocks' | translate"
+                (click)="openBlocks()"
+            >
+                <ion-icon slot="icon-only" name="fas-chevron-left" class="icon-flip-rtl" aria-hidden="true" />
+            </ion-button>
+        </core-navbar-buttons>
     `,
     styleUrl: './side-blocks-button.scss',
 })
@@ -29,12 +40,13 @@ export class CoreBlockSideBlocksButtonComponent {
     @Input() instanceId = 0;
     @Input() myDashboardPage?: string;
 
-    /** Speaks of the dashboard: other pages do without. */
+    /** Speaks of the dashboard: courses do without. */
     protected readonly userTour = {
         id: 'side-blocks-button',
         component: CoreBlockSideBlocksTourComponent,
-        side: UserTourSide.Start,
-        alignment: UserTourAlignment.Center,
+        side: UserTourSide.Bottom,
+        alignment: UserTourAlignment.End,
+        getFocusedElement: (element: HTMLElement) => element.shadowRoot?.querySelector('button') ?? element,
     };
 
     async openBlocks(): Promise<void> {
