@@ -24,7 +24,7 @@ import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import { CORE_REFRESH_CONTEXT } from '@core/utils/refresh-context';
 import { treatAppLinks } from './format-text/app-links';
-import { createContent, treatWindowOpen } from './format-text/content';
+import { createContent, reachWideParts, treatWindowOpen } from './format-text/content';
 import { addMagnifyingGlasses, getElementWidth } from './format-text/images';
 import { SiteTextElements } from './format-text/elements';
 
@@ -184,6 +184,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
             void this.collapsible.ngOnInit();
         }
 
+        reachWideParts(this.element);
         void addMagnifyingGlasses(this.element, this.component, this.componentId);
 
         if (contents.options.filter) {

@@ -1,3 +1,6 @@
+import { markColors } from './colors';
+import { showFontIcons } from './icons';
+
 /** The only markup that the app itself puts into a text without tags. */
 const OWN_MARKUP = /(<br\s*\/?>|<mark class="matchtext">|<\/mark>)/;
 const WINDOW_OPEN_TAG = /<[^>]*window\.open\([^)]*\)[^>]*>/gim;
@@ -17,6 +20,8 @@ export function createContent(text: string, isClean: boolean): DocumentFragment 
     if (!isClean) {
         const template = document.createElement('template');
         template.innerHTML = text;
+        markColors(template.content);
+        showFontIcons(template.content);
 
         // Nothing in it is fetched before it is put into the page.
         return template.content;
@@ -41,4 +46,13 @@ export function createContent(text: string, isClean: boolean): DocumentFragment 
     }
 
     return fragment;
+}
+
+/** Lets the keyboard scroll tables and lines of code that are wider than the screen. */
+export function reachWideParts(element: HTMLElement): void {
+    for (const part of element.querySelectorAll<HTMLElement>('pre, table')) {
+        if (part.scrollWidth > part.clientWidth) {
+            part.tabIndex = 0;
+        }
+    }
 }

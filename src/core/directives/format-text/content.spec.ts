@@ -1,0 +1,37 @@
+import { createContent } from './content';
+
+const create = (markup: string): HTMLElement => createContent(markup, false).firstElementChild as HTMLElement;
+
+describe('what authors wrote for another page', () => {
+    test.each([
+        { markup: '<p style="color: black">', color: 'black' },
+        { markup: '<font color="#000080">', color: '#000080' },
+        { markup: '<p style="color: inherit; background: transparent">' },
+        { markup: '<p style="background: #ff0">', ground: 'core-author-ground' },
+        { markup: '<table bgcolor="yellow">', ground: 'core-author-ground' },
+        {
+            markup: '<p style="background-color: rgb(255, 255, 255); color: #000">',
+            ground: 'core-author-paper',
+            color: 'rgb(0, 0, 0)',
+        },
+        { markup: '<p style="background: white url(a.png)">', ground: 'core-author-ground' },
+        { markup: '<p style="background: rgba(0, 0, 0, 0)">' },
+    ])('marks the colours of $markup', ({ markup, color = '', ground = '' }) => {
+        const element = create(markup);
+
+        expect(element.style.getPropertyValue('--core-author-color')).toBe(color);
+        expect(element.className).toBe(ground);
+    });
+
+    test.each([
+        { markup: '<i class="icon fa fa-fw fa-question-circle fa-2x">', icon: 'solid/question-circle.svg' },
+        { markup: '<span class="fa-brands fa-android">', icon: 'brands/android.svg' },
+        { markup: '<i class="far fa-calendar">', icon: 'regular/calendar.svg' },
+        { markup: '<i class="fa fa-fw">' },
+        { markup: '<span class="fa-stack">two</span>' },
+    ])('shows the icon of $markup', ({ markup, icon }) => {
+        expect(create(markup).style.getPropertyValue('--core-font-icon')).toEqual(
+            icon ? expect.stringContaining(`/${icon}"`) : '',
+        );
+    });
+});
