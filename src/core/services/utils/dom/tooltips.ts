@@ -1,3 +1,5 @@
+import { CoreDom } from '@core/singletons/dom';
+import { CoreTextUtils } from '../text';
 import type { PopoverOptions } from './popovers';
 
 const TRIGGERS = ['hover', 'focus', 'click'];
@@ -23,14 +25,26 @@ export function handleBootstrapTooltips(
         element.setAttribute('data-original-title', content);
         element.setAttribute('title', '');
 
-        element.addEventListener('click', async event => {
+        const isHtml = element.getAttribute('data-html') === 'true';
+        const open = async (event: Event): Promise<void> => {
             const { CoreBSTooltipComponent } = await import('@core/components/bs-tooltip/bs-tooltip');
 
             await openPopover({
                 component: CoreBSTooltipComponent,
-                componentProps: { content, html: element.getAttribute('data-html') === 'true' },
+                componentProps: { content, html: isHtml },
                 event,
             });
-        });
+        };
+
+        if (!element.textContent?.trim() && !element.hasAttribute('aria-label')) {
+            // An icon, which had its name from the title.
+            element.setAttribute('aria-label', isHtml ? CoreTextUtils.cleanTags(content) : content);
+        }
+
+        if (element.matches('a[href], button')) {
+            element.addEventListener('click', open);
+        } else {
+            CoreDom.initializeClickableElementA11y(element, open);
+        }
     }
 }
