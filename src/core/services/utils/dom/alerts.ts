@@ -16,7 +16,7 @@ const SITE_FILTERS_TEXTS = '3.7';
 
 /** Opens every alert of the app: one for each text, with the loading modals out of its way. */
 export class Alerts {
-    private readonly displayed = new Map<string, Promise<HTMLIonAlertElement>>();
+    private readonly displayedAlerts = new Map<string, Promise<HTMLIonAlertElement>>();
 
     constructor(private readonly loadingModals: LoadingModals) {}
 
@@ -26,13 +26,13 @@ export class Alerts {
         const usedMessage = hasHTML ? await this.filterText(message) : message;
         const key = Md5.hashStr(`${options.header ?? ''}#${usedMessage}`);
 
-        const displayed = this.displayed.get(key);
+        const displayed = this.displayedAlerts.get(key);
         if (displayed) {
             return displayed;
         }
 
         const alert = this.open(key, { ...options, message: usedMessage }, hasHTML, autocloseTime);
-        this.displayed.set(key, alert);
+        this.displayedAlerts.set(key, alert);
 
         return alert;
     }
@@ -78,8 +78,8 @@ export class Alerts {
     }
 
     private async release(key: string): Promise<void> {
-        this.displayed.delete(key);
-        if (!this.displayed.size) {
+        this.displayedAlerts.delete(key);
+        if (!this.displayedAlerts.size) {
             await this.loadingModals.resume();
         }
     }

@@ -26,11 +26,11 @@ export function formatPixelsSize(size: string | number | undefined): string {
         size = parseInt(size, 10);
     }
 
-    return size === undefined || isNaN(size) ? '' : `${size}px`;
+    return Number.isFinite(size) ? `${size}px` : '';
 }
 
 export function getComputedStyleMeasure(style: CSSStyleDeclaration, property: string): number {
-    return parseInt(String(style[property as keyof CSSStyleDeclaration]), 10) || 0;
+    return parseFloat(String(style[property as keyof CSSStyleDeclaration])) || 0;
 }
 
 export function getElementMeasure(element: HTMLElement, options: MeasureOptions): number {

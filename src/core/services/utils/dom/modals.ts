@@ -14,15 +14,15 @@ export type ModalOptions = KitModalOptions & {
 
 /** Opens modals: one at a time of each component. */
 export class Modals {
-    private readonly displayed = new Map<unknown, Promise<HTMLIonModalElement>>();
+    private readonly displayedModals = new Map<unknown, Promise<HTMLIonModalElement>>();
 
     async open<T>(options: ModalOptions): Promise<T | undefined> {
         const { waitForDismissCompleted, closeOnNavigate = true, ...modalOptions } = options;
-        const displayed = this.displayed.get(options.component);
+        const displayed = this.displayedModals.get(options.component);
         const creation = displayed ?? ModalController.create(modalOptions);
 
         if (!displayed) {
-            this.displayed.set(options.component, creation);
+            this.displayedModals.set(options.component, creation);
         }
 
         let modal: HTMLIonModalElement;
@@ -53,8 +53,8 @@ export class Modals {
 
     private release(component: unknown, creation: Promise<HTMLIonModalElement>): void {
         // A newer modal of the same component can be open by now.
-        if (this.displayed.get(component) === creation) {
-            this.displayed.delete(component);
+        if (this.displayedModals.get(component) === creation) {
+            this.displayedModals.delete(component);
         }
     }
 }

@@ -71,10 +71,10 @@ function fixPopoverPosition(popover: HTMLElement, event: Event | undefined, padd
     }
 
     content.style.removeProperty('bottom');
-    if (top + height + padding > bodyHeight) {
-        const topAbove = top - (target?.height ?? 0) - height;
-        if (topAbove > 0) {
-            top = Math.max(padding, topAbove);
+    const targetHeight = target?.height ?? 0;
+    if (top + targetHeight + height > bodyHeight) {
+        if (top - height > 0) {
+            top = Math.max(padding, top - height - targetHeight);
             originY = 'bottom';
             popover.classList.add('popover-bottom');
         } else {
