@@ -54,15 +54,12 @@ export class PageLoadsManager {
 
         const { CoreRefreshButtonModalComponent } =
             await import('@core/components/refresh-button-modal/refresh-button-modal');
-        const wantsRefresh = await CoreDomUtils.openModal<boolean>({
+        await CoreDomUtils.openModal({
             component: CoreRefreshButtonModalComponent,
+            componentProps: { refresh: () => this.onRefreshPage.next() },
             cssClass: 'core-modal-no-background core-modal-fullscreen',
             closeOnNavigate: true,
         });
-
-        if (wantsRefresh) {
-            this.onRefreshPage.next();
-        }
     }
 
     private isPageShown(): boolean {

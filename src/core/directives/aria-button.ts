@@ -23,13 +23,16 @@ export class CoreAriaButtonClickDirective implements OnInit, OnChanges {
 
     ngOnInit(): void {
         CoreDom.initializeClickableElementA11y(this.element, event => this.ariaButtonClick.emit(event));
+        this.updateTabIndex();
     }
 
     ngOnChanges(changes: SimpleChanges): void {
-        if (!changes['disabled']) {
-            return;
+        if (changes['disabled']) {
+            this.updateTabIndex();
         }
+    }
 
+    private updateTabIndex(): void {
         const tabIndex = this.element.getAttribute('tabindex');
         if (tabIndex === '0' && this.disabled) {
             this.element.setAttribute('tabindex', '-1');

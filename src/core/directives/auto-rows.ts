@@ -9,7 +9,7 @@ import {
     Output,
 } from '@angular/core';
 
-/** A form that has just been emptied takes this long to show its new height. */
+/** A form that has just been filled or emptied takes this long to show its new height. */
 const SETTLE_TIME = 300;
 
 /** Makes a text field as high as its text. */
@@ -30,13 +30,14 @@ export class CoreAutoRowsDirective implements AfterViewInit, OnChanges {
 
     ngOnChanges(): void {
         this.resize();
-        if (this.value === '') {
+        // What the user types is in the field already.
+        if (!this.value || this.getField()?.value !== this.value) {
             setTimeout(() => this.resize(), SETTLE_TIME);
         }
     }
 
     protected resize(): void {
-        const field = this.element.tagName === 'TEXTAREA' ? this.element : this.element.querySelector('textarea');
+        const field = this.getField();
         if (!field) {
             return;
         }
@@ -44,11 +45,16 @@ export class CoreAutoRowsDirective implements AfterViewInit, OnChanges {
         // The field must shrink first: its text never takes less room than it has.
         field.style.height = '1px';
         const height = field.scrollHeight;
-        field.style.height = `${height}px`;
+        // A field that is not on the screen yet has no height to measure.
+        field.style.height = height ? `${height}px` : '';
 
         if (height !== this.height) {
             this.height = height;
             this.onResize.emit();
         }
+    }
+
+    private getField(): HTMLTextAreaElement | null {
+        return this.element instanceof HTMLTextAreaElement ? this.element : this.element.querySelector('textarea');
     }
 }

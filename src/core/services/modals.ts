@@ -9,24 +9,26 @@ import { makeSingleton } from '@core/singletons/singletons';
 export class CoreModalsService {
     /** Resolves with what the component closes with; an error that it closes with rejects. */
     async openSheet<T>(component: Type<CoreModalComponent<T>>): Promise<T> {
+        const { CoreSheetModalComponent } = await import('@core/components/sheet-modal/sheet-modal');
         const modal = await ModalController.create({
-            component,
-            cssClass: 'core-sheet-modal',
-            breakpoints: [0, 1],
-            initialBreakpoint: 1,
+            component: CoreSheetModalComponent,
+            componentProps: { component },
+            cssClass: 'core-modal-transparent',
+            showBackdrop: false,
             backdropDismiss: false,
-            canDismiss: (_, role) => Promise.resolve(role !== 'gesture'),
         });
-        await modal.present();
+        // The user can answer while the sheet is still on its way.
+        const isThere = new Promise(resolve => modal.addEventListener('ionModalWillPresent', resolve, { once: true }));
+        const isShown = modal.present();
+        await isThere;
 
-        const content = modal.firstElementChild?.firstElementChild ?? modal.firstElementChild ?? modal;
-        const instance =
-            CoreDirectivesRegistry.resolve(modal.querySelector('.ion-page'), CoreModalComponent<T>) ??
-            CoreDirectivesRegistry.require(content, CoreModalComponent<T>);
+        const content = modal.querySelector('.sheet-modal--wrapper > *') ?? modal;
+        const { result } = CoreDirectivesRegistry.require(content, CoreModalComponent<T>);
 
         try {
-            return await instance.result;
+            return await result;
         } finally {
+            await isShown;
             await modal.dismiss();
         }
     }

@@ -8,13 +8,18 @@ import { TranslatePipe } from '@ngx-translate/core';
     imports: [IonSpinner, TranslatePipe],
     template: `
         @if (loading) {
-            <ion-spinner [attr.aria-label]="loadingLabel | translate" />
+            <ion-spinner
+                [attr.aria-label]="loadingLabel | translate"
+                animate.enter="core-appear"
+                animate.leave="core-vanish"
+            />
         } @else {
-            <div class="core-button-content"><ng-content /></div>
+            <div animate.enter="core-appear" animate.leave="core-vanish"><ng-content /></div>
         }
     `,
     styles: `
         :host {
+            position: relative;
             display: flex;
             align-items: center;
             justify-content: center;
@@ -22,15 +27,9 @@ import { TranslatePipe } from '@ngx-translate/core';
             min-height: var(--core-touch);
         }
 
-        ion-spinner,
-        .core-button-content {
-            animation: core-appear var(--core-fast) var(--core-ease);
-        }
-
-        @keyframes core-appear {
-            from {
-                opacity: 0;
-            }
+        /* What goes takes no room from what comes. */
+        .core-vanish {
+            position: absolute;
         }
     `,
 })

@@ -34,10 +34,12 @@ export class CoreChronoComponent implements OnChanges, OnDestroy {
     private interval?: ReturnType<typeof setInterval>;
 
     ngOnChanges(changes: SimpleChanges): void {
-        if (changes['startTime']?.firstChange || (changes['reset'] && this.reset)) {
+        const isReset = changes['reset'] && this.reset;
+
+        if (changes['startTime']?.firstChange || isReset) {
             this.time = this.startTime;
         }
-        if (changes['running']) {
+        if (changes['running'] || isReset) {
             this.stop();
             if (this.running) {
                 this.start();

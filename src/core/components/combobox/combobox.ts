@@ -1,4 +1,4 @@
-import { Component, EventEmitter, forwardRef, inject, Input, Output, ViewChild } from '@angular/core';
+import { booleanAttribute, Component, EventEmitter, forwardRef, inject, Input, Output, ViewChild } from '@angular/core';
 import { type ControlValueAccessor, FormsModule, NG_VALUE_ACCESSOR } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -23,7 +23,7 @@ export class CoreComboboxComponent implements ControlValueAccessor {
     /** "modal" opens the caller's modal. */
     @Input() interface: 'popover' | 'modal' = 'popover';
     @Input() label: string = inject(TranslateService).instant('core.show');
-    @Input() disabled = false;
+    @Input({ transform: booleanAttribute }) disabled = false;
     @Input() selection: unknown = '';
     @Input() listboxId = '';
     @Input() modalOptions?: ModalOptions;
@@ -32,7 +32,7 @@ export class CoreComboboxComponent implements ControlValueAccessor {
     @ViewChild(IonSelect) protected select?: IonSelect;
 
     /** A menu as narrow as the button would cut off the longer choices. */
-    protected readonly menuOptions = { size: 'auto', alignment: 'start' };
+    protected readonly menuOptions = { size: 'auto', alignment: 'start', htmlAttributes: { role: 'dialog' } };
     protected expanded = false;
     protected touched = false;
     private formOnChange?: (value: unknown) => void;
@@ -77,8 +77,7 @@ export class CoreComboboxComponent implements ControlValueAccessor {
             this.modalOptions.id = this.listboxId;
         }
 
-        const data = await CoreDomUtils.openModal(this.modalOptions);
-        this.expanded = false;
+        const data = await CoreDomUtils.openModal(this.modalOptions).finally(() => (this.expanded = false));
 
         if (data) {
             this.onValueChanged(data);

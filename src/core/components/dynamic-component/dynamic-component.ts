@@ -54,11 +54,8 @@ export class CoreDynamicComponent<T extends object = object> implements OnChange
     ngDoCheck(): void {
         const changes = this.componentRef && this.differ.diff(this.data ?? {});
 
-        changes?.forEachItem(({ key, currentValue, previousValue }) => {
-            if (currentValue !== previousValue) {
-                this.setValue(key, currentValue);
-            }
-        });
+        changes?.forEachAddedItem(({ key, currentValue }) => this.setValue(key, currentValue));
+        changes?.forEachChangedItem(({ key, currentValue }) => this.setValue(key, currentValue));
         changes?.forEachRemovedItem(({ key }) => this.setValue(key, undefined));
     }
 

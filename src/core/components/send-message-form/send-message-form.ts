@@ -59,8 +59,8 @@ export class CoreSendMessageFormComponent implements OnInit, OnDestroy {
     protected sendOnEnter = false;
     private readonly listener: ListenerHandle;
 
-    /** The key press that confirms a word of an input method is no wish to send. */
-    private isComposing = false;
+    /** Whether the press of the key that is being released was meant to send. */
+    private isSending = false;
 
     constructor() {
         void this.readSendOnEnter();
@@ -98,23 +98,30 @@ export class CoreSendMessageFormComponent implements OnInit, OnDestroy {
     }
 
     enterKeyDown(event: Event, other?: string): void {
-        const { isComposing, keyCode } = event as KeyboardEvent;
-        this.isComposing = isComposing || keyCode === 229;
+        const { isComposing, keyCode, metaKey } = event as KeyboardEvent;
+        // The press that confirms a word of an input method is no wish to send.
+        this.isSending = !isComposing && keyCode !== 229 && this.mustSend(other);
+        if (!this.isSending) {
+            return;
+        }
 
-        if (this.mustSend(other)) {
-            event.preventDefault();
-            event.stopPropagation();
+        event.preventDefault();
+        event.stopPropagation();
+        if (metaKey) {
+            // macOS reports no release while this key is held.
+            this.enterKeyUp(event);
         }
     }
 
-    enterKeyUp(event: Event, other?: string): void {
-        if (this.mustSend(other)) {
+    enterKeyUp(event: Event): void {
+        if (this.isSending && !this.sendDisabled) {
             this.submitForm(event);
         }
+        this.isSending = false;
     }
 
     private mustSend(other?: string): boolean {
-        if (this.sendDisabled || this.isComposing) {
+        if (this.sendDisabled) {
             return false;
         }
 

@@ -1,13 +1,17 @@
-import { Component, ElementRef, ViewChild } from '@angular/core';
+import { NgComponentOutlet } from '@angular/common';
+import { Component, ElementRef, Input, type Type, ViewChild } from '@angular/core';
 import { IonBackdrop } from '@ionic/angular/ion-backdrop';
 
 /** A frame at the bottom of the screen, for what must be done before anything else. */
 @Component({
     selector: 'core-sheet-modal',
-    imports: [IonBackdrop],
+    imports: [IonBackdrop, NgComponentOutlet],
     template: `
         <ion-backdrop />
-        <div class="sheet-modal--wrapper" #wrapper><ng-content /></div>
+        <div class="sheet-modal--wrapper" #wrapper>
+            <ng-container [ngComponentOutlet]="component ?? null" />
+            <ng-content />
+        </div>
     `,
     styles: `
         :host {
@@ -17,6 +21,10 @@ import { IonBackdrop } from '@ionic/angular/ion-backdrop';
             display: flex;
             align-items: end;
             justify-content: center;
+        }
+
+        ion-backdrop {
+            opacity: 0.32;
         }
 
         .sheet-modal--wrapper {
@@ -39,5 +47,8 @@ import { IonBackdrop } from '@ionic/angular/ion-backdrop';
     `,
 })
 export class CoreSheetModalComponent {
+    /** Shown in the frame, above its content. */
+    @Input() component?: Type<unknown>;
+
     @ViewChild('wrapper') wrapper?: ElementRef<HTMLElement>;
 }

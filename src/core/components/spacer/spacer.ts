@@ -6,13 +6,9 @@ import { Component } from '@angular/core';
     template: '',
     styles: `
         :host {
-            --spacer-vertical: var(--core-space-1);
-            --spacer-horizontal: 0;
-            --spacer-color: var(--core-line);
-
             display: block;
-            margin: var(--spacer-vertical) var(--spacer-horizontal);
-            border-bottom: 1px solid var(--spacer-color);
+            margin: var(--spacer-vertical, var(--core-space-1)) var(--spacer-horizontal, 0);
+            border-bottom: 1px solid var(--spacer-color, var(--core-line));
         }
     `,
 })
