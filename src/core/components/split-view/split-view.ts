@@ -32,7 +32,7 @@ export enum CoreSplitViewMode {
     selector: 'core-split-view',
     imports: [CoreEmptyBoxComponent, IonContent, IonRouterOutlet, TranslatePipe],
     template: `
-        <ion-content class="menu">
+        <ion-content class="menu" [attr.role]="outletActivated ? 'region' : 'main'">
             <ng-content />
         </ion-content>
         <ion-router-outlet class="content-outlet" />
@@ -85,6 +85,8 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
     }
 
     ngAfterViewInit(): void {
+        void this.leaveMainToContents();
+
         const update = (): void =>
             this.outletRouteSubject.next(
                 this.contentOutlet.isActivated ? this.contentOutlet.activatedRoute.snapshot : null,
@@ -101,6 +103,14 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
 
     ngOnDestroy(): void {
         this.subscriptions.forEach(subscription => subscription.unsubscribe());
+    }
+
+    /** The page's own content is but a frame here. The kit marks it as the page's main part once it has drawn it. */
+    private async leaveMainToContents(): Promise<void> {
+        const frame = this.nativeElement.closest('ion-content');
+
+        await frame?.getScrollElement();
+        frame?.removeAttribute('role');
     }
 
     private getLayoutMode(): CoreSplitViewMode {
