@@ -1,5 +1,7 @@
 import { booleanAttribute, Component, Input, type OnChanges, type SimpleChanges } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreModIconComponent } from '@core/features/course/components/mod-icon/mod-icon';
 import { CoreCollapsibleItemDirective } from '@core/directives/collapsible-item';
@@ -21,7 +23,8 @@ import { CoreCourseModuleCompletionComponent } from '../module-completion/module
     selector: 'core-course-module-info',
     imports: [
         ...[CoreCollapsibleItemDirective, CoreCourseModuleCompletionComponent, CoreFaIconDirective],
-        ...[CoreFormatDatePipe, CoreFormatTextDirective, CoreModIconComponent, IonIcon, TranslatePipe],
+        ...[CoreFormatDatePipe, CoreFormatTextDirective, CoreModIconComponent, IonIcon, IonItem, IonLabel],
+        TranslatePipe,
     ],
     templateUrl: './module-info.html',
     styleUrl: './module-info.scss',

@@ -20,6 +20,8 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
 import { CoreContentDirective } from '@core/directives/content';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -34,7 +36,8 @@ export type LoadActivityScreen = () => Promise<Type<CoreCourseModuleMainResource
 @Component({
     selector: 'page-core-course-activity',
     imports: [
-        ...[CoreContentDirective, CoreCourseModuleNavigationComponent, CoreFaIconDirective, CoreFormatTextDirective],
+        ...[CoreCollapsibleHeaderDirective, CoreContentDirective, CoreCourseModuleNavigationComponent],
+        ...[CoreFaIconDirective, CoreFormatTextDirective, CoreLoadingComponent],
         ...[IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonRefresher],
         ...[IonRefresherContent, IonTitle, IonToolbar, TranslatePipe],
     ],
@@ -49,7 +52,7 @@ export class CoreCourseActivityPage extends CoreCourseModuleMainActivityPage imp
     private isClosed = false;
 
     override async ngOnInit(): Promise<void> {
-        super.ngOnInit();
+        await super.ngOnInit();
         if (!this.module || !this.courseId) {
             return;
         }

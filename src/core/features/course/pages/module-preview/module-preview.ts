@@ -11,6 +11,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
 import { CoreContentDirective } from '@core/directives/content';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -30,7 +31,8 @@ import type { CourseModuleRecord, CourseSectionRecord } from '../../services/typ
 @Component({
     selector: 'page-core-course-module-preview',
     imports: [
-        ...[CoreContentDirective, CoreCourseModuleInfoComponent, CoreCourseModuleNavigationComponent],
+        ...[CoreCollapsibleHeaderDirective, CoreContentDirective, CoreCourseModuleInfoComponent],
+        CoreCourseModuleNavigationComponent,
         ...[CoreCourseUnsupportedModuleComponent, CoreFaIconDirective, CoreFormatTextDirective, CoreLinkDirective],
         ...[CoreLoadingComponent, IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonRefresher],
         ...[IonRefresherContent, IonTitle, IonToolbar, TranslatePipe],
