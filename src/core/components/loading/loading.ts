@@ -1,4 +1,12 @@
-import { booleanAttribute, Component, ElementRef, inject, Input, type OnChanges, type SimpleChanges } from '@angular/core';
+import {
+    booleanAttribute,
+    Component,
+    ElementRef,
+    inject,
+    Input,
+    type OnChanges,
+    type SimpleChanges,
+} from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
