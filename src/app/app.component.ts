@@ -21,6 +21,9 @@ import { CoreUrl } from '@core/singletons/url';
 const ORVELA_VERSION_PREFIX = 'version-';
 const ORVELA_SITE_URL_PREFIX = 'site-';
 
+/** Just before the screen kit, which knows no way up from a page that was opened by its address. */
+const PAGE_BACK_BUTTON_PRIORITY = 1;
+
 /** After everything else that can go back. */
 const BACK_BUTTON_PRIORITY = -100;
 
@@ -46,9 +49,13 @@ export class AppComponent implements OnInit, AfterViewInit {
 
     ngOnInit(): void {
         document.addEventListener('ionBackButton', event => {
-            (event as BackButtonEvent).detail.register(BACK_BUTTON_PRIORITY, () => this.closeAppOnBack());
+            const { register } = (event as BackButtonEvent).detail;
+
+            register(PAGE_BACK_BUTTON_PRIORITY, processNextHandler => void this.leavePage(processNextHandler));
+            register(BACK_BUTTON_PRIORITY, () => this.closeAppOnBack());
         });
 
+        CoreNavigator.followNavigations();
         keepPageReadable();
         this.followSite();
         void this.onPlatformReady();
@@ -166,6 +173,13 @@ export class AppComponent implements OnInit, AfterViewInit {
             await CoreNavigator.navigateToSitePath(redirectPath, { ...redirectOptions, siteId });
         } else if (urlToOpen) {
             await CoreNavigator.navigateToSiteHome({ siteId, params: { urlToOpen } });
+        }
+    }
+
+    /** Isn't waited for by the screen kit: a page may ask before it is left, and its question goes away by the same button. */
+    private async leavePage(processNextHandler: () => void): Promise<void> {
+        if (!(await CoreNavigator.leavePage())) {
+            processNextHandler();
         }
     }
 

@@ -1,5 +1,12 @@
 import { inject, Injectable } from '@angular/core';
-import { type ActivatedRoute, type ActivatedRouteSnapshot, NavigationEnd, type Params } from '@angular/router';
+import {
+    type ActivatedRoute,
+    type ActivatedRouteSnapshot,
+    NavigationEnd,
+    type Params,
+    ResolveEnd,
+    type RouterStateSnapshot,
+} from '@angular/router';
 import { filter, firstValueFrom } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import type { SitePublicConfig } from '@core/classes/site/types';
@@ -9,8 +16,10 @@ import { CoreEvents } from '@core/singletons/events';
 import { NavController } from '@core/singletons/ionic';
 import { CoreObject } from '@core/singletons/object';
 import { makeSingleton } from '@core/singletons/singletons';
+import { setBackButtonPath } from '@core/utils/screen-kit';
 import { CoreMainMenuTabs } from './navigator/main-menu-tabs';
 import { ObjectParams } from './navigator/object-params';
+import { getParentPath } from './navigator/parent-path';
 import { findParam, findRoute, getActiveRoutes, getFullPath, type RouteFilter } from './navigator/routes';
 import { CoreScreen } from './screen';
 import { CoreSites } from './sites';
@@ -210,17 +219,39 @@ export class CoreNavigatorService {
     }
 
     async back(): Promise<void> {
-        if (await NavController.pop()) {
+        if (await this.leavePage()) {
             return;
         }
 
-        // The page was loaded anew: only the browser knows what was before it. It may have been another site.
+        // Only the browser knows what was before the page. It may have been another site.
         const { navigation } = window as { navigation?: { canGoBack: boolean } };
         if (navigation?.canGoBack ?? history.length > 1) {
             NavController.back();
         } else {
             await this.navigateToSiteHome();
         }
+    }
+
+    /** Goes back to the page before, or up to the one that holds this one. Resolves with whether there is such a page. */
+    async leavePage(): Promise<boolean> {
+        if (await NavController.pop()) {
+            return true;
+        }
+
+        const path = this.getParentPath(Router.routerState.snapshot);
+        if (path !== undefined) {
+            await NavController.navigateBack(path);
+        }
+
+        return path !== undefined;
+    }
+
+    /** Gives the buttons for the way back a page to lead up to. The app calls it before it opens the first page. */
+    followNavigations(): void {
+        // The new page makes its button right afterwards.
+        Router.events
+            .pipe(filter(event => event instanceof ResolveEnd))
+            .subscribe(({ state }) => setBackButtonPath(this.getParentPath(state)));
     }
 
     // What a page was opened with.
@@ -355,6 +386,10 @@ export class CoreNavigatorService {
         this.mainMenuSiteId = siteId;
 
         return true;
+    }
+
+    private getParentPath({ root }: RouterStateSnapshot): string | undefined {
+        return getParentPath(root, Router.config, CoreSites.getCurrentSiteHomeId());
     }
 
     /** The parameters as the address carries them; nothing when there are none. */

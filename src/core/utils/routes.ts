@@ -97,7 +97,12 @@ export function buildRegExpUrlMatcher(regexp: RegExp): UrlMatcher {
 }
 
 /** The router's own way of matching a path. */
-function matchPath(path: string, segments: UrlSegment[], group: UrlSegmentGroup, route: Route): UrlMatchResult | null {
+export function matchPath(
+    path: string,
+    segments: UrlSegment[],
+    group: UrlSegmentGroup,
+    route: Route,
+): UrlMatchResult | null {
     const isFull = route.pathMatch === 'full';
     if (!path) {
         return isFull && (group.hasChildren() || segments.length) ? null : { consumed: [] };

@@ -21,3 +21,11 @@ export function provideScreenKit(config: IonicConfig): EnvironmentProviders {
         AngularDelegate,
     ]);
 }
+
+/** Where buttons for the way back lead when no page was open before theirs. They read it when they are made. */
+export function setBackButtonPath(path: string | undefined): void {
+    (window as { Ionic?: { config: Map<keyof IonicConfig, unknown> } }).Ionic?.config.set(
+        'backButtonDefaultHref',
+        path,
+    );
+}
