@@ -3,6 +3,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import type { CourseModuleRecord } from '../services/types';
 import type { CoreCourseModuleMainResourceComponent } from './main-resource-component';
+import { getModuleOfRoute } from './route-records';
 
 /** Base of the pages that hold the screen of an activity. */
 @Directive()
@@ -14,10 +15,10 @@ export class CoreCourseModuleMainActivityPage<
     courseId!: number;
     title = '';
 
-    ngOnInit(): void {
+    async ngOnInit(): Promise<void> {
         try {
-            this.module = CoreNavigator.getRequiredRouteParam<CourseModuleRecord>('module');
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
+            this.module = await getModuleOfRoute(this.courseId);
             this.title = this.module.name;
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);

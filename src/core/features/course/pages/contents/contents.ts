@@ -16,6 +16,7 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { CORE_REFRESH_CONTEXT, type RefreshContext } from '@core/utils/refresh-context';
 import { COURSE_CONTENTS_PAGE, type CourseContentsPage } from '../../classes/contents-page';
+import { getCourseOfRoute } from '../../classes/route-records';
 import { CoreCourseFormatComponent } from '../../components/course-format/course-format';
 import { type ActivityCompletionStatus, CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
@@ -87,19 +88,19 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
     private shownLoad = 0;
 
     async ngOnInit(): Promise<void> {
+        this.sectionId = CoreNavigator.getRouteNumberParam('sectionId');
+        this.sectionNumber = CoreNavigator.getRouteNumberParam('sectionNumber');
+        this.moduleId = CoreNavigator.getRouteNumberParam('moduleId');
+        this.isGuest = CoreNavigator.getRouteBooleanParam('isGuest');
+
         try {
-            this.course = CoreNavigator.getRequiredRouteParam<CourseAnyRecord>('course');
+            this.course = await getCourseOfRoute();
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
             void CoreNavigator.back();
 
             return;
         }
-
-        this.sectionId = CoreNavigator.getRouteNumberParam('sectionId');
-        this.sectionNumber = CoreNavigator.getRouteNumberParam('sectionNumber');
-        this.moduleId = CoreNavigator.getRouteNumberParam('moduleId');
-        this.isGuest = CoreNavigator.getRouteBooleanParam('isGuest');
 
         void this.initListeners(this.course);
         await this.load();

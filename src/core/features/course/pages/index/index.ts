@@ -22,6 +22,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { CorePath } from '@core/singletons/path';
+import { getCourseOfRoute } from '../../classes/route-records';
 import { CoreCourseCoverComponent } from '../../components/course-cover/course-cover';
 import { CONTENTS_PAGE_NAME } from '../../constants';
 import { CoreCourse } from '../../services/course';
@@ -111,7 +112,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         this.openModule = CoreNavigator.getRouteBooleanParam('openModule') ?? true;
 
         try {
-            this.course = await this.getCourse();
+            this.course = await getCourseOfRoute({ route: this.route });
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
             void CoreNavigator.back();
@@ -169,20 +170,6 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         if (this.course) {
             CoreCourseHelper.openCourseSummary(this.course);
         }
-    }
-
-    /** A page that the browser has loaded anew may know no more than the course's id. */
-    private async getCourse(): Promise<CourseAnyRecord> {
-        const course = CoreNavigator.getRouteParam<CourseAnyRecord>('course');
-        if (course?.id) {
-            return course;
-        }
-
-        const courseId = CoreNavigator.getRouteNumberParam('courseId', { route: this.route });
-
-        return courseId
-            ? (await CoreCourseHelper.getCourse(courseId)).course
-            : CoreNavigator.getRequiredRouteParam('course');
     }
 
     private isInOtherTab(): boolean {

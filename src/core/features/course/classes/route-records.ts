@@ -1,0 +1,30 @@
+import { CoreNavigator, type RouteOptions } from '@core/services/navigator';
+import { CoreCourse } from '../services/course';
+import { CoreCourseHelper } from '../services/course-helper';
+import type { CourseAnyRecord, CourseModuleRecord } from '../services/types';
+
+// Pages are given these records when they open. A link, or an address that somebody has kept, tells only the ids.
+
+export async function getCourseOfRoute(options?: RouteOptions): Promise<CourseAnyRecord> {
+    const course = CoreNavigator.getRouteParam<CourseAnyRecord>('course', options);
+    if (course?.id) {
+        return course;
+    }
+
+    const courseId = CoreNavigator.getRouteNumberParam('courseId', options);
+
+    return courseId
+        ? (await CoreCourseHelper.getCourse(courseId)).course
+        : CoreNavigator.getRequiredRouteParam('course', options);
+}
+
+export async function getModuleOfRoute(courseId: number): Promise<CourseModuleRecord> {
+    const module = CoreNavigator.getRouteParam<CourseModuleRecord>('module');
+    if (module?.id) {
+        return module;
+    }
+
+    const moduleId = CoreNavigator.getRouteNumberParam('cmId');
+
+    return moduleId ? CoreCourse.getModule(moduleId, courseId) : CoreNavigator.getRequiredRouteParam('module');
+}
