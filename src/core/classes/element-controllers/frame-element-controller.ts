@@ -18,10 +18,10 @@ export class FrameElementController extends ElementController {
     }
 
     protected override onEnabled(): void {
-        this.placeholder.parentElement?.replaceChild(this.frame, this.placeholder);
+        this.placeholder.replaceWith(this.frame);
     }
 
     protected override onDisabled(): void {
-        this.frame.parentElement?.replaceChild(this.placeholder, this.frame);
+        this.frame.replaceWith(this.placeholder);
     }
 }

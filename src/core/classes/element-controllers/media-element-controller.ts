@@ -40,7 +40,9 @@ export class MediaElementController extends ElementController {
     protected override onEnabled(): void {
         this.media.removeEventListener('play', this.silence);
         if (this.wasPlaying) {
-            void (this.player ?? this.media).play();
+            this.wasPlaying = false;
+            // The browser may want the user to start it.
+            Promise.resolve((this.player ?? this.media).play()).catch(() => undefined);
         }
     }
 
