@@ -11,7 +11,18 @@ export const CoreKitModule = makeEnvironmentProviders([
         multi: true,
         useValue:
             typeof ngDevMode === 'undefined' || ngDevMode
-                ? [{ path: 'kit', loadComponent: async () => (await import('./pages/kit/kit')).CoreKitPage }]
+                ? [
+                      {
+                          path: 'kit',
+                          loadComponent: async () => (await import('./pages/kit/kit')).CoreKitPage,
+                          children: [
+                              {
+                                  path: ':bird',
+                                  loadComponent: async () => (await import('./pages/kit/item')).CoreKitItemPage,
+                              },
+                          ],
+                      },
+                  ]
                 : [],
     },
 ]);

@@ -24,10 +24,13 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 // The compiler finds what is in an array only by the way to its file.
 import { CoreSharedModule } from '../../../../shared.module';
 
+import { CoreKitPagePartsComponent } from './page-parts';
+
 /** Every shared piece in its states. Look here before you build one, and after you change one. */
 @Component({
     selector: 'page-core-kit',
     imports: [
+        CoreKitPagePartsComponent,
         CoreSharedModule,
         FormsModule,
         IonBadge,
