@@ -22,7 +22,8 @@ export class CoreFabDirective implements OnInit, OnDestroy {
             return;
         }
 
-        this.initialPaddingBottom = parseFloat(this.content.style.getPropertyValue('--padding-bottom')) || 0;
+        this.initialPaddingBottom =
+            parseFloat(getComputedStyle(this.content).getPropertyValue('--padding-bottom')) || 0;
         this.calculatePlace();
         CoreDom.onElementSlot(this.element, () => this.calculatePlace());
     }

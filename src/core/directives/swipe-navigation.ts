@@ -2,6 +2,7 @@ import { Directive, ElementRef, inject, Input, type OnChanges, type OnDestroy, t
 import type { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
 import type { UserTourHandle } from '@core/features/usertours/classes/options';
 import { CorePlatform } from '@core/services/platform';
+import { NgZone } from '@core/singletons/angular';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
 
@@ -51,11 +52,13 @@ export class CoreSwipeNavigationDirective implements OnChanges, OnInit, OnDestro
     }
 
     ngOnInit(): void {
-        // Only a listener that isn't passive can keep the page from scrolling.
-        this.element.addEventListener('touchmove', event => this.move(event), {
-            passive: false,
-            signal: this.destroyed.signal,
-        });
+        // Only a listener that isn't passive can keep the page from scrolling. Nothing is drawn anew for each move.
+        NgZone.runOutsideAngular(() =>
+            this.element.addEventListener('touchmove', event => this.move(event), {
+                passive: false,
+                signal: this.destroyed.signal,
+            }),
+        );
     }
 
     ngOnDestroy(): void {
@@ -100,7 +103,12 @@ export class CoreSwipeNavigationDirective implements OnChanges, OnInit, OnDestro
         this.from = undefined;
         this.distance = 0;
         this.isSwiping = false;
+
+        const { transform } = this.element.style;
         this.element.style.transform = '';
+        if (transform && !matchMedia('(prefers-reduced-motion: reduce)').matches) {
+            this.element.animate({ transform: [transform, 'none'] }, { duration: 200, easing: 'ease-out' });
+        }
     }
 
     private async showTour(): Promise<UserTourHandle | null> {
