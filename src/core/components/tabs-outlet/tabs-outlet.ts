@@ -94,6 +94,11 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem>
 
     protected override async loadTab(tab: T): Promise<boolean> {
         const path = this.getPath(tab);
+        if (this.selected === undefined && CoreNavigator.getCurrentPath().startsWith(`${path}/`)) {
+            // The address is that of a page inside of the tab's.
+            return true;
+        }
+
         const isShown = await CoreNavigator.navigate(path, {
             params: tab.pageParams,
             animated: false,
@@ -106,9 +111,12 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem>
     }
 
     protected override calculateInitialTab(): T | undefined {
-        const currentPath = CoreNavigator.getCurrentPath();
+        const currentPath = `${CoreNavigator.getCurrentPath()}/`;
 
-        return this.tabs.find(tab => tab.enabled && this.getPath(tab) === currentPath) ?? super.calculateInitialTab();
+        return (
+            this.tabs.find(tab => tab.enabled && currentPath.startsWith(`${this.getPath(tab)}/`)) ??
+            super.calculateInitialTab()
+        );
     }
 
     /** Follows navigations that reach a tab from elsewhere. */

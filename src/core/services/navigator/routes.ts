@@ -51,8 +51,14 @@ export function getFullPath(snapshot: ActivatedRouteSnapshot | null): string {
 
 /** The value that the route nearest to the given one has. On one route the query wins over the path. */
 export function findParam(name: string, start: ActivatedRoute | null | undefined): unknown {
-    for (let route = start; route; route = route.parent) {
-        const value = route.snapshot?.queryParams[name] ?? route.snapshot?.params[name];
+    let route = start;
+    while (route && !route.snapshot) {
+        route = route.parent;
+    }
+
+    // Pages get a copy of their route, whose parents only the snapshot knows.
+    for (let snapshot = route?.snapshot; snapshot; snapshot = snapshot.parent ?? undefined) {
+        const value = snapshot.queryParams[name] ?? snapshot.params[name];
 
         if (value !== undefined && value !== null) {
             return value;
