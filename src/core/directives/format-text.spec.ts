@@ -1,6 +1,7 @@
 import { Component, ViewChild } from '@angular/core';
 import { FileMock } from '@core/features/emulator/services/file-system';
 import { CoreFilter } from '@core/features/filter/services/filter';
+import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreFileTransfer } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
 import { CoreFilepool } from '@core/services/filepool';
@@ -13,12 +14,33 @@ import { CoreFormatTextDirective } from './format-text';
 
 @Component({
     imports: [CoreFormatTextDirective],
-    template: '<core-format-text [text]="text" [clean]="clean" [highlight]="highlight" [filter]="false" />',
+    template: `
+        <div style="width: 320px">
+            <core-format-text
+                style="display: block"
+                [text]="text"
+                [clean]="clean"
+                [highlight]="highlight"
+                [filter]="filter"
+                [contextLevel]="contextLevel"
+                [contextInstanceId]="contextInstanceId"
+                [courseId]="courseId"
+                [disabled]="disabled"
+                [hideIfEmpty]="hideIfEmpty"
+            />
+        </div>
+    `,
 })
 class TextComponent {
     text = '';
     clean = false;
     highlight = '';
+    filter?: boolean | string = false;
+    contextLevel?: string;
+    contextInstanceId?: number;
+    courseId?: number;
+    disabled = false;
+    hideIfEmpty = false;
 
     @ViewChild(CoreFormatTextDirective) directive!: CoreFormatTextDirective;
 }
@@ -58,6 +80,80 @@ describe('a text of the site', () => {
         const ready = slowPage.instance.directive.ready();
         slowPage.destroy();
         await ready;
+        page.destroy();
+    });
+
+    it.each([
+        [false, '&nbsp;'],
+        [true, ''],
+    ])('holds the place of an empty text (hideIfEmpty: %s)', async (hideIfEmpty, html) => {
+        const { page, element } = show({ text: '', hideIfEmpty });
+        await page.instance.directive.ready();
+        expect(element.innerHTML).toBe(html);
+        page.destroy();
+    });
+
+    it.each<[Partial<TextComponent>, unknown[] | undefined]>([
+        [{ contextLevel: 'module', contextInstanceId: 12 }, ['module', 12]],
+        [{ contextLevel: 'module' }, undefined],
+        [{ contextLevel: 'module', contextInstanceId: 12, filter: '0' }, undefined],
+        [{ contextLevel: 'course', contextInstanceId: -1 }, ['course', 1]],
+        [{ contextLevel: 'course', courseId: 7 }, ['course', 7]],
+        [{ filter: true }, ['', -1]],
+    ])('is filtered where the site filters it: %o', async (members, context) => {
+        const filter = vi
+            .spyOn(CoreFilterHelper.instance, 'getFiltersAndFormatText')
+            .mockResolvedValue({ text: 'Filtered', filters: [] });
+        const { page, element } = show({ text: 'Text', filter: undefined, ...members });
+        await page.instance.directive.ready();
+
+        expect(filter.mock.calls.map(([, level, instance]) => [level, instance])).toEqual(context ? [context] : []);
+        expect(element.textContent).toBe(context ? 'Filtered' : 'Text');
+        page.destroy();
+    });
+
+    it.each([
+        ['<img src="WIDE">', 1],
+        ['<img src="WIDE" width="100%">', 1],
+        ['<img src="WIDE" width="250">', 0],
+        ['<a href="#a"><img src="WIDE"></a>', 0],
+        ['<img src="WIDE" class="icon">', 0],
+    ])('offers the full size of %s, of 400 pixels on a screen of 320: %i', async (html, buttons) => {
+        const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="9"/>';
+        const wide = `data:image/svg+xml,${encodeURIComponent(picture)}`;
+        // The last picture always gets its button, and gets it last.
+        const { page, element } = show({ text: `${html.replace('WIDE', wide)}<p id="last"><img src="${wide}"></p>` });
+        await vi.waitFor(() => expect(element.querySelector('#last button')).not.toBeNull());
+
+        expect(element.querySelectorAll('button.core-image-viewer-icon')).toHaveLength(buttons + 1);
+        page.destroy();
+    });
+
+    it('opens windows through the app, and lets no film load before its time', async () => {
+        const { page, element } = show({
+            text:
+                '<a onclick="window.open(\'a\')">window.open(1)</a><script>window.open(2)</script>' +
+                '<video><source src="b.webm"></video>',
+        });
+        await page.instance.directive.ready();
+
+        expect(element.querySelector('a')?.getAttribute('onclick')).toBe("window.openWindowSafely('a')");
+        expect(element.textContent).toBe('window.open(1)window.open(2)');
+        expect(element.querySelector('source[target-src]')?.hasAttribute('src')).toBe(false);
+        expect(element.querySelector('video')?.getAttribute('controlsList')).toBe('nodownload');
+        page.destroy();
+    });
+
+    it('takes its frames away while it is off', async () => {
+        const { page, element } = show({ text: '<iframe src="about:blank"></iframe>' });
+        await page.instance.directive.ready();
+        expect(element.querySelector('iframe')).not.toBeNull();
+
+        for (const disabled of [true, false]) {
+            page.instance.disabled = disabled;
+            page.changeDetectorRef.detectChanges();
+            expect(!element.querySelector('iframe')).toBe(disabled);
+        }
         page.destroy();
     });
 

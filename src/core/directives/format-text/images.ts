@@ -46,7 +46,8 @@ export async function addMagnifyingGlasses(
 
     for (const image of images) {
         const addButton = (): void => {
-            const width = parseInt(image.getAttribute('width') ?? '', 10) || image.naturalWidth;
+            // A share of the text's width says nothing about the picture's size.
+            const width = Number(image.getAttribute('width')) || image.naturalWidth;
             const parent = image.parentElement;
             if (width <= elementWidth || image.closest('a') || parent?.querySelector('.core-image-viewer-icon')) {
                 return;
