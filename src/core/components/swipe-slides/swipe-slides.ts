@@ -23,6 +23,9 @@ import { CoreDom } from '@core/singletons/dom';
 import type { ListenerHandle } from '@core/singletons/events';
 import { CoreMath } from '@core/singletons/math';
 
+/** Milliseconds without scrolling that count as its end, in browsers that don't tell of it. */
+const SCROLL_PAUSE = 150;
+
 export interface SwipeSlidesOptions {
     /** Position of the slide that is shown first. That of the source's initial item unless given. */
     initialSlide?: number;
@@ -51,7 +54,7 @@ export interface SwipeSlideItemData<Item = unknown> {
     imports: [NgTemplateOutlet],
     template: `
         @if (loaded) {
-            <div #slider class="core-slides" (scroll)="slidesScrolled()" (scrollend)="slideDidChange()">
+            <div #slider class="core-slides" tabindex="0" (scroll)="slidesScrolled()" (scrollend)="slideDidChange()">
                 @for (item of items; track manager!.getItemId(item)) {
                     <div class="core-slide" [attr.inert]="isActive($index) ? null : ''">
                         <ng-container *ngTemplateOutlet="template; context: { item, active: isActive($index) }" />
@@ -84,7 +87,10 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
     protected activeSlideIndexes: number[] = [];
     private slider?: HTMLElement;
     private shownIndex = 0;
+    /** Brings items that have just come into the page. */
+    private update?: Promise<void>;
     private unsubscribe?: () => void;
+    private scrollEnd?: ReturnType<typeof setTimeout>;
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     private readonly content = inject(IonContent, { optional: true });
     private readonly resizes: ListenerHandle = CoreDom.onWindowResize(() => this.moveTo(this.shownIndex, false));
@@ -110,6 +116,7 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
     ngOnDestroy(): void {
         this.unsubscribe?.();
         this.resizes.off();
+        clearTimeout(this.scrollEnd);
     }
 
     isActive(index: number): boolean {
@@ -117,25 +124,23 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
     }
 
     /** Does nothing when there is no such item. */
-    slideToItem(item: Item, animated = true): void {
-        const index = this.manager?.getSource().getItemIndex(item) ?? -1;
-        if (index >= 0) {
-            this.slideToIndex(index, animated);
-        }
+    async slideToItem(item: Item, animated = true): Promise<void> {
+        await this.slideToIndex(this.manager?.getSource().getItemIndex(item) ?? -1, animated);
     }
 
-    slideToIndex(index: number, animated = true): void {
+    async slideToIndex(index: number, animated = true): Promise<void> {
+        await this.update;
         if (index >= 0 && index < this.items.length) {
             this.moveTo(index, animated);
         }
     }
 
-    slideNext(animated = true): void {
-        this.slideToIndex(this.shownIndex + 1, animated);
+    async slideNext(animated = true): Promise<void> {
+        await this.slideToIndex(this.shownIndex + 1, animated);
     }
 
-    slidePrev(animated = true): void {
-        this.slideToIndex(this.shownIndex - 1, animated);
+    async slidePrev(animated = true): Promise<void> {
+        await this.slideToIndex(this.shownIndex - 1, animated);
     }
 
     /** Another slide has come to cover most of the width. */
@@ -143,6 +148,10 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
         const index = this.getIndexInView();
         const item = this.items[index];
 
+        if (!('onscrollend' in window)) {
+            clearTimeout(this.scrollEnd);
+            this.scrollEnd = setTimeout(() => this.slideDidChange(), SCROLL_PAUSE);
+        }
         if (index !== this.shownIndex && item !== undefined) {
             this.shownIndex = index;
             this.activeSlideIndexes = [...this.activeSlideIndexes, index];
@@ -171,7 +180,7 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
     private async initialize(manager: CoreSwipeSlidesItemsManager<Item>): Promise<void> {
         const source = manager.getSource();
 
-        this.unsubscribe = source.addListener({ onItemsUpdated: () => void this.keepItem(manager) });
+        this.unsubscribe = source.addListener({ onItemsUpdated: () => (this.update = this.keepItem(manager)) });
         await source.waitForLoaded();
         if (!this.items.length) {
             return;
@@ -197,7 +206,9 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
         if (index >= 0) {
             this.shownIndex = index;
             this.activeSlideIndexes = [index];
-            await CoreUtils.nextTick();
+        }
+        await CoreUtils.nextTick();
+        if (index >= 0) {
             this.moveTo(index, false);
         }
     }

@@ -1,0 +1,114 @@
+import { Component, type ComponentRef, NgZone, ViewChild } from '@angular/core';
+import { CoreSwipeSlidesItemsManager } from '@core/classes/items-management/swipe-slides-items-manager';
+import { CoreSwipeSlidesItemsManagerSource } from '@core/classes/items-management/swipe-slides-items-manager-source';
+import { useApp } from '../../../testing/unit/app';
+import { render } from '../../../testing/unit/render';
+import { CoreSwipeSlidesComponent, type SwipeSlidesOptions } from './swipe-slides';
+
+class Months extends CoreSwipeSlidesItemsManagerSource<string> {
+    constructor(
+        public months: string[],
+        initialItem?: string,
+    ) {
+        super(initialItem);
+    }
+
+    getItemId(month: string): string {
+        return month;
+    }
+
+    protected async loadItems(): Promise<string[]> {
+        return this.months;
+    }
+}
+
+@Component({
+    imports: [CoreSwipeSlidesComponent],
+    template: `
+        <core-swipe-slides
+            style="width: 200px"
+            [manager]="manager"
+            [options]="options"
+            (onWillChange)="log.push('will ' + $event.index)"
+            (onDidChange)="log.push('did ' + $event.index)"
+        >
+            <ng-template let-month="item" let-active="active">{{ month }}{{ active ? '!' : '' }}</ng-template>
+        </core-swipe-slides>
+    `,
+})
+class CalendarComponent {
+    manager = new CoreSwipeSlidesItemsManager<string>(new Months([]));
+    options: SwipeSlidesOptions = {};
+    log: string[] = [];
+
+    @ViewChild(CoreSwipeSlidesComponent) slides!: CoreSwipeSlidesComponent<string>;
+}
+
+describe('CoreSwipeSlidesComponent', () => {
+    const app = useApp();
+    let calendar: ComponentRef<CalendarComponent>;
+    let months: Months;
+
+    const run = <T>(action: () => T): T => app.injector.get(NgZone).run(action);
+    const show = async (source: Months, options: SwipeSlidesOptions = {}): Promise<void> => {
+        months = source;
+        const manager = new CoreSwipeSlidesItemsManager<string>(source);
+        calendar = run(() => render(app, CalendarComponent, { manager, options }));
+        await run(() => source.load());
+    };
+    const getSelected = (): string | null => calendar.instance.manager.getSelectedItem();
+    /** What is in the frame. */
+    const getShown = (): string => {
+        const slider = calendar.location.nativeElement.querySelector('.core-slides') as HTMLElement;
+
+        return (slider.children[slider.scrollLeft / slider.clientWidth] as HTMLElement)?.innerText;
+    };
+
+    afterEach(() => calendar.destroy());
+
+    it.each([
+        { initialSlide: undefined, initialItem: undefined, index: 0 },
+        { initialSlide: undefined, initialItem: 'March', index: 2 },
+        { initialSlide: undefined, initialItem: 'Never', index: 0 },
+        { initialSlide: 1, initialItem: 'March', index: 1 },
+        { initialSlide: 9, initialItem: undefined, index: 2 },
+        { initialSlide: -3, initialItem: undefined, index: 0 },
+    ])('begins with slide $index for $initialSlide and $initialItem', async ({ initialSlide, initialItem, index }) => {
+        await show(new Months(['January', 'February', 'March'], initialItem), { initialSlide });
+
+        await vi.waitFor(() => expect(getShown()).toBe(`${months.months[index]}!`));
+        expect(getSelected()).toBe(months.months[index]);
+        expect(calendar.instance.log).toEqual([`will ${index}`, `did ${index}`]);
+    });
+
+    it('has nothing to tell without items', async () => {
+        await show(new Months([]));
+        expect([getSelected(), calendar.instance.log]).toEqual([null, []]);
+    });
+
+    it('moves to items, also to those that have just come, and stays with one that others come before', async () => {
+        await show(new Months(['March']));
+        await vi.waitFor(() => expect(getShown()).toBe('March!'));
+        calendar.instance.log = [];
+
+        months.months = ['March', 'April', 'May'];
+        await run(async () => {
+            await months.load();
+            await calendar.instance.slides.slideToItem('May');
+        });
+        await vi.waitFor(() => expect(getShown()).toBe('May!'));
+        await vi.waitFor(() => expect(calendar.instance.log.slice(-1)).toEqual(['did 2']));
+        expect(getSelected()).toBe('May');
+
+        calendar.instance.log = [];
+        months.months = ['February', ...months.months];
+        await run(() => months.load());
+        await run(() => calendar.instance.slides.slideToItem('Never'));
+        await vi.waitFor(() => expect(getShown()).toBe('May!'));
+        expect(calendar.instance.log).toEqual([]);
+
+        await run(() => calendar.instance.slides.slidePrev(false));
+        await vi.waitFor(() => expect(calendar.instance.log).toEqual(['will 2', 'did 2']));
+        expect(getSelected()).toBe('April');
+    });
+});
