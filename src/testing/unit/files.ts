@@ -3,6 +3,7 @@ import { FileMock } from '@core/features/emulator/services/file-system';
 import type { FileEntry } from '@core/native/file-system';
 import { CoreFileTransfer, FileTransferError, type FileTransferObject } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
+import { CorePromisedValue } from '@core/utils/promised-value';
 import type { TestApp } from './app';
 
 /** Opens a store of files that no other tests see, as the app's start does. */
@@ -19,18 +20,20 @@ export class FakeDownloads extends CoreFileTransfer {
     answer: (url: string) => string | number | undefined | Promise<string | number | undefined> = () => undefined;
 
     override create(): FileTransferObject {
+        const aborted = new CorePromisedValue<undefined>();
+
         return {
-            abort: () => undefined,
+            abort: () => aborted.resolve(undefined),
             onProgress: () => undefined,
             upload: () => Promise.reject(new Error('Not a download')),
-            download: (url, target) => this.download(url, target),
+            download: (url, target) => this.download(url, target, aborted),
         };
     }
 
-    private async download(url: string, target: string): Promise<FileEntry> {
+    private async download(url: string, target: string, aborted: Promise<undefined>): Promise<FileEntry> {
         this.requests.push(url);
 
-        const answer = await this.answer(url);
+        const answer = await Promise.race([this.answer(url), aborted]);
         if (typeof answer === 'string') {
             return CoreFile.writeFile(target, answer);
         }

@@ -3,6 +3,7 @@ import { FileTransfer } from '@core/native/file-transfer';
 import type { FilepoolFileRow } from '@core/services/database/filepool';
 import { CoreFile, CoreFileProvider } from '@core/services/file';
 import { CoreFileHelper } from '@core/services/file-helper';
+import { CoreNetwork } from '@core/services/network';
 import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { CorePath } from '@core/singletons/path';
@@ -114,14 +115,9 @@ export class FilepoolDownloads {
         const path = await this.paths.getDownloadPath(siteId, fileId, url, request.filePath);
         const temporaryPath = `${CoreFileProvider.TMPFOLDER}/filepool/${Date.now()}-${++lastTemporaryId}`;
 
-        const transfer = FileTransfer.create();
-        if (onProgress) {
-            transfer.onProgress(onProgress);
-        }
-
         try {
             const target = CorePath.concatenatePaths(await CoreFile.getBasePathToDownload(), temporaryPath);
-            await transfer.download(url, target, true);
+            await transferFile(url, target, onProgress);
 
             return await this.tables.changeFile(siteId, fileId, async () => {
                 await CoreFile.moveFile(temporaryPath, path);
@@ -150,6 +146,25 @@ export class FilepoolDownloads {
 
     isRunning(siteId: string, url: string, path: string): boolean {
         return getFileDownloadId(url, path) in (this.filePromises[siteId] ?? {});
+    }
+}
+
+async function transferFile(url: string, target: string, onProgress?: FilepoolOnProgress): Promise<void> {
+    const transfer = FileTransfer.create();
+    if (onProgress) {
+        transfer.onProgress(onProgress);
+    }
+    // Without a connection some transfers hang for minutes before they fail.
+    const connection = CoreNetwork.onChange().subscribe(() => {
+        if (!CoreNetwork.isOnline()) {
+            transfer.abort();
+        }
+    });
+
+    try {
+        await transfer.download(url, target, true);
+    } finally {
+        connection.unsubscribe();
     }
 }
 

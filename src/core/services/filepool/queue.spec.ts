@@ -106,13 +106,12 @@ it.each([{ older: 'Revision 1' }, { older: 404 }])(
 );
 
 it('tries a file again whose transfer broke with a connection that is back', async () => {
-    const broken = holdNext();
+    holdNext();
     const file = CoreFilepool.addToQueueByUrl(pool.siteId, getUrl('tunnel.txt'));
     await transfers(1);
 
     connection.setOnline(false);
     connection.setOnline(true);
-    broken.resolve(undefined);
     CoreFilepool.checkQueueProcessing();
     await file;
 
