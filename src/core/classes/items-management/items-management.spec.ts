@@ -2,6 +2,7 @@ import type { Params } from '@angular/router';
 import { useApp } from '../../../testing/unit/app';
 import { CoreRoutedItemsManagerSource, type LoadedItemsPage } from './routed-items-manager-source';
 import { CoreRoutedItemsManagerSourcesTracker } from './routed-items-manager-sources-tracker';
+import { CoreSwipeNavigationItemsManager } from './swipe-navigation-items-manager';
 import {
     CoreSwipeSlidesDynamicItemsManagerSource,
     type SwipeSlidesDynamicItem,
@@ -10,9 +11,16 @@ import {
 class Letters extends CoreRoutedItemsManagerSource<string> {
     pages = [['a', 'b'], ['c', 'd'], ['e']];
     requests: number[] = [];
+    failure?: Error;
 
     constructor(readonly alphabet: string) {
         super();
+    }
+
+    async waitForRequest(count: number): Promise<void> {
+        while (this.requests.length < count) {
+            await Promise.resolve();
+        }
     }
 
     override getItemPath(item: string): string {
@@ -25,9 +33,33 @@ class Letters extends CoreRoutedItemsManagerSource<string> {
 
     protected override async loadPageItems(page: number): Promise<LoadedItemsPage<string>> {
         this.requests.push(page);
-        await Promise.resolve();
+        const answer = { items: this.pages[page], hasMoreItems: page < this.pages.length - 1 };
+        await (this.failure ? Promise.reject(this.failure) : Promise.resolve());
 
-        return { items: this.pages[page], hasMoreItems: page < this.pages.length - 1 };
+        return answer;
+    }
+}
+
+/** Gives other records of the same items with every answer. */
+class Records extends Letters {
+    protected override async loadPageItems(page: number): Promise<LoadedItemsPage<string>> {
+        const { items, hasMoreItems } = await super.loadPageItems(page);
+
+        return { items: items.map(path => ({ path }) as never), hasMoreItems };
+    }
+
+    override getItemPath(item: unknown): string {
+        return (item as { path: string }).path;
+    }
+}
+
+class Shown extends CoreSwipeNavigationItemsManager<string> {
+    show(path: string): void {
+        this.updateSelectedItem({ path } as never);
+    }
+
+    protected override getSelectedItemPathFromRoute(route: unknown): string {
+        return (route as { path: string }).path;
     }
 }
 
@@ -73,13 +105,65 @@ describe('Lists that load in pages', () => {
         expect([source.getItems(), source.isCompleted()]).toEqual([['a', 'b', 'c', 'd'], false]);
 
         // A page that is on its way doesn't end up behind the new first page.
-        await Promise.all([source.load(), source.reload()]);
+        const next = source.load();
+        await source.waitForRequest(3);
+        await Promise.all([next, source.reload()]);
         expect(source.getItems()).toEqual(['a', 'b']);
 
         source.setDirty(true);
         await source.load();
         expect(source.getItems()).toEqual(['a', 'b']);
         expect(source.requests).toEqual([0, 1, 2, 0, 0]);
+    });
+
+    it('show the answer to the newest question', async () => {
+        const source = new Letters('latin');
+        const seen: (string[] | undefined)[] = [];
+        source.addListener({ onItemsUpdated: items => seen.push(items) });
+
+        for (const change of [() => source.setDirty(true), () => source.reset()]) {
+            source.pages = [['old']];
+            const count = source.requests.length;
+            const loads = [source.reload()];
+            await source.waitForRequest(count + 1);
+            source.pages = [['new']];
+            change();
+            loads.push(source.load());
+            await Promise.all(loads);
+            expect(source.getItems()).toEqual(['new']);
+        }
+        expect(seen).toEqual([['new'], ['new']]);
+    });
+
+    it('begin anew after a failure, if they were to', async () => {
+        const source = new Letters('latin');
+        await source.load();
+        await source.load();
+        source.setDirty(true);
+        source.failure = new Error('No');
+        await expect(source.load()).rejects.toThrow('No');
+        source.failure = undefined;
+
+        await source.load();
+        expect(source.getItems()).toEqual(['a', 'b']);
+    });
+
+    it('know the shown item again when it comes anew, or with a later page', async () => {
+        const source = new Records('latin');
+        const manager = new Shown(source);
+        const getNeighbours = (): boolean[] => [manager.hasNeighbour(-1), manager.hasNeighbour(1)];
+        await manager.load();
+        manager.show('a');
+
+        await manager.reload();
+        expect(manager.getSelectedItem()).toBe(source.getItems()?.[0]);
+        expect(getNeighbours()).toEqual([false, true]);
+
+        manager.show('c');
+        expect(manager.getSelectedItem()).toBeNull();
+        await manager.load();
+        expect(getNeighbours()).toEqual([true, true]);
+        manager.destroy();
     });
 
     it('share what is loaded between screens until the last one closes', async () => {
@@ -120,5 +204,18 @@ describe('Slides that are made on the way', () => {
         await source.loadItem({ day: 20 });
         expect(source.getItems()?.map(({ day }) => day)).toEqual([19, 20, 21]);
         expect([source.fetched, source.getItem(20)?.events]).toEqual([[5, 6, 5, 20], 'events of 20']);
+    });
+
+    it('fetch an item again that has changed on its way', async () => {
+        const source = new Days({ day: 5 });
+        const load = source.load();
+        while (!source.fetched.length) {
+            await Promise.resolve();
+        }
+        source.markAllItemsDirty();
+        await Promise.all([load, source.load({ day: 5 })]);
+
+        expect(source.fetched).toEqual([5, 5]);
+        expect(source.getItem(5)).toMatchObject({ loaded: true, dirty: false });
     });
 });

@@ -52,13 +52,13 @@ export abstract class CoreItemsManagerSource<Item = unknown> {
         this.listeners = this.listeners.filter((_, position) => position !== index);
     }
 
-    protected setItems(items: Item[]): void {
+    setItems(items: Item[]): void {
         this.items = items;
         this.setLoaded();
         this.notifyItemsUpdated();
     }
 
-    protected notifyItemsUpdated(): void {
+    notifyItemsUpdated(): void {
         [...this.listeners].forEach(listener => listener.onItemsUpdated?.(this.items ?? []));
     }
 }

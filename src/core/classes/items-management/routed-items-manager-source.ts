@@ -13,7 +13,10 @@ const PAGE_LENGTH = 20;
 export abstract class CoreRoutedItemsManagerSource<Item = unknown> extends CoreItemsManagerSource<Item> {
     private pagesLoaded = 0;
     private hasMoreItems = true;
+
+    /** The newest load. Older ones wait for it, and leave the items alone. */
     private loading?: Promise<void>;
+    private request?: Promise<unknown>;
 
     /** Screens whose sources have the same id share one. The arguments are those of the constructor. */
     static getSourceId(...args: unknown[]): string {
@@ -31,25 +34,20 @@ export abstract class CoreRoutedItemsManagerSource<Item = unknown> extends CoreI
 
     /** Loads the next page: the first one when nothing is loaded, or the source is dirty. */
     load(): Promise<void> {
-        return this.loading ?? this.start(this.loadNextPage());
+        return this.loading && !this.dirty ? this.loading : this.start();
     }
 
     /** Replaces the items by those of the first page, newly loaded. */
     reload(): Promise<void> {
-        const previous = this.loading;
+        this.dirty = true;
 
-        return this.start(
-            (async () => {
-                await CoreUtils.ignoreErrors(previous);
-                this.dirty = true;
-                await this.loadNextPage();
-            })(),
-        );
+        return this.start();
     }
 
     override reset(): void {
         this.pagesLoaded = 0;
         this.hasMoreItems = true;
+        this.loading = undefined;
         super.reset();
     }
 
@@ -65,7 +63,7 @@ export abstract class CoreRoutedItemsManagerSource<Item = unknown> extends CoreI
     }
 
     /** Receives the whole list after every page. */
-    protected override setItems(items: Item[], hasMoreItems = false): void {
+    override setItems(items: Item[], hasMoreItems = false): void {
         this.hasMoreItems = hasMoreItems;
         super.setItems(items);
     }
@@ -73,23 +71,44 @@ export abstract class CoreRoutedItemsManagerSource<Item = unknown> extends CoreI
     /** @param page Begins at 0. */
     protected abstract loadPageItems(page: number): Promise<LoadedItemsPage<Item>>;
 
-    private async start(load: Promise<void>): Promise<void> {
+    private start(): Promise<void> {
+        const load: Promise<void> = this.loadNextPage(() => this.loading === load);
         this.loading = load;
+
+        return load;
+    }
+
+    private async loadNextPage(isNewest: () => boolean): Promise<void> {
+        // Equal requests share an answer, and the one on its way may lack what is new.
+        await CoreUtils.ignoreErrors(this.request);
+        if (!isNewest()) {
+            return this.loading;
+        }
+
+        const wasDirty = this.dirty;
+        const page = wasDirty ? 0 : this.pagesLoaded;
+        this.dirty = false;
+
         try {
-            await load;
+            const request = this.loadPageItems(page);
+            this.request = request;
+            const { items, hasMoreItems } = await request;
+
+            if (isNewest()) {
+                this.pagesLoaded = page + 1;
+                this.setItems(page ? [...(this.items ?? []), ...items] : items, hasMoreItems);
+            }
+        } catch (error) {
+            if (isNewest()) {
+                this.dirty ||= wasDirty;
+                throw error;
+            }
         } finally {
-            if (this.loading === load) {
+            if (isNewest()) {
                 this.loading = undefined;
             }
         }
-    }
 
-    private async loadNextPage(): Promise<void> {
-        const page = this.dirty ? 0 : this.pagesLoaded;
-        const { items, hasMoreItems } = await this.loadPageItems(page);
-
-        this.dirty = false;
-        this.pagesLoaded = page + 1;
-        this.setItems(page ? [...(this.items ?? []), ...items] : items, hasMoreItems);
+        return this.loading;
     }
 }

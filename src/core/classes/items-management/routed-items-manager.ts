@@ -9,10 +9,14 @@ export abstract class CoreRoutedItemsManager<
     Item = unknown,
     Source extends CoreRoutedItemsManagerSource<Item> = CoreRoutedItemsManagerSource<Item>,
 > extends CoreItemsManager<Item, Source> {
+    private shownRoute: ActivatedRouteSnapshot | null = null;
+    private readonly stopListening: () => void;
+
     constructor(source: Source) {
         super(source);
 
         CoreRoutedItemsManagerSourcesTracker.addReference(source, this);
+        this.stopListening = source.addListener({ onItemsUpdated: () => this.findShownItem() });
     }
 
     get items(): Item[] {
@@ -44,6 +48,7 @@ export abstract class CoreRoutedItemsManager<
 
     override destroy(): void {
         super.destroy();
+        this.stopListening();
         CoreRoutedItemsManagerSourcesTracker.removeReference(this.getSource(), this);
     }
 
@@ -64,11 +69,8 @@ export abstract class CoreRoutedItemsManager<
     }
 
     protected updateSelectedItem(route: ActivatedRouteSnapshot | null = null): void {
-        const path = route && this.getSelectedItemPathFromRoute(route);
-
-        this.setSelectedItem(
-            (path !== null && this.items.find(item => this.getSource().getItemPath(item) === path)) || null,
-        );
+        this.shownRoute = route;
+        this.setSelectedItem(this.getItemOfRoute(route));
     }
 
     /** The path of the item that a route shows, as the source gives it. */
@@ -82,6 +84,21 @@ export abstract class CoreRoutedItemsManager<
                 .sort((a, b) => b.length - a.length)
                 .at(0) ?? null
         );
+    }
+
+    private getItemOfRoute(route: ActivatedRouteSnapshot | null): Item | null {
+        const path = route && this.getSelectedItemPathFromRoute(route);
+
+        return (path !== null && this.items.find(item => this.getSource().getItemPath(item) === path)) || null;
+    }
+
+    /** Loaded anew, an item is another record; and the one that is shown can come with a later page. */
+    private findShownItem(): void {
+        const item = this.getItemOfRoute(this.shownRoute);
+
+        if (this.shownRoute && item !== this.getSelectedItem()) {
+            this.setSelectedItem(item);
+        }
     }
 
     private async navigateBelowPage(path: string, options: NavigationOptions): Promise<boolean> {

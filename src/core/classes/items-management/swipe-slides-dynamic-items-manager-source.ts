@@ -43,6 +43,11 @@ export abstract class CoreSwipeSlidesDynamicItemsManagerSource<
         } finally {
             this.loadings.delete(id);
         }
+
+        // Something has changed since its data was asked for.
+        if (this.getItem(id)?.dirty) {
+            await this.loadItem(item);
+        }
     }
 
     markAllItemsDirty(): void {
@@ -50,7 +55,7 @@ export abstract class CoreSwipeSlidesDynamicItemsManagerSource<
     }
 
     markAllItemsUnloaded(): void {
-        this.items?.forEach(item => (item.loaded = false));
+        this.items?.forEach(item => Object.assign(item, { loaded: false, dirty: true }));
     }
 
     protected override async loadItems(): Promise<Item[]> {
@@ -70,8 +75,15 @@ export abstract class CoreSwipeSlidesDynamicItemsManagerSource<
             return;
         }
 
-        // The record stays the same: screens hold it.
-        Object.assign(item, await this.loadItemData(item), { loaded: true, dirty: false });
+        item.dirty = false;
+        try {
+            const data = await this.loadItemData(item);
+            // The record stays the same: screens hold it.
+            Object.assign(item, data, { loaded: true, dirty: item.dirty });
+        } catch (error) {
+            item.dirty = true;
+            throw error;
+        }
         this.notifyItemsUpdated();
     }
 
