@@ -72,7 +72,7 @@ export class SiteCache {
     }
 
     /** Resolves when the answer is in the database. */
-    async saveToCache(method: string, data: object, answer: string, preSets: WSPreSets): Promise<void> {
+    async saveToCache(method: string, data: object, answer: string, preSets: WSPreSets, isFresh = true): Promise<void> {
         // Fails without a database.
         this.site.getDb();
 
@@ -80,7 +80,7 @@ export class SiteCache {
         const row: WsCacheRow = {
             id: getCacheId(method, data),
             data: answer,
-            expirationTime: Date.now(),
+            expirationTime: isFresh ? Date.now() : 0,
             key: cacheKey || null,
             component: component || null,
             componentId: (component && componentId) || null,

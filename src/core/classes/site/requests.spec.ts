@@ -139,27 +139,67 @@ describe('requests of a site', () => {
         expect([missing.status, found.status]).toEqual(['rejected', 'fulfilled']);
     });
 
-    it("don't let a late answer take the place of a newer one", async () => {
-        let answerFirst!: () => void;
-        const answer = network.answer;
-        network.answer = async request => {
-            const response = server.answer(request);
-            if (count === 1) {
-                await new Promise<void>(resolve => (answerFirst = resolve));
-            }
+    describe('with an answer that comes late', () => {
+        let answerFirst: () => void;
+        let answer: typeof network.answer;
 
-            return response;
+        beforeEach(() => {
+            answer = network.answer;
+            network.answer = async request => {
+                const response = server.answer(request);
+                if (count === 1) {
+                    await new Promise<void>(resolve => (answerFirst = resolve));
+                }
+
+                return response;
+            };
+        });
+        afterEach(() => (network.answer = answer));
+
+        /** The site has taken the request, and its answer is on the way. */
+        const askFirst = async (): Promise<{ first: Promise<Answer> }> => {
+            const first = get();
+            await vi.waitFor(() => expect(count).toBe(1));
+            count++;
+
+            return { first };
         };
 
-        const first = get();
-        await vi.waitFor(() => expect(count).toBe(1));
-        count++;
-        expect((await get(using(ReadingStrategy.PREFER_NETWORK))).count).toBe(3);
-        answerFirst();
-        expect((await first).count).toBe(1);
-        network.answer = answer;
+        it("don't let it take the place of a newer one", async () => {
+            const { first } = await askFirst();
+            expect((await get(using(ReadingStrategy.PREFER_NETWORK))).count).toBe(3);
+            answerFirst();
+            expect((await first).count).toBe(1);
 
-        expect((await get()).count).toBe(3);
+            expect((await get()).count).toBe(3);
+        });
+
+        it.each<[string, () => Promise<void>]>([
+            ['that key', () => site.invalidateWsCacheForKey(cacheKey)],
+            ['several keys', () => site.invalidateMultipleWsCacheForKey(['Test:other', cacheKey])],
+            ['all that begin so', () => site.invalidateWsCacheForKeyStartingWith('Test:')],
+            ['everything', () => site.invalidateWsCache()],
+        ])("don't take it for what they find after a change: %s", async (_, invalidate) => {
+            const { first } = await askFirst();
+            await invalidate();
+            expect((await get()).count).toBe(3);
+            answerFirst();
+            expect((await first).count).toBe(1);
+
+            expect((await get()).count).toBe(3);
+        });
+
+        it('keep it for times without a connection, and ask again before', async () => {
+            const { first } = await askFirst();
+            await site.invalidateWsCacheForKey(cacheKey);
+            answerFirst();
+            await first;
+            const online = goOffline();
+            expect((await get()).count).toBe(1);
+
+            online.mockRestore();
+            await vi.waitFor(async () => expect((await get()).count).toBe(3));
+        });
     });
 
     it('of a thousand readers at once are one call, and the page goes on meanwhile', async () => {

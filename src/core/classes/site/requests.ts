@@ -25,6 +25,8 @@ interface OngoingRequest {
     answers: ReplaySubject<SiteAnswer>;
     /** One that began later has answered already. */
     isOutdated?: boolean;
+    /** The data changed on the site after it was asked for. */
+    isInvalid?: boolean;
 }
 
 /** Decides where an answer comes from: the device, an identical request that is under way, or the site. */
@@ -66,6 +68,14 @@ export class SiteRequests {
         }
 
         return request.answers.pipe(concatMap(answer => answer.take<T>()));
+    }
+
+    /** What was asked before a change on the site isn't given to those who ask after it, and is old when it comes. */
+    invalidate(isInvalid: (key: string) => boolean): void {
+        [...this.ongoingRequests.values()]
+            .flat()
+            .filter(({ preSets }) => isInvalid(preSets.cacheKey ?? ''))
+            .forEach(request => (request.isInvalid = true));
     }
 
     private async performRequest(request: OngoingRequest, askSite: AskSite): Promise<void> {
@@ -159,14 +169,14 @@ export class SiteRequests {
 
     /** The reader doesn't wait for it. */
     private store(request: OngoingRequest, json: string): void {
-        const { method, data, preSets, isOutdated } = request;
+        const { method, data, preSets, isOutdated, isInvalid } = request;
         const requests = this.ongoingRequests.get(request.cacheId) ?? [];
 
         requests.slice(0, requests.indexOf(request)).forEach(older => (older.isOutdated = true));
 
         if (preSets.saveToCache && !isOutdated && this.site.db) {
             this.cache
-                .saveToCache(method, data, json, preSets)
+                .saveToCache(method, data, json, preSets, !isInvalid)
                 .catch(error => this.logger.debug(`The answer of ${method} can't be stored`, error));
         }
     }
@@ -193,7 +203,9 @@ export class SiteRequests {
 
         return this.ongoingRequests
             .get(cacheId)
-            ?.findLast(request => !request.isOutdated && acceptsSameAnswers(request.preSets, preSets));
+            ?.findLast(
+                request => !request.isOutdated && !request.isInvalid && acceptsSameAnswers(request.preSets, preSets),
+            );
     }
 
     private setOngoingRequest(request: OngoingRequest): void {

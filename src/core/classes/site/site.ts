@@ -292,18 +292,26 @@ export class CoreSite {
     // Stored answers. An invalidated one is still there for times without a connection.
 
     invalidateWsCache(): Promise<void> {
+        this.requests.invalidate(() => true);
+
         return this.cache.invalidateAll();
     }
 
     invalidateWsCacheForKey(key: string): Promise<void> {
+        this.requests.invalidate(ofRequest => ofRequest === key);
+
         return this.cache.invalidateKey(key);
     }
 
     invalidateMultipleWsCacheForKey(keys?: string[]): Promise<void> {
+        this.requests.invalidate(ofRequest => !!keys?.includes(ofRequest));
+
         return this.cache.invalidateKeys(keys);
     }
 
     invalidateWsCacheForKeyStartingWith(prefix: string): Promise<void> {
+        this.requests.invalidate(ofRequest => !!prefix && ofRequest.startsWith(prefix));
+
         return this.cache.invalidatePrefix(prefix);
     }
 
