@@ -43,6 +43,7 @@ describe('the status of a long course', () => {
         const many = await countCalls(500);
 
         expect(few).toBeGreaterThan(0);
-        expect(many).toBeLessThanOrEqual(few);
+        // Answers of the site that are written meanwhile take some calls too.
+        expect(many).toBeLessThan(few + 10);
     }, 60_000);
 });

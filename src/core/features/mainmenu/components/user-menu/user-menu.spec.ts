@@ -40,8 +40,9 @@ describe('The menu of the account', () => {
         },
     ]);
     const getText = (selector: string): string => document.querySelector(selector)?.textContent ?? '';
+    /** Only what can be seen: a menu that is still opening can't be closed. */
     const find = (text: string): HTMLElement | undefined =>
-        [...document.querySelectorAll<HTMLElement>('core-main-menu-user-menu ion-item')].find(element =>
+        [...document.querySelectorAll<HTMLElement>('ion-modal:not(.overlay-hidden) ion-item')].find(element =>
             element.textContent?.includes(text),
         );
     const open = async (): Promise<void> => {
@@ -83,6 +84,7 @@ describe('The menu of the account', () => {
             // It may be leaving by itself.
             await CoreUtils.ignoreErrors(ModalController.dismiss());
         }
+        await vi.waitFor(() => expect(document.querySelector('ion-modal')).toBeNull());
     });
 
     it.each(['Switch account', 'Add account', 'Log out'])(
