@@ -93,7 +93,8 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
             );
 
         this.subscriptions.push(
-            this.contentOutlet.activateEvents.subscribe(update),
+            // Other events come when the item has been drawn. Until then the list would take the side for empty.
+            this.contentOutlet.stackWillChange.subscribe(update),
             // Where another item takes its place, the outlet isn't empty for longer than this.
             this.contentOutlet.deactivateEvents.subscribe(() => queueMicrotask(update)),
             this.contentOutlet.stackDidChange.subscribe(update),
