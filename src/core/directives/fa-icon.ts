@@ -3,7 +3,7 @@ import { CoreIcons } from '@core/singletons/icons';
 
 const LIBRARIES: Record<string, string> = { fas: 'solid', far: 'regular', fab: 'brands' };
 
-/** Shows icons by their names: "fas-bell", "far-calendar" and "fab-android", and the screen kit's, such as "sync". */
+/** Shows icons by their names: "fas-bell", "far-calendar" and "fab-android", the app's own "orvela-…", and the screen kit's, such as "sync". */
 @Directive({
     selector: 'ion-icon[name]',
 })
@@ -23,6 +23,8 @@ export class CoreFaIconDirective implements OnChanges {
 
         if (icon) {
             this.element.src = CoreIcons.getIconSrc('font-awesome', LIBRARIES[library], icon);
+        } else if (name?.startsWith('orvela-')) {
+            this.element.src = CoreIcons.getIconSrc('orvela', 'orvela', name.substring('orvela-'.length));
         } else {
             this.element.src = name ? `svg/${name}.svg` : undefined;
         }

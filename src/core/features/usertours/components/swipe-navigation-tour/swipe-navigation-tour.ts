@@ -9,7 +9,7 @@ import { CoreUserToursStepComponent } from '../step/step';
     selector: 'core-swipe-navigation-tour',
     imports: [CoreFaIconDirective, CoreUserToursStepComponent, IonIcon, TranslatePipe],
     template: `
-        <ion-icon name="fas-hand-pointer" aria-hidden="true" />
+        <ion-icon name="orvela-swipe-navigation" aria-hidden="true" />
         <core-user-tours-step>{{ 'core.swipenavigationtourdescription' | translate }}</core-user-tours-step>
     `,
     styles: `
