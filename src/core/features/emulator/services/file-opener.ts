@@ -1,10 +1,27 @@
 import { Injectable } from '@angular/core';
 import { CoreFileOpener } from '@core/native/file-opener';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { Translate } from '@core/singletons/translate';
 
 /** Opens files in a new tab, which shows or saves them. */
 @Injectable({ providedIn: 'root' })
 export class FileOpenerMock extends CoreFileOpener {
     async open(url: string): Promise<void> {
+        if (window.open(url, '_blank')) {
+            return;
+        }
+
+        // Browsers block tabs that come long after the click, as after a download: another click is needed.
+        try {
+            await CoreDomUtils.showConfirm(
+                Translate.instant('core.emulator.fileready'),
+                undefined,
+                Translate.instant('core.openfile'),
+            );
+        } catch {
+            return;
+        }
+
         if (!window.open(url, '_blank')) {
             throw new Error('The browser did not open a new tab.');
         }
