@@ -27,6 +27,9 @@ export class CoreFilterHelperProvider {
         Record<number, Record<string, { contexts: FiltersByContext; time: number }>>
     > = {};
 
+    /** Groups that are being asked for: a course page shows hundreds of texts at once. */
+    private readonly pendingGroups = new Map<string, Promise<FiltersByContext>>();
+
     constructor() {
         CoreEvents.onMultiple([CoreEvents.WS_CACHE_INVALIDATED, CoreEvents.SITE_STORAGE_DELETED], ({ siteId }) => {
             delete this.moduleContextsCache[siteId];
@@ -91,10 +94,28 @@ export class CoreFilterHelperProvider {
             return cached;
         }
 
+        // Courses are grouped by whether the user is enrolled, not by the course that the text is in.
+        const key = [site.getId(), contextLevel, contextLevel === 'course' ? instanceId : courseId].join('#');
+        const group = this.pendingGroups.get(key) ?? this.fetchGroup(getContexts, courseId, contextLevel, site);
+        this.pendingGroups.set(key, group);
+
+        try {
+            return (await group)[contextLevel]?.[instanceId] ?? [];
+        } finally {
+            this.pendingGroups.delete(key);
+        }
+    }
+
+    private async fetchGroup(
+        getContexts: () => Promise<FilterContextRef[]>,
+        courseId: number,
+        contextLevel: string,
+        site: CoreSite,
+    ): Promise<FiltersByContext> {
         const contexts = await CoreFilter.getAvailableInContexts(await getContexts(), site.getId());
         this.storeInMemoryCache(courseId, contextLevel, contexts, site.getId());
 
-        return contexts[contextLevel]?.[instanceId] ?? [];
+        return contexts;
     }
 
     // The sign-in pages show texts too, and have no use for courses: those are loaded when they are needed.

@@ -120,6 +120,22 @@ describe('Text filters', () => {
         );
     });
 
+    it('are asked for once for all modules of a course that show at the same time', async () => {
+        const modules = [1, 2, 3].map(id => ({ id, name: '', modname: 'page', uservisible: id !== 3, contents: [] }));
+        const getContents = vi.fn(() => [{ id: 1, section: 0, name: '', summary: '', visible: 1, modules }]);
+        Object.assign(server.functions, { core_course_get_contents: getContents });
+        await CoreFilterHelper.siteHasFiltersToTreat();
+        asked = [];
+
+        const ask = () =>
+            Promise.all(modules.map(({ id }) => CoreFilterHelper.getFilters('module', id, { courseId: 42 })));
+        expect((await ask()).map(filters => filters.length)).toEqual([1, 1, 0]);
+
+        await CoreFilterHelper.getFilters('module', 2, { courseId: 42 });
+        expect(asked).toEqual([['module 1', 'module 2']]);
+        expect(getContents).toHaveBeenCalledOnce();
+    });
+
     it('leave a text readable when the site can’t tell which are on', async () => {
         await CoreFilterHelper.siteHasFiltersToTreat();
         isBroken = true;
