@@ -7,7 +7,7 @@ import { UserTourAlignment, UserTourSide } from '../classes/options';
 import { CoreUserTourDirective } from '../directives/user-tour';
 import { CoreUserTours } from './user-tours';
 
-@Component({ template: '<button class="close">About it, and all that else there is to say</button>' })
+@Component({ template: '<p>About it, and all that else there is to say</p><button class="close">Close</button>' })
 class ContentComponent {}
 
 const tour = (id: string) => ({
@@ -75,6 +75,7 @@ describe('user tours', () => {
         expect(getText().top).toBeGreaterThan(control.bottom);
 
         expect(getShown()[0].contains(document.activeElement)).toBe(true);
+        expect(document.activeElement?.getAttribute('aria-label')).toBe('About it, and all that else there is to say');
 
         // Too early: it was meant for the page.
         getShown()[0].click();

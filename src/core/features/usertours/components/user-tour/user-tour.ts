@@ -94,6 +94,9 @@ export class CoreUserToursUserTourComponent implements UserTourLayout, AfterView
         this.content = content;
         Object.assign(content.instance as object, this.componentProps);
         content.changeDetectorRef.detectChanges();
+        // Screen readers say this when the text gets the focus.
+        const words = [...wrapper.querySelectorAll('h1, h2, h3, p')].map(({ textContent }) => textContent?.trim());
+        wrapper.setAttribute('aria-label', words.join(' '));
         await CoreDomUtils.waitForImages(content.location.nativeElement);
 
         // It may have been hidden or closed meanwhile.
