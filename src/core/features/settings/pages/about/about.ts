@@ -13,7 +13,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreConstants } from '@core/constants';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreUtils } from '@core/services/utils/utils';
-import { getSectionBackHref } from '../../classes/back';
 
 /** Which app this is, and what it does with personal data. */
 @Component({
@@ -36,7 +35,6 @@ import { getSectionBackHref } from '../../classes/back';
     templateUrl: './about.html',
 })
 export class CoreSettingsAboutPage {
-    protected readonly backHref = getSectionBackHref();
     protected readonly config = CoreConstants.CONFIG;
 
     protected openPrivacyPolicy(): void {

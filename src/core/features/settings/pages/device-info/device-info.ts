@@ -24,7 +24,6 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
-import { getSectionBackHref } from '../../classes/back';
 
 /** What people who help the user ask for. */
 interface DeviceInfo {
@@ -57,7 +56,6 @@ const TAP_DELAY = 500;
     templateUrl: './device-info.html',
 })
 export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
-    protected readonly backHref = getSectionBackHref();
     readonly deviceInfo: DeviceInfo = {
         versionName: CoreConstants.CONFIG.versionname,
         versionCode: CoreConstants.CONFIG.versioncode,

@@ -26,7 +26,6 @@ import { CoreIframeUtils } from '@core/services/utils/iframe';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
-import { getSectionBackHref } from '../../classes/back';
 import { CoreColorScheme, CoreSettingsHelper, CoreZoomLevel } from '../../services/settings-helper';
 
 /** Milliseconds that the user has to go back to a language they can read. */
@@ -44,7 +43,6 @@ const BASE_FONT_SIZE = 16;
     templateUrl: './general.html',
 })
 export class CoreSettingsGeneralPage implements OnInit {
-    protected readonly backHref = getSectionBackHref();
     languages: { code: string; name: string }[] = [];
     selectedLanguage = '';
     zoomLevels: { value: CoreZoomLevel; style: number; selected: boolean }[] = [];

@@ -19,7 +19,6 @@ import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { getSectionBackHref } from '../../classes/back';
 import { CoreSettingsHelper, type SiteSpaceUsage } from '../../services/settings-helper';
 
 type SiteWithUsage = SiteSummary & { usage: SiteSpaceUsage };
@@ -35,7 +34,6 @@ type SiteWithUsage = SiteSummary & { usage: SiteSpaceUsage };
     templateUrl: './space-usage.html',
 })
 export class CoreSettingsSpaceUsagePage implements OnInit, OnDestroy {
-    protected readonly backHref = getSectionBackHref();
     protected sites: SiteWithUsage[] = [];
     protected loaded = false;
     private changes?: ListenerHandle;

@@ -12,7 +12,6 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { getSectionBackHref } from '../../classes/back';
 import { CoreSettingsSyncAccountComponent } from '../../components/sync-account/sync-account';
 
 /** Synchronises the accounts of the device when the user asks for it. */
@@ -25,7 +24,6 @@ import { CoreSettingsSyncAccountComponent } from '../../components/sync-account/
     templateUrl: './synchronization.html',
 })
 export class CoreSettingsSynchronizationPage implements OnInit {
-    protected readonly backHref = getSectionBackHref();
     protected sites: SiteSummary[] = [];
     protected loaded = false;
 
