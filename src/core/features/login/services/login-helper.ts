@@ -77,6 +77,11 @@ export class CoreLoginHelperProvider implements CoreURLSchemesSignIn {
         return sites.getAddSiteRouteInfo(showKeyboard);
     }
 
+    /** The page above those for adding an account, when they were opened by their address. The first one has none. */
+    getBackPath(): Promise<string | undefined> {
+        return sites.getBackPath();
+    }
+
     /** For old callers: others use `CoreNavigator.navigateToSiteHome`. */
     goToSiteInitialPage(
         _: unknown,

@@ -1,3 +1,4 @@
+import { AsyncPipe } from '@angular/common';
 import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonBackButton } from '@ionic/angular/ion-back-button';
@@ -38,6 +39,7 @@ import type { Message } from '../../services/login-helper/types';
 @Component({
     selector: 'page-core-login-credentials',
     imports: [
+        AsyncPipe,
         CoreAutoFocusDirective,
         CoreFaIconDirective,
         CoreFormatTextDirective,
@@ -88,6 +90,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
 
     /** Name and password were wrong, and are still the same. */
     protected refused = false;
+    protected readonly backPath = CoreLoginHelper.getBackPath();
     protected readonly hasKeyboard = !CorePlatform.isMobile();
     private eventThrown = false;
     private viewLeft = false;

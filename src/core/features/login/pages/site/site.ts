@@ -1,4 +1,4 @@
-import { NgTemplateOutlet } from '@angular/common';
+import { AsyncPipe, NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, type OnInit, ViewChild } from '@angular/core';
 import {
     type AbstractControl,
@@ -56,6 +56,7 @@ const SEARCH_DELAY = 1000;
 @Component({
     selector: 'page-core-login-site',
     imports: [
+        AsyncPipe,
         CoreAutoFocusDirective,
         CoreFaIconDirective,
         IonBackButton,
@@ -108,6 +109,7 @@ export class CoreLoginSitePage implements OnInit {
     showScanQR = false;
     showKeyboard = false;
 
+    protected readonly backPath = CoreLoginHelper.getBackPath();
     protected readonly exampleHost = EXAMPLE_HOST;
     protected readonly searchFunction = CoreUtils.debounce((text: string) => this.findSites(text), SEARCH_DELAY);
     private latestSearch = '';

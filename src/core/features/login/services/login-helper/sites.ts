@@ -44,6 +44,12 @@ export async function getAddSiteRouteInfo(showKeyboard?: boolean): Promise<PageR
     return sites.length === 1 ? ['/login/credentials', { siteUrl: sites[0].url }] : ['/login/site', { showKeyboard }];
 }
 
+export async function getBackPath(): Promise<string | undefined> {
+    const [path] = (await CoreSites.hasSites()) ? [ACCOUNTS_PATH] : await getAddSiteRouteInfo();
+
+    return CoreNavigator.isCurrent(path) ? undefined : path;
+}
+
 export function goToSiteInitialPage(
     page?: string,
     params?: Record<string, unknown>,
