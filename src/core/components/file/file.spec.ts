@@ -4,6 +4,7 @@ import { CoreFileTransfer } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { useAccounts } from '../../../testing/unit/account';
 import { findByLabel, render } from '../../../testing/unit/render';
@@ -67,6 +68,11 @@ describe('the row of a file of the site', () => {
         finishDownload();
         await vi.waitFor(() => expect(getButtons('Downloaded')).toHaveLength(2));
         expect(getButtons('Download')).toEqual([]);
+
+        const openFile = vi.spyOn(CoreUtils.instance, 'openFile').mockResolvedValue();
+        rows[0].querySelector<HTMLElement>('.core-file-open')?.click();
+        await vi.waitFor(() => expect(openFile).toHaveBeenCalled());
+        await vi.waitFor(() => expect(getButtons('Downloaded')).toHaveLength(2));
 
         await NgZone.run(() => CoreFilepool.removeFileByUrl(CoreSites.getCurrentSiteId(), fileurl));
         await vi.waitFor(() => expect(getButtons('Download')).toHaveLength(2));

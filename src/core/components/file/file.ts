@@ -113,6 +113,8 @@ export class CoreFileComponent implements OnInit, OnDestroy {
                 isOpenButton ? this.openWithButton?.options : {},
             ),
         );
+        // Where nothing had to be downloaded, no event tells that it is over.
+        this.isDownloading = !!this.canDownload && this.state === CoreConstants.DOWNLOADING;
     }
 
     delete(event: Event): void {
