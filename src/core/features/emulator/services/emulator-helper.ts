@@ -21,8 +21,12 @@ export class CoreEmulatorHelperProvider {
 
     /** Has stored files served to pages and frames, and the app itself kept for times without a network. */
     async startFilesWorker(): Promise<void> {
-        // A server that doesn't answer would hold up the start for minutes.
-        await Promise.race([this.registerFilesWorker(), CoreUtils.wait(MAX_WAIT)]);
+        const registration = this.registerFilesWorker();
+
+        if (!navigator.serviceWorker?.controller) {
+            // A server that doesn't answer would hold up the start for minutes.
+            await Promise.race([registration, CoreUtils.wait(MAX_WAIT)]);
+        }
     }
 
     private async registerFilesWorker(): Promise<void> {
