@@ -95,6 +95,8 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
 
     isEnrolled = false;
     canAccessCourse = true;
+    /** Where "Back" leads, if not into the course, from a page that was opened by its address. */
+    backPath?: string;
     useGuestAccess = false;
     selfEnrolInstances: EnrolmentMethodRecord[] = [];
 
@@ -330,6 +332,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
             return;
         }
 
+        this.backPath = `/main/${CoreNavigator.getCurrentMainMenuTab()}`;
         this.canAccessCourse = this.useGuestAccess = false;
         this.canAccessCourse = this.useGuestAccess = await this.canBeGuest();
     }
