@@ -103,6 +103,16 @@ describe('CoreNavigator', () => {
         expect(CoreNavigator.getCurrentPath()).toBe('/main/home');
     });
 
+    it('goes up from a page that nobody came to from another one', async () => {
+        await CoreNavigator.navigate('/main/home/course/5/grades', { reset: true });
+
+        for (const path of ['/main/home/course/5', '/main/home']) {
+            await expect(CoreNavigator.leavePage()).resolves.toBe(true);
+            expect(CoreNavigator.getCurrentPath()).toBe(path);
+        }
+        await expect(CoreNavigator.leavePage()).resolves.toBe(false);
+    });
+
     it('goes on from the new page only when it got there', async () => {
         const nextNavigation = { path: 'grades', options: { params: { sort: 'name' } } };
 
