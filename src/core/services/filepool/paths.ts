@@ -14,24 +14,33 @@ export const FOLDER = 'filepool';
 export class FilepoolPaths {
     constructor(private readonly tables: FilepoolTables) {}
 
-    /** The record to download for an address, with the address in the form that downloads use. */
-    async fixPluginfileURL(siteId: string, fileUrl: string, timemodified = 0): Promise<RemoteFileInfo> {
+    /**
+     * The record to download for an address, with the address in the form that downloads use.
+     *
+     * @param isForDownload Whether the address must work: the site may have to be asked which of its forms does. To find a
+     *                      copy on the device any form will do.
+     */
+    async fixPluginfileURL(
+        siteId: string,
+        fileUrl: string,
+        timemodified = 0,
+        isForDownload = true,
+    ): Promise<RemoteFileInfo> {
         const file = {
             ...(await CorePluginFileDelegate.getDownloadableFile({ fileurl: fileUrl, timemodified }, siteId)),
         };
         const site = await CoreSites.getSite(siteId);
+        const url = CoreFileHelper.getFileUrl(file);
 
-        if ('fileurl' in file) {
-            file.fileurl = await site.checkAndFixPluginfileURL(file.fileurl ?? '');
-        } else {
-            file.url = await site.checkAndFixPluginfileURL(file.url ?? '');
-        }
+        file['fileurl' in file ? 'fileurl' : 'url'] = isForDownload
+            ? await site.checkAndFixPluginfileURL(url)
+            : site.fixPluginfileURL(url);
 
         return file;
     }
 
     async getFileId(siteId: string, fileUrl: string): Promise<string> {
-        return getFileIdByUrl(CoreFileHelper.getFileUrl(await this.fixPluginfileURL(siteId, fileUrl)));
+        return getFileIdByUrl(CoreFileHelper.getFileUrl(await this.fixPluginfileURL(siteId, fileUrl, 0, false)));
     }
 
     getFilepoolFolderPath(siteId: string): string {

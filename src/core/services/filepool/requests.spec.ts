@@ -130,10 +130,17 @@ it('shows the copy of a file, or the site while there is no current one', async 
     const copy = await getAddress();
     expect(await CoreFilepool.getInternalSrcById(siteId, CoreFilepool.getFileIdByUrl(url))).toBe(copy);
 
+    // A site that doesn't answer keeps nobody from what is here.
+    await pool.restart();
+    network.answer = () => new Promise(() => undefined);
+    expect(await getAddress()).toBe(copy);
+    expect(await CoreFilepool.getFileStateByUrl(siteId, url)).toBe(DOWNLOADED);
+
     // An old copy is better than none.
     connection.setOnline(false);
     expect(await getAddress(5)).toBe(copy);
     connection.setOnline(true);
+    network.answer = server.answer;
     expect(await getAddress(5)).toContain(server.url);
 });
 

@@ -155,28 +155,31 @@ export class FilepoolRequests {
         options: RemoteFileInfo = {},
         revision?: number,
     ): Promise<string> {
-        const file = await this.paths.fixPluginfileURL(siteId, fileUrl, timemodified);
-        const url = CoreFileHelper.getFileUrl(file);
-        const fileId = getFileIdByUrl(url);
+        const file = await this.paths.fixPluginfileURL(siteId, fileUrl, timemodified, false);
         const fileTime = file.timemodified ?? timemodified;
-        const row = CoreFile.isAvailable() ? await this.paths.findFile(siteId, fileId) : undefined;
-        const isCurrent = !!row && !isFileOutdated(row, revision ?? getRevisionFromUrl(url), fileTime);
+        const fileRevision = revision ?? getRevisionFromUrl(CoreFileHelper.getFileUrl(file));
+        const row = CoreFile.isAvailable()
+            ? await this.paths.findFile(siteId, getFileIdByUrl(CoreFileHelper.getFileUrl(file)))
+            : undefined;
 
-        if (!isCurrent) {
-            this.addToQueueIfNeeded(
-                siteId,
-                url,
-                component,
-                componentId,
-                fileTime,
-                checkSize,
-                downloadUnknown,
-                { isexternalfile: options.isexternalfile, repositorytype: options.repositorytype },
-                revision,
-            ).catch(() => undefined);
+        if (row && !isFileOutdated(row, fileRevision, fileTime)) {
+            return this.getLocalAddress(siteId, row, mode);
         }
 
-        return row && (isCurrent || !CoreNetwork.isOnline()) ? this.getLocalAddress(siteId, row, mode) : url;
+        const url = CoreFileHelper.getFileUrl(await this.paths.fixPluginfileURL(siteId, fileUrl, timemodified));
+        this.addToQueueIfNeeded(
+            siteId,
+            url,
+            component,
+            componentId,
+            fileTime,
+            checkSize,
+            downloadUnknown,
+            { isexternalfile: options.isexternalfile, repositorytype: options.repositorytype },
+            revision,
+        ).catch(() => undefined);
+
+        return row && !CoreNetwork.isOnline() ? this.getLocalAddress(siteId, row, mode) : url;
     }
 
     private async getLocalAddress(siteId: string, row: FilepoolFileRow, mode: 'url' | 'src'): Promise<string> {

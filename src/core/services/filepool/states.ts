@@ -23,7 +23,7 @@ export class FilepoolStates {
     ): Promise<DownloadStatus> {
         let file: RemoteFileInfo;
         try {
-            file = await this.paths.fixPluginfileURL(siteId, fileUrl, timemodified);
+            file = await this.paths.fixPluginfileURL(siteId, fileUrl, timemodified, false);
         } catch {
             return CoreConstants.NOT_DOWNLOADABLE;
         }
