@@ -5,7 +5,7 @@ import { Translate } from '@core/singletons/translate';
  * component can.
  */
 export class CoreErrorInfoComponent {
-    /** The markup of the box; what the site said appears in it as text. */
+    /** The markup of the box, in which what the site said appears as text. Without details there is none. */
     static render(errorDetails: string, errorCode?: string): string {
         const details = document.createElement('details');
         details.className = 'core-error-info';
@@ -22,6 +22,6 @@ export class CoreErrorInfoComponent {
             }
         }
 
-        return errorDetails || errorCode ? details.outerHTML : '';
+        return errorDetails ? details.outerHTML : '';
     }
 }
