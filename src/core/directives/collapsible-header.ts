@@ -157,7 +157,7 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
         });
     }
 
-    /** Lays a copy over the large title. The copy moves to the bar; the title keeps its place, and screen readers read it. */
+    /** Lays a copy over the large title. The copy moves to the bar; the title keeps its place. Screen readers read the bar's. */
     protected initializeFloatingTitle(): void {
         const title =
             this.expandedHeader?.querySelector<HTMLElement>(`h1.${ORIGINAL_TITLE_CLASS}`) ??
@@ -168,14 +168,13 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
         }
 
         title.classList.add(ORIGINAL_TITLE_CLASS);
-        barTitle.ariaHidden = 'true';
+        title.ariaHidden = 'true';
 
         let copy = title.parentElement?.querySelector<HTMLElement>(`.${FLOATING_TITLE_CLASS}`);
         if (copy?.innerHTML !== title.innerHTML) {
             copy?.remove();
             copy = title.cloneNode(true) as HTMLElement;
             copy.classList.replace(ORIGINAL_TITLE_CLASS, FLOATING_TITLE_CLASS);
-            copy.ariaHidden = 'true';
             title.before(copy);
         }
 

@@ -362,7 +362,7 @@ export class TestingBehatRuntimeService {
                 locator,
             );
         if (slides) {
-            NgZone.run(() => (direction === 'left' ? slides.slideNext() : slides.slidePrev()));
+            void NgZone.run(() => (direction === 'left' ? slides.slideNext() : slides.slidePrev()));
 
             return 'OK';
         }
