@@ -67,6 +67,8 @@ describe('The user’s own picture', () => {
     it('is announced to the whole app when the site’s information had an old one', async () => {
         picture = 'https://a.example/old';
         server.info = { userpictureurl: picture };
+        // After signing in, the app reads the site's information once more.
+        vi.spyOn(CoreSites.instance, 'updateSiteInfo').mockResolvedValueOnce();
         const site = await signIn();
         await site.invalidateWsCache();
         picture = 'https://a.example/new';
