@@ -87,13 +87,19 @@ describe("an activity's screen", () => {
         screen.fetch.mockRejectedValueOnce(new Error('Not now'));
         await screen.loadContent(false, true);
         expect(error).toHaveBeenCalledTimes(1);
-        expect(screen.showLoading).toBe(false);
+        expect(screen).toMatchObject({ showLoading: false, loadFailed: true });
         expect(screen.log).not.toHaveBeenCalled();
 
         await screen.doRefresh();
         await screen.doRefresh();
         expect(screen.log).toHaveBeenCalledTimes(1);
         expect(store).toHaveBeenCalledExactlyOnceWith(COURSE_ID, 1, { sectionId: 1 });
+
+        // What has been read once stays on the screen.
+        screen.fetch.mockRejectedValueOnce(new Error('Not now'));
+        await screen.doRefresh();
+        expect(error).toHaveBeenCalledTimes(2);
+        expect(screen.loadFailed).toBe(false);
     });
 
     test.each([

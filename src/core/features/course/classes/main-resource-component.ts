@@ -59,6 +59,9 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     @Output() readonly dataRetrieved = new EventEmitter<{ name?: string }>();
 
     showLoading = true;
+
+    /** There is nothing to show: not even what an earlier visit read. */
+    loadFailed?: boolean;
     hasOffline = false;
     description?: string;
     currentStatus?: string;
@@ -222,6 +225,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     protected async load(refresh: boolean, fetch: () => Promise<void>, retry: () => Promise<void>): Promise<void> {
         try {
             await fetch();
+            this.loadFailed = false;
             this.finishSuccessfulFetch();
         } catch (error) {
             if (!refresh && !CoreSites.getCurrentSite()?.isOfflineDisabled() && this.isNotFoundError(error)) {
@@ -230,6 +234,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
                 return;
             }
 
+            this.loadFailed ??= true;
             void CoreDomUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
         } finally {
             this.showLoading = false;

@@ -20,6 +20,7 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
 import { CoreContentDirective } from '@core/directives/content';
@@ -37,7 +38,7 @@ export type LoadActivityScreen = () => Promise<Type<CoreCourseModuleMainResource
     selector: 'page-core-course-activity',
     imports: [
         ...[CoreCollapsibleHeaderDirective, CoreContentDirective, CoreCourseModuleNavigationComponent],
-        ...[CoreFaIconDirective, CoreFormatTextDirective, CoreLoadingComponent],
+        ...[CoreEmptyBoxComponent, CoreFaIconDirective, CoreFormatTextDirective, CoreLoadingComponent],
         ...[IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonRefresher],
         ...[IonRefresherContent, IonTitle, IonToolbar, TranslatePipe],
     ],
@@ -85,5 +86,12 @@ export class CoreCourseActivityPage extends CoreCourseModuleMainActivityPage imp
     override ionViewDidLeave(): void {
         this.isEntered = false;
         super.ionViewDidLeave();
+    }
+
+    protected async tryAgain(): Promise<void> {
+        if (this.activityComponent) {
+            this.activityComponent.showLoading = true;
+            await this.activityComponent.loadContent();
+        }
     }
 }
