@@ -47,10 +47,17 @@ import {
     `,
     styles: `
         :host {
-            display: inline-flex;
+            position: relative;
+            z-index: 1;
+            display: flex;
             flex-wrap: wrap;
             gap: var(--core-space-1);
             align-items: center;
+            justify-self: start;
+        }
+
+        :host(:empty) {
+            display: none;
         }
 
         .core-completion-offline {
