@@ -34,8 +34,23 @@ import type { GroupedAccounts } from '../../services/login-helper/types';
         TranslatePipe,
     ],
     templateUrl: './sites.html',
+    host: { '[class.core-passed]': 'isPassed' },
+    styles: `
+        :host(.core-passed) {
+            animation: core-stay 1ms 400ms backwards;
+        }
+
+        @keyframes core-stay {
+            from {
+                visibility: hidden;
+            }
+        }
+    `,
 })
 export class CoreLoginSitesPage implements OnInit {
+    /** From one open account to another the way leads through here, too fast for anything to read. */
+    protected readonly isPassed = CoreSites.isLoggedIn();
+
     accounts?: GroupedAccounts;
     protected isEditing = false;
 
