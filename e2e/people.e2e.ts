@@ -16,6 +16,7 @@ test('People find somebody of their course, and how to reach them', async ({ app
     await page.getByRole('searchbox').fill('lind');
     await expect(getParticipant(page, 'Kwame Mensah')).toHaveCount(0);
     await app.expectAccessible();
+    await expect(page.getByRole('main')).toHaveCount(1);
     await app.takeScreenshot('participants');
 
     await getParticipant(page, 'Daniel Lindqvist').click();
