@@ -9,6 +9,7 @@ import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
+import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreTabsOutletComponent } from '@core/components/tabs-outlet/tabs-outlet';
 import { CoreNavigator } from '@core/services/navigator';
 import { NgZone } from '@core/singletons/angular';
@@ -148,6 +149,17 @@ describe('CoreCollapsibleHeaderDirective', () => {
 class TabPageComponent {}
 
 @Component({
+    selector: 'test-list-tab',
+    imports: [CoreContentDirective, CoreSplitViewComponent, IonContent],
+    template: `
+        <ion-content>
+            <core-split-view><div style="height: 2000px">List</div></core-split-view>
+        </ion-content>
+    `,
+})
+class ListTabPageComponent {}
+
+@Component({
     selector: 'test-page',
     imports: [CoreCollapsibleHeaderDirective, CoreTabsOutletComponent, ...kit],
     template: `
@@ -178,7 +190,10 @@ describe('CoreCollapsibleHeaderDirective above tabs', () => {
             {
                 path: 'page',
                 component: TabsPageComponent,
-                children: ['a', 'b'].map(path => ({ path, component: TabPageComponent })),
+                children: [
+                    { path: 'a', component: TabPageComponent },
+                    { path: 'b', component: ListTabPageComponent },
+                ],
             },
         ]),
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
@@ -209,8 +224,10 @@ describe('CoreCollapsibleHeaderDirective above tabs', () => {
 
         root.querySelector<HTMLElement>('#b-tab')?.click();
         await vi.waitFor(() => expect(getProgress()).toBe('0'));
-        root.querySelector<HTMLElement>('#a-tab')?.click();
+        await scrollTo(root.querySelector('#b core-split-view ion-content')!, 200);
         await vi.waitFor(() => expect(getProgress()).toBe('1'));
-        expect(top - getTop()).toBe(200);
+        root.querySelector<HTMLElement>('#a-tab')?.click();
+        await vi.waitFor(() => expect(top - getTop()).toBe(200));
+        expect(getProgress()).toBe('1');
     });
 });

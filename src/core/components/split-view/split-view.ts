@@ -6,6 +6,7 @@ import {
     inject,
     Input,
     type OnDestroy,
+    type OnInit,
     ViewChild,
 } from '@angular/core';
 import type { ActivatedRouteSnapshot } from '@angular/router';
@@ -47,7 +48,7 @@ export enum CoreSplitViewMode {
     `,
     styleUrl: './split-view.scss',
 })
-export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
+export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit {
     @ViewChild(IonContent) menuContent!: IonContent;
     @ViewChild(IonRouterOutlet) contentOutlet!: IonRouterOutlet;
 
@@ -82,6 +83,15 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
     /** Whether it is itself the item of another list. */
     get isNested(): boolean {
         return !!this.nativeElement.parentElement?.closest('core-split-view');
+    }
+
+    ngOnInit(): void {
+        // The list scrolls by itself, and headers follow it instead of the content around.
+        const frame = this.nativeElement.parentElement;
+        if (frame?.tagName === 'ION-CONTENT') {
+            frame.classList.add('disable-scroll-y');
+            (frame as HTMLIonContentElement).scrollY = false;
+        }
     }
 
     ngAfterViewInit(): void {
