@@ -1,0 +1,85 @@
+import type { App } from './kit/app';
+import { expect, TABLET, test } from './kit/test';
+
+const DASHBOARD = /\/main\/home\/dashboard$/;
+
+const getBackButton = ({ page }: App) => page.getByRole('button', { name: 'Back', exact: true });
+
+/** Goes up from a page that was opened by its address to where there is nothing above. */
+async function goUp(app: App, address: string, ways: RegExp[]): Promise<void> {
+    await app.open(address);
+
+    for (const url of ways) {
+        // The page before is still on its way out.
+        await expect(getBackButton(app)).toHaveCount(1);
+        await getBackButton(app).click();
+        await expect(app.page).toHaveURL(url);
+    }
+    await expect(getBackButton(app)).toHaveCount(0);
+}
+
+test('An activity that is loaded anew leads up to its course, and on to the first page', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+    await page.getByText('Wetland Ecology').first().click();
+    await page.getByText('Why mud remembers', { exact: true }).first().click();
+    await expect(page.getByText('A metre of peat')).toBeVisible();
+
+    // Somebody kept the address. Only its ids mean something to another browser.
+    const { pathname } = new URL(page.url());
+    await app.open(pathname);
+    await expect(page.getByText('A metre of peat')).toBeVisible();
+    await getBackButton(app).click();
+    await expect(page).toHaveURL(/\/course\/2\/contents/);
+    await expect(page.getByText('Why mud remembers', { exact: true }).first()).toBeVisible();
+
+    // The browser's own way back still leads to the page before.
+    await page.goBack();
+    await expect(page.getByText('A metre of peat')).toBeVisible();
+
+    // The button of a phone, below its screen.
+    for (const url of [/\/course\/2\/contents/, DASHBOARD]) {
+        await page.evaluate(() => document.dispatchEvent(new Event('backbutton')));
+        await expect(page).toHaveURL(url);
+    }
+});
+
+test('Pages that were opened by their address lead up step by step', async ({ app }) => {
+    await app.signIn();
+
+    await goUp(app, '/main/home/course/3/participants/3', [/\/course\/3\/participants$/, DASHBOARD]);
+    await goUp(app, '/main/home/user/about?userId=3', [/\/user\/profile\?userId=3$/, DASHBOARD]);
+    await goUp(app, '/settings/deviceinfo/dev', [/\/settings\/deviceinfo$/, /\/settings$/, DASHBOARD]);
+});
+
+test('Somebody who adds an account finds back to the others after a reload', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+    await page.getByRole('button', { name: 'User account' }).click();
+    await page.getByText('Add account').click();
+    await expect(page.getByRole('textbox', { name: 'Password' })).toBeVisible();
+
+    await page.reload();
+    await getBackButton(app).click();
+    await page.getByText('Maya Okafor').click();
+    await expect(page).toHaveURL(DASHBOARD);
+});
+
+test.describe('On a tablet', () => {
+    test.use(TABLET);
+
+    test('what stands beside a list is opened by its address, and leads up past the list', async ({ app }) => {
+        const { page } = app;
+        await app.signIn();
+
+        await app.open('/main/home/course/3/participants/3');
+        await expect(page.getByText('Gothenburg, Sweden')).toBeVisible();
+        await expect(page.getByRole('tab', { name: 'Participants' })).toHaveAttribute('aria-selected', 'true');
+        await goUp(app, '/main/home/course/3/participants/3', [DASHBOARD]);
+
+        await app.open('/settings/spaceusage');
+        await expect(page.getByRole('heading', { name: 'Space on this device' })).toBeVisible();
+        await expect(page).toHaveURL(/\/settings\/spaceusage$/);
+        await goUp(app, '/settings/spaceusage', [DASHBOARD]);
+    });
+});
