@@ -130,11 +130,11 @@ export class CoreConstants {
     static readonly NOT_DOWNLOADABLE = 'zqCoreNotDownloadable';
 
     static readonly ICON_LOADING = 'hourglass';
-    static readonly ICON_DOWNLOADING = 'cloud-download';
+    static readonly ICON_DOWNLOADING = 'cloud-download-outline';
     static readonly ICON_SYNC = 'sync';
     static readonly ICON_OUTDATED = 'refresh-circle';
     static readonly ICON_REFRESH = 'refresh';
-    static readonly ICON_NOT_DOWNLOADED = 'cloud-download-outline';
+    static readonly ICON_NOT_DOWNLOADED = 'cloud-download';
     static readonly ICON_DOWNLOADED = 'cloud-done';
 
     // Keys of the user's settings in the app's configuration table.
