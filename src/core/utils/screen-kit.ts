@@ -15,6 +15,7 @@ export function provideScreenKit(config: IonicConfig): EnvironmentProviders {
             useValue: () => {
                 document.documentElement.classList.add('ion-ce');
                 initialize(config);
+                nameChoicesRight();
             },
         },
         provideComponentInputBinding(),
@@ -28,4 +29,15 @@ export function setBackButtonPath(path: string | undefined): void {
         'backButtonDefaultHref',
         path,
     );
+}
+
+/** The kit calls the choices of a select a list, but they are radio buttons: screen readers would find a list without items. */
+function nameChoicesRight(): void {
+    for (const event of ['ionPopoverDidPresent', 'ionModalDidPresent']) {
+        document.addEventListener(event, ({ target }) =>
+            (target as Element)
+                .querySelector(':is(ion-select-popover, ion-select-modal) ion-list')
+                ?.setAttribute('role', 'none'),
+        );
+    }
 }
