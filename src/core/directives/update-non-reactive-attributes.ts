@@ -1,6 +1,6 @@
 import { Directive, ElementRef, inject, type OnDestroy, type OnInit } from '@angular/core';
 
-/** The kit's buttons copy their label only once: screen readers would keep the first one for ever. */
+/** Gives the button inside of the kit's its label anew when that changes. Since version 9 the kit does so too. */
 @Directive({
     selector: 'ion-button',
 })
