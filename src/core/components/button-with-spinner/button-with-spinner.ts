@@ -8,11 +8,9 @@ import { TranslatePipe } from '@ngx-translate/core';
     imports: [IonSpinner, TranslatePipe],
     template: `
         @if (loading) {
-            <ion-spinner
-                [attr.aria-label]="loadingLabel | translate"
-                animate.enter="core-appear"
-                animate.leave="core-vanish"
-            />
+            <div animate.enter="core-appear" animate.leave="core-vanish">
+                <ion-spinner [attr.aria-label]="loadingLabel | translate" />
+            </div>
         } @else {
             <div animate.enter="core-appear" animate.leave="core-vanish"><ng-content /></div>
         }
