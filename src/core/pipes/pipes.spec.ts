@@ -47,18 +47,15 @@ describe('pipes', () => {
         expect(pipe.transform(value, ...options)).toBe(text || (typeof value === 'string' ? value : ''));
     });
 
-    it.each([
-        CoreBytesToSizePipe,
-        CoreDurationPipe,
-        CoreFormatDatePipe,
-        CoreTimeAgoPipe,
-        CoreToLocaleStringPipe,
-    ])('keep a text without a number and say so (%o)', Pipe => {
-        const error = vi.spyOn(console, 'error').mockReturnValue();
+    it.each([CoreBytesToSizePipe, CoreDurationPipe, CoreFormatDatePipe, CoreTimeAgoPipe, CoreToLocaleStringPipe])(
+        'keep a text without a number and say so (%o)',
+        Pipe => {
+            const error = vi.spyOn(console, 'error').mockReturnValue();
 
-        expect(new Pipe().transform('soon')).toBe('soon');
-        expect(error.mock.lastCall?.slice(1)).toEqual(['Invalid value received', 'soon']);
-    });
+            expect(new Pipe().transform('soon')).toBe('soon');
+            expect(error.mock.lastCall?.slice(1)).toEqual(['Invalid value received', 'soon']);
+        },
+    );
 
     it('count from now', () => {
         vi.useFakeTimers({ toFake: ['Date'], now: MARCH });
