@@ -1,3 +1,4 @@
+import { MODULE_NAMES } from '../../src/core/site-protocol/modules';
 import { defineFiles, type StoredFile } from '../content/files';
 import type { User } from '../content/people';
 import type { Site } from '../site';
@@ -6,33 +7,6 @@ import { daysAgo } from './clock';
 import { contextId } from './contexts';
 import { missingRecord } from './errors';
 import { defineTable, type Table } from './table';
-
-/** The types of activities in the order of their numbers, which module ids begin with. New ones go to the end. */
-const MODULE_NAMES = [
-    'assign',
-    'bigbluebuttonbn',
-    'book',
-    'chat',
-    'choice',
-    'data',
-    'feedback',
-    'folder',
-    'forum',
-    'glossary',
-    'h5pactivity',
-    'imscp',
-    'label',
-    'lesson',
-    'lti',
-    'page',
-    'quiz',
-    'resource',
-    'scorm',
-    'survey',
-    'url',
-    'wiki',
-    'workshop',
-] as const;
 
 export type ModuleName = (typeof MODULE_NAMES)[number];
 

@@ -22,3 +22,30 @@ export const RESOURCE_DISPLAY = {
     DOWNLOAD: 4,
     POPUP: 5,
 } as const;
+
+/** The types of activities that a site comes with. New ones go to the end: the demo site makes module ids of their places. */
+export const MODULE_NAMES = [
+    'assign',
+    'bigbluebuttonbn',
+    'book',
+    'chat',
+    'choice',
+    'data',
+    'feedback',
+    'folder',
+    'forum',
+    'glossary',
+    'h5pactivity',
+    'imscp',
+    'label',
+    'lesson',
+    'lti',
+    'page',
+    'quiz',
+    'resource',
+    'scorm',
+    'survey',
+    'url',
+    'wiki',
+    'workshop',
+] as const;

@@ -1,7 +1,22 @@
+import { CoreConstants } from '@core/constants';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CoreCourse } from '../services/course';
 import type { ModuleDisplayData } from '../services/module-delegate';
 import type { CourseModuleRecord } from '../services/types';
+
+/** What types support that are only read, such as a page. */
+export const READING_FEATURES = {
+    [CoreConstants.FEATURE_MOD_ARCHETYPE]: CoreConstants.MOD_ARCHETYPE_RESOURCE,
+    [CoreConstants.FEATURE_GROUPS]: false,
+    [CoreConstants.FEATURE_GROUPINGS]: false,
+    [CoreConstants.FEATURE_MOD_INTRO]: true,
+    [CoreConstants.FEATURE_COMPLETION_TRACKS_VIEWS]: true,
+    [CoreConstants.FEATURE_GRADE_HAS_GRADE]: false,
+    [CoreConstants.FEATURE_GRADE_OUTCOMES]: false,
+    [CoreConstants.FEATURE_BACKUP_ORVELA2]: true,
+    [CoreConstants.FEATURE_SHOW_DESCRIPTION]: true,
+    [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_CONTENT,
+};
 
 /** Base of the activity types: they add their names, what they support, and how they differ. */
 export class CoreModuleHandlerBase {

@@ -1,6 +1,6 @@
 import { Injectable, type Type } from '@angular/core';
 import { CoreConstants } from '@core/constants';
-import { CoreModuleHandlerBase } from '@core/features/course/classes/module-base-handler';
+import { CoreModuleHandlerBase, READING_FEATURES } from '@core/features/course/classes/module-base-handler';
 import { CoreCourse } from '@core/features/course/services/course';
 import type { ActivityTypeHandler, ModuleDisplayData } from '@core/features/course/services/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
@@ -23,18 +23,7 @@ export class AddonModResourceModuleHandlerService extends CoreModuleHandlerBase 
     readonly modName = 'resource';
     protected override readonly pageName = AddonModResourceModuleHandlerService.PAGE_NAME;
 
-    readonly supportedFeatures = {
-        [CoreConstants.FEATURE_MOD_ARCHETYPE]: CoreConstants.MOD_ARCHETYPE_RESOURCE,
-        [CoreConstants.FEATURE_GROUPS]: false,
-        [CoreConstants.FEATURE_GROUPINGS]: false,
-        [CoreConstants.FEATURE_MOD_INTRO]: true,
-        [CoreConstants.FEATURE_COMPLETION_TRACKS_VIEWS]: true,
-        [CoreConstants.FEATURE_GRADE_HAS_GRADE]: false,
-        [CoreConstants.FEATURE_GRADE_OUTCOMES]: false,
-        [CoreConstants.FEATURE_BACKUP_ORVELA2]: true,
-        [CoreConstants.FEATURE_SHOW_DESCRIPTION]: true,
-        [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_CONTENT,
-    };
+    readonly supportedFeatures = READING_FEATURES;
 
     override isEnabled(): Promise<boolean> {
         return AddonModResource.isPluginEnabled();

@@ -3,6 +3,7 @@ import { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSites } from '@core/services/sites';
+import { MODULE_NAMES } from '@core/site-protocol/modules';
 import { Translate } from '@core/singletons/translate';
 import type { CourseModuleRecord, CourseSectionRecord, ModuleBasicInfo, ReadOptions } from '../types';
 
@@ -12,31 +13,7 @@ interface BasicInfoAnswer {
 }
 
 /** Types that the app has icons of its own for. */
-export const CORE_MODULES = [
-    'assign',
-    'bigbluebuttonbn',
-    'book',
-    'chat',
-    'choice',
-    'data',
-    'feedback',
-    'folder',
-    'forum',
-    'glossary',
-    'h5pactivity',
-    'imscp',
-    'label',
-    'lesson',
-    'lti',
-    'page',
-    'quiz',
-    'resource',
-    'scorm',
-    'survey',
-    'url',
-    'wiki',
-    'workshop',
-];
+export const CORE_MODULES: readonly string[] = MODULE_NAMES;
 
 const FROM_SITE: WSPreSets = { omitExpires: false, getFromCache: false, emergencyCache: false };
 
