@@ -19,6 +19,7 @@ import { CoreLinkDirective } from '@core/directives/link';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
+import { getModuleOfRoute } from '../../classes/route-records';
 import { CoreCourseModuleInfoComponent } from '../../components/module-info/module-info';
 import { CoreCourseModuleNavigationComponent } from '../../components/module-navigation/module-navigation';
 import { CoreCourseUnsupportedModuleComponent } from '../../components/unsupported-module/unsupported-module';
@@ -51,12 +52,8 @@ export class CoreCourseModulePreviewPage implements OnInit {
     async ngOnInit(): Promise<void> {
         try {
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
-            this.module = CoreNavigator.getRouteParam<CourseModuleRecord>('module');
             this.section = CoreNavigator.getRouteParam<CourseSectionRecord>('section');
-            this.module ??= await CoreCourse.getModule(
-                CoreNavigator.getRequiredRouteNumberParam('cmId'),
-                this.courseId,
-            );
+            this.module = await getModuleOfRoute(this.courseId);
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
             void CoreNavigator.back();
