@@ -19,8 +19,9 @@ import { IonBackdrop } from '@ionic/angular/ion-backdrop';
             inset: 0;
             z-index: 1000;
             display: flex;
-            align-items: end;
-            justify-content: center;
+            flex-direction: column;
+            align-items: center;
+            justify-content: end;
         }
 
         ion-backdrop {

@@ -20,11 +20,13 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { CoreModals } from '@core/services/modals';
 import { CoreDomUtils } from '@core/services/utils/dom';
 // The compiler finds what is in an array only by the way to its file.
 import { CoreSharedModule } from '../../../../shared.module';
 
 import { CoreKitPagePartsComponent } from './page-parts';
+import { CoreKitSheetComponent } from './sheet';
 
 /** Every shared piece in its states. Look here before you build one, and after you change one. */
 @Component({
@@ -93,6 +95,10 @@ export class CoreKitPage implements OnDestroy {
 
     protected showToast(): void {
         void CoreDomUtils.showToast('Saved');
+    }
+
+    protected async showSheet(): Promise<void> {
+        await CoreDomUtils.showToast(await CoreModals.openSheet(CoreKitSheetComponent));
     }
 
     protected async showLoading(): Promise<void> {

@@ -1,0 +1,15 @@
+import { Component } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { CoreModalComponent } from '@core/classes/modal-component';
+
+/** What the show room opens in a sheet. */
+@Component({
+    selector: 'core-kit-sheet',
+    imports: [IonButton],
+    template: `
+        <h2>A sheet</h2>
+        <p>It waits for an answer.</p>
+        <ion-button expand="block" (click)="close('Yes')">Answer</ion-button>
+    `,
+})
+export class CoreKitSheetComponent extends CoreModalComponent<string> {}
