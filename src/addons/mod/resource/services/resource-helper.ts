@@ -12,6 +12,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUtils } from '@core/services/utils/utils';
 import type { OpenFileOptions } from '@core/services/utils/utils/files';
 import { CorePath } from '@core/singletons/path';
@@ -35,7 +36,9 @@ export class AddonModResourceHelperProvider {
             contents,
         );
 
-        return CoreMimetypeUtils.getEmbeddedHtml(contents[0], path);
+        const name = CoreTextUtils.escapeHTML(CoreTextUtils.cleanTags(module.name));
+
+        return CoreMimetypeUtils.getEmbeddedHtml(contents[0], path).replace('<img ', () => `<img alt="${name}" `);
     }
 
     /** Where a frame finds the file, with what belongs to it beside it. */

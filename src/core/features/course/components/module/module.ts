@@ -8,7 +8,6 @@ import {
     Output,
     type SimpleChanges,
 } from '@angular/core';
-import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
@@ -41,7 +40,7 @@ import { CoreCourseModuleCompletionComponent } from '../module-completion/module
     selector: 'core-course-module',
     imports: [
         ...[CoreCollapsibleItemDirective, CoreCourseModuleCompletionComponent, CoreFaIconDirective],
-        ...[CoreFormatDatePipe, CoreFormatTextDirective, CoreModIconComponent, IonBadge, IonButton, IonIcon],
+        ...[CoreFormatDatePipe, CoreFormatTextDirective, CoreModIconComponent, IonButton, IonIcon],
         ...[IonSpinner, TranslatePipe],
     ],
     templateUrl: './module.html',
