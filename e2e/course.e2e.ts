@@ -1,3 +1,4 @@
+import { courses } from '../demo-site/content/courses';
 import { expect, test } from './kit/test';
 
 test('A learner finds the way in a course, and ticks off an activity without a connection', async ({ app }) => {
@@ -78,4 +79,25 @@ test('A course that cannot be read says so, and opens when the site is back', as
 
     await page.getByRole('button', { name: 'Try again' }).click();
     await expect(page.getByText('Where the wind comes from')).toBeVisible();
+});
+
+test('People see their courses at once, and are offered what has changed since', async ({ app, site }) => {
+    const { page } = app;
+    await app.signIn();
+    await page.getByRole('tab', { name: 'My courses' }).click();
+    // Meanwhile the app stores the list.
+    await page.getByText('Wetland Ecology').first().click();
+    await expect(page.getByRole('tab', { name: 'Participants' })).toBeVisible();
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect(page.getByText('Climate and Weather').first()).toBeVisible();
+
+    site.rows(courses).first({ fullname: 'Wetland Ecology' })!.fullname = 'Rivers and Lakes';
+    // What the app has stored is too old by then.
+    await page.clock.setSystemTime(Date.now() + 7 * 86_400_000);
+    await page.reload();
+
+    await expect(page.getByText('Wetland Ecology').first()).toBeVisible();
+    await page.getByRole('button', { name: 'Refresh' }).press('Enter');
+    await expect(page.getByText('Rivers and Lakes').first()).toBeVisible();
+    await expect(page.getByRole('button', { name: 'Refresh' })).toHaveCount(0);
 });

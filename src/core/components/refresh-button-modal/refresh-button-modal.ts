@@ -17,6 +17,21 @@ import { ModalController } from '@core/singletons/ionic';
             <ion-label>{{ 'core.refresh' | translate }}</ion-label>
         </ion-chip>
     `,
+    styles: `
+        /* It floats above texts, which would show through the kit's own colour. */
+        ion-chip {
+            min-height: var(--core-touch);
+            padding-inline: var(--core-space-2);
+            background: var(--core-info);
+            color: var(--core-surface);
+            border-radius: var(--core-radius-round);
+            box-shadow: var(--core-shadow-2);
+        }
+
+        ion-icon {
+            color: inherit;
+        }
+    `,
 })
 export class CoreRefreshButtonModalComponent {
     /** Runs when the user takes the offer, and not when the modal closes by itself. */
