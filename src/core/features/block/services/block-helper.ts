@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreCourse } from '@core/features/course/services/course';
 import type { CourseBlock } from '@core/features/course/services/types';
 import { makeSingleton } from '@core/singletons/singletons';
+import { CoreBlockDelegate } from './block-delegate';
 
 /** Knows which blocks a course has. */
 @Injectable({ providedIn: 'root' })
@@ -10,10 +11,12 @@ export class CoreBlockHelperProvider {
         return CoreCourse.getCourseBlocks(courseId);
     }
 
-    /** False also when the site doesn't tell. */
+    /** Whether there is one that the app can show. False also when the site doesn't tell. */
     async hasCourseBlocks(courseId: number): Promise<boolean> {
         try {
-            return (await this.getCourseBlocks(courseId)).some(({ visible }) => visible !== false);
+            const blocks = await this.getCourseBlocks(courseId);
+
+            return CoreBlockDelegate.hasSupportedBlock(blocks.filter(({ visible }) => visible !== false));
         } catch {
             return false;
         }

@@ -2,6 +2,7 @@ import { Component } from '@angular/core';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { render } from '../../../../../testing/unit/render';
 import { CoreBlockDelegate } from '../../services/block-delegate';
+import { CoreBlockHelper } from '../../services/block-helper';
 import { CoreBlockSideBlocksComponent } from './side-blocks';
 
 @Component({ template: 'High water at noon' })
@@ -16,6 +17,7 @@ describe('the drawer of blocks', () => {
             warnings: [],
         });
         await signIn();
+        expect(await CoreBlockHelper.hasCourseBlocks(2)).toBe(false);
 
         const drawer = render(app, CoreBlockSideBlocksComponent, {
             contextLevel: 'course',
@@ -31,6 +33,7 @@ describe('the drawer of blocks', () => {
             getDisplayData: () => ({ title: 'Tides', component: TidesComponent }),
         });
         await CoreBlockDelegate.updateHandlers();
+        expect(await CoreBlockHelper.hasCourseBlocks(2)).toBe(true);
         await expect
             .poll(() => {
                 drawer.changeDetectorRef.detectChanges();

@@ -27,6 +27,7 @@ import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFabDirective } from '@core/directives/fab';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreBlockSideBlocksButtonComponent } from '@core/features/block/components/side-blocks-button/side-blocks-button';
+import { CoreBlockDelegate } from '@core/features/block/services/block-delegate';
 import { CoreBlockHelper } from '@core/features/block/services/block-helper';
 import { CoreCoursesCourseDownloadsButtonComponent } from '@core/features/courses/components/course-downloads-button/course-downloads-button';
 import { UserTourAlignment, UserTourSide } from '@core/features/usertours/classes/options';
@@ -147,7 +148,13 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
             return;
         }
 
+        // Plug-ins of the site bring theirs some time after the start.
+        const blockTypes = CoreBlockDelegate.blocksUpdateObservable.subscribe(
+            () => this.course && void this.loadHasBlocks(this.course),
+        );
+
         this.listeners = [
+            { off: () => blockTypes.unsubscribe() },
             CoreEvents.on(CoreEvents.SELECT_COURSE_TAB, data => this.sectionRequested(data)),
             CoreEvents.on(CoreEvents.COURSE_MODULE_VIEWED, data => this.moduleViewed(data)),
         ];
