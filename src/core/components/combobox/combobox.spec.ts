@@ -60,7 +60,9 @@ describe('CoreComboboxComponent', () => {
             await vi.waitFor(() => expect(document.querySelectorAll('ion-modal')).toHaveLength(1));
             expect(document.querySelector('ion-modal')?.id).toBe('weeks');
             await vi.waitFor(async () => expect(await ModalController.dismiss(data)).toBe(true));
-            await vi.waitFor(() => expect(button.ariaExpanded ?? button.getAttribute('aria-expanded')).not.toBe('true'));
+            await vi.waitFor(() =>
+                expect(button.ariaExpanded ?? button.getAttribute('aria-expanded')).not.toBe('true'),
+            );
         }
 
         // Nothing and 0 are no choice.

@@ -65,7 +65,9 @@ describe('CoreDynamicComponent', () => {
         expect(await page.instance.dynamic.callComponentMethod('refresh', 'pulled')).toBeUndefined();
 
         change({ component: PluginComponent });
-        expect(await page.instance.dynamic.callComponentMethod('refresh', 'pulled', 'twice')).toBe('Notes: pulled,twice');
+        expect(await page.instance.dynamic.callComponentMethod('refresh', 'pulled', 'twice')).toBe(
+            'Notes: pulled,twice',
+        );
         expect(await page.instance.dynamic.callComponentMethod('unknown')).toBeUndefined();
     });
 });

@@ -46,7 +46,9 @@ describe('CoreInfiniteLoadingComponent', () => {
     beforeEach(async () => {
         list = app.injector.get(NgZone).run(() => render(app, ListComponent));
         test = list.instance;
-        await vi.waitFor(() => expect(list.location.nativeElement.querySelector('.infinite-scroll-enabled')).toBeTruthy());
+        await vi.waitFor(() =>
+            expect(list.location.nativeElement.querySelector('.infinite-scroll-enabled')).toBeTruthy(),
+        );
     });
 
     afterEach(() => list.destroy());

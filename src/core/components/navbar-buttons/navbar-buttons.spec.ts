@@ -37,7 +37,9 @@ import { CoreNavBarButtonsComponent } from './navbar-buttons';
                 <div class="ion-page">
                     <!-- This page's own header is not to be seen. -->
                     <ion-header style="display: none"><ion-buttons slot="end" /></ion-header>
-                    <core-navbar-buttons slot="end" prepend [hidden]="isHidden"><b>one</b><b>two</b></core-navbar-buttons>
+                    <core-navbar-buttons slot="end" prepend [hidden]="isHidden"
+                        ><b>one</b><b>two</b></core-navbar-buttons
+                    >
                     <div slot="start">
                         <core-navbar-buttons><b>start</b></core-navbar-buttons>
                     </div>
@@ -161,7 +163,12 @@ describe('CoreNavBarButtonsComponent', () => {
                 button.click();
             } else {
                 // The browser clicks a button by itself, unless somebody takes the key.
-                const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, composed: true, cancelable: true });
+                const event = new KeyboardEvent('keydown', {
+                    key: 'Enter',
+                    bubbles: true,
+                    composed: true,
+                    cancelable: true,
+                });
                 if (button.dispatchEvent(event)) {
                     button.click();
                 }

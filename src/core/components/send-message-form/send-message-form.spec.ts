@@ -27,7 +27,13 @@ describe('CoreSendMessageFormComponent', () => {
     beforeAll(openDatabases);
     afterEach(() => form.destroy());
 
-    it.each<{ press: KeyboardEventInit; release?: KeyboardEventInit; sendOnEnter: boolean; sends: boolean; why: string }>([
+    it.each<{
+        press: KeyboardEventInit;
+        release?: KeyboardEventInit;
+        sendOnEnter: boolean;
+        sends: boolean;
+        why: string;
+    }>([
         { press: {}, sendOnEnter: true, sends: true, why: 'Enter' },
         { press: { shiftKey: true }, sendOnEnter: true, sends: false, why: 'Shift and Enter' },
         { press: { ctrlKey: true }, sendOnEnter: true, sends: false, why: 'Control and Enter' },
