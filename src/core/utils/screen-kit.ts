@@ -15,7 +15,7 @@ export function provideScreenKit(config: IonicConfig): EnvironmentProviders {
             useValue: () => {
                 document.documentElement.classList.add('ion-ce');
                 initialize(config);
-                nameChoicesRight();
+                describeOverlays();
             },
         },
         provideComponentInputBinding(),
@@ -31,13 +31,21 @@ export function setBackButtonPath(path: string | undefined): void {
     );
 }
 
-/** The kit calls the choices of a select a list, but they are radio buttons: screen readers would find a list without items. */
-function nameChoicesRight(): void {
-    for (const event of ['ionPopoverDidPresent', 'ionModalDidPresent']) {
-        document.addEventListener(event, ({ target }) =>
-            (target as Element)
-                .querySelector(':is(ion-select-popover, ion-select-modal) ion-list')
-                ?.setAttribute('role', 'none'),
-        );
-    }
+/** Tells screen readers of overlays what the kit doesn't. */
+function describeOverlays(): void {
+    const describe = ({ target }: Event): void => {
+        const overlay = target as HTMLElement;
+
+        // The choices of a select are called a list, but they are radio buttons: it would be one without items.
+        overlay.querySelector(':is(ion-select-popover, ion-select-modal) ion-list')?.setAttribute('role', 'none');
+
+        const dialog = overlay.shadowRoot?.querySelector('[role=dialog]:not([aria-label])');
+        const title = overlay.querySelector('h1, ion-title')?.textContent.trim();
+        if (title) {
+            dialog?.setAttribute('aria-label', title);
+        }
+    };
+
+    document.addEventListener('ionPopoverDidPresent', describe);
+    document.addEventListener('ionModalDidPresent', describe);
 }

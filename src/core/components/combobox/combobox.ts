@@ -1,4 +1,14 @@
-import { booleanAttribute, Component, EventEmitter, forwardRef, inject, Input, Output, ViewChild } from '@angular/core';
+import {
+    booleanAttribute,
+    Component,
+    EventEmitter,
+    forwardRef,
+    inject,
+    Input,
+    type OnChanges,
+    Output,
+    ViewChild,
+} from '@angular/core';
 import { type ControlValueAccessor, FormsModule, NG_VALUE_ACCESSOR } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -19,7 +29,7 @@ import { CoreDomUtils, type ModalOptions } from '@core/services/utils/dom';
     styleUrl: './combobox.scss',
     providers: [{ provide: NG_VALUE_ACCESSOR, multi: true, useExisting: forwardRef(() => CoreComboboxComponent) }],
 })
-export class CoreComboboxComponent implements ControlValueAccessor {
+export class CoreComboboxComponent implements ControlValueAccessor, OnChanges {
     /** "modal" opens the caller's modal. */
     @Input() interface: 'popover' | 'modal' = 'popover';
     @Input() label: string = inject(TranslateService).instant('core.show');
@@ -32,11 +42,19 @@ export class CoreComboboxComponent implements ControlValueAccessor {
     @ViewChild(IonSelect) protected select?: IonSelect;
 
     /** A menu as narrow as the button would cut off the longer choices. */
-    protected readonly menuOptions = { size: 'auto', alignment: 'start', htmlAttributes: { role: 'dialog' } };
+    protected readonly menuOptions = {
+        size: 'auto',
+        alignment: 'start',
+        htmlAttributes: { role: 'dialog', 'aria-label': this.label },
+    };
     protected expanded = false;
     protected touched = false;
     private formOnChange?: (value: unknown) => void;
     private formOnTouched?: () => void;
+
+    ngOnChanges(): void {
+        this.menuOptions.htmlAttributes['aria-label'] = this.label;
+    }
 
     writeValue(selection: unknown): void {
         this.selection = selection;
