@@ -2,6 +2,7 @@ import type { EnvironmentProviders, Provider } from '@angular/core';
 import type { CoreSite } from '@core/classes/site/site';
 import { getDatabaseProviders } from '@core/services/database';
 import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
 import { type TestApp, useApp } from './app';
 import { openDatabases } from './databases';
 import { FakeSite } from './fake-site';
@@ -32,6 +33,10 @@ export function useAccounts(providers: (Provider | EnvironmentProviders)[] = [])
         network,
         server,
         async signIn(username = 'ana') {
+            // Answers that the account's former object still has to store would come after those of the new one.
+            const former = CoreSites.getSite(CoreSites.createSiteID(server.url, username));
+            await CoreUtils.ignoreErrors(former.then(site => site.getCacheUsage()));
+
             const { token, privateToken } = await CoreSites.getUserToken(server.url, username, `${username}-password`);
 
             return CoreSites.getSite(await CoreSites.newSite(server.url, token, privateToken));
