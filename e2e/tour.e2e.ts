@@ -74,6 +74,7 @@ test('A course goes along without a connection, and what was chosen there reache
         .poll(
             async () => {
                 await driver.press('Display options', 'Wetland Ecology');
+                await driver.see('Remove from view');
                 const isDownloaded = await page.getByText('Delete from this device').isVisible();
                 await driver.call('closePopup');
 
