@@ -33,9 +33,9 @@ export function useAccounts(providers: (Provider | EnvironmentProviders)[] = [])
         network,
         server,
         async signIn(username = 'ana') {
-            // Answers that the account's former object still has to store would come after those of the new one.
+            // What the account's former object still has to store would count as new.
             const former = CoreSites.getSite(CoreSites.createSiteID(server.url, username));
-            await CoreUtils.ignoreErrors(former.then(site => site.getCacheUsage()));
+            await CoreUtils.ignoreErrors(former.then(site => site.invalidateWsCache()));
 
             const { token, privateToken } = await CoreSites.getUserToken(server.url, username, `${username}-password`);
 
