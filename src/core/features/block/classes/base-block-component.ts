@@ -24,6 +24,9 @@ export abstract class CoreBlockBaseComponent implements OnInit, OnChanges {
     @Input() navOptions?: NavigationOptions;
 
     loaded = false;
+
+    /** There is nothing to show: not even what was read before. */
+    loadFailed?: boolean;
     protected fetchContentDefaultError = 'Error getting block data.';
     protected readonly logger: CoreLogger;
 
@@ -63,7 +66,9 @@ export abstract class CoreBlockBaseComponent implements OnInit, OnChanges {
     protected async loadContent(): Promise<void> {
         try {
             await this.fetchContent();
+            this.loadFailed = false;
         } catch (error) {
+            this.loadFailed ??= true;
             void CoreDomUtils.showErrorModalDefault(error, this.fetchContentDefaultError);
         }
 

@@ -1,8 +1,11 @@
 import type { ComponentRef } from '@angular/core';
+import { throwError } from 'rxjs';
 import type { CourseBlock } from '@core/features/course/services/types';
 import { CoreCoursesProvider } from '@core/features/courses/services/courses';
 import type { EnrolledCourseRecord, MyCoursesUpdatedData } from '@core/features/courses/services/types';
+import { CoreCoursesHelper } from '@core/features/courses/services/courses-helper';
 import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { useCourse } from '../../../../../testing/unit/course';
 import { render } from '../../../../../testing/unit/render';
@@ -158,6 +161,26 @@ describe('the overview of courses', () => {
 
         await overview.selectGroup('custom-0');
         expect(getShown()).toBe('now');
+    });
+
+    test('takes courses that could not be read for unknown, not for none', async () => {
+        const showError = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
+        vi.spyOn(CoreCoursesHelper.instance, 'getUserCoursesWithOptionsObservable').mockReturnValueOnce(
+            throwError(() => new Error('Not now')),
+        );
+
+        await start();
+        const text = (): string => {
+            component.changeDetectorRef.detectChanges();
+
+            return component.location.nativeElement.textContent;
+        };
+        expect(showError).toHaveBeenCalledTimes(1);
+        expect(text()).not.toContain('not in any course');
+
+        component.location.nativeElement.querySelector('core-empty-box ion-button').click();
+        await expect.poll(getShown).toBe('now graced');
+        expect(text()).toContain('now');
     });
 
     // The last one: what the device has comes first, and that is nothing from then on.
