@@ -152,6 +152,7 @@ export class CoreSettingsHelperProvider {
     }
 
     toggleDarkMode(enable = false): void {
+        this.prepareNextStart(enable);
         if (CoreDomUtils.hasModeClass('dark') === enable) {
             return;
         }
@@ -278,6 +279,16 @@ export class CoreSettingsHelperProvider {
             this.setColorScheme(CoreColorScheme.LIGHT);
         } else {
             await this.initColorScheme();
+        }
+    }
+
+    /** The page is drawn before the app knows which colours it should have. */
+    private prepareNextStart(isDark: boolean): void {
+        document.documentElement.classList.remove('starts-dark');
+        if (isDark) {
+            localStorage.setItem('isDark', '1');
+        } else {
+            localStorage.removeItem('isDark');
         }
     }
 
