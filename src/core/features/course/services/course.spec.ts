@@ -103,6 +103,18 @@ describe('courses', () => {
             expect(await getWaiting()).toMatchObject([{ cmid: 1, completed: 0 }]);
         });
 
+        test('A tick shows when the course is opened again', async () => {
+            const getState = async () => (await CoreCourse.getSection(COURSE_ID, 1)).modules[0].completiondata?.state;
+            const section = getSection(1, 1);
+            await setSections(section);
+            expect(await getState()).toBe(COMPLETION_INCOMPLETE);
+
+            section.modules[0].completiondata!.state = COMPLETION_COMPLETE;
+            await CoreCourse.markCompletedManually(1, true, COURSE_ID);
+
+            expect(await getState()).toBe(COMPLETION_COMPLETE);
+        });
+
         test('Ticks on the device show, but not where the site decides', async () => {
             await CoreCourseOffline.markCompletedManually(1, true, COURSE_ID);
             await CoreCourseOffline.markCompletedManually(2, true, COURSE_ID);

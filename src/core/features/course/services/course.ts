@@ -384,7 +384,7 @@ export class CoreCourseProvider {
         siteId = CoreSites.getCurrentSiteId(),
     ): Promise<completion.ManualCompletionResult> {
         return completion.markCompletedManually(cmId, completed, courseId, courseName, siteId, () =>
-            this.invalidateModule(cmId, siteId),
+            Promise.all([this.invalidateModule(cmId, siteId), this.invalidateSections(courseId, siteId)]),
         );
     }
 

@@ -89,6 +89,30 @@ describe('what was done in courses without a connection', () => {
             expect(await CoreCourseOffline.getAllManualCompletions(siteId)).toMatchObject([{ cmid: 1, completed: 0 }]);
         });
 
+        test('The site hears last what was ticked last', async () => {
+            await tick(1);
+            const arrived: string[] = [];
+            let newer: Promise<unknown> | undefined;
+            network.answer = async request => {
+                if (request.body['wsfunction'] === UPDATE) {
+                    if (!newer) {
+                        newer = CoreCourse.markCompletedManually(1, false, COURSE_ID, 'Botany', siteId);
+                        // The newer one has time to overtake.
+                        await vi.waitUntil(() => arrived.length, 500).catch(() => undefined);
+                    }
+                    arrived.push(request.body['completed']);
+                }
+
+                return answer(request);
+            };
+
+            await CoreCourseSync.syncCourse(COURSE_ID, 'Botany', siteId);
+            await newer;
+
+            expect(arrived).toEqual(['1', '0']);
+            expect(await getWaiting()).toEqual([]);
+        });
+
         test.each([408, 429, 502, 503, 504, 0])('Status %i keeps the tick for the next run', async status => {
             await tick(1);
             network.answer = request =>

@@ -3,6 +3,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreCourseOffline } from '../course-offline';
+import { CoreCourseSync } from '../sync';
 import {
     CoreCourseModuleCompletionStatus,
     CoreCourseModuleCompletionTracking,
@@ -95,6 +96,8 @@ export async function markCompletedManually(
         return store();
     }
 
+    await waitForOlderChange(cmId, courseId, siteId);
+
     let result: ManualCompletionResult;
     try {
         result = await markCompletedManuallyOnline(cmId, completed, siteId);
@@ -111,6 +114,15 @@ export async function markCompletedManually(
     await CoreUtils.ignoreErrors(afterSending());
 
     return result;
+}
+
+/** A synchronisation may be sending the user's last change just now. It must not reach the site after the new one. */
+async function waitForOlderChange(cmId: number, courseId: number, siteId: string): Promise<void> {
+    const changes = await CoreUtils.ignoreErrors(CoreCourseOffline.getCourseManualCompletions(courseId, siteId), []);
+
+    if (changes.some(({ cmid }) => cmid === cmId)) {
+        await CoreCourseSync.waitForSync(courseId, siteId);
+    }
 }
 
 export async function markCompletedManuallyOnline(
