@@ -67,12 +67,15 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
     /** For courses that the user is not in. */
     enrolmentIcons: EnrolmentIcon[] = [];
 
-    /** Per cent; -1 when there is none to show. */
-    progress = -1;
     completionUserTracked = false;
 
     protected isDestroyed = false;
     protected courseStatusObserver?: ListenerHandle;
+
+    /** Per cent; -1 when there is none to show. Read each time: the open course changes it in the same record. */
+    get progress(): number {
+        return this.course.progress ?? -1;
+    }
 
     ngOnChanges(): void {
         this.updateCourseFields();

@@ -94,9 +94,6 @@ export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBas
     }
 
     protected updateCourseFields(): void {
-        const { progress } = this.course;
-
-        this.progress = typeof progress === 'number' ? progress : -1;
         this.completionUserTracked = this.course.completionusertracked ?? false;
     }
 

@@ -25,6 +25,10 @@ export class CoreCoursesCourseProgressComponent extends CoreCoursesCourseCardBas
 
     protected siteUpdatedObserver?: ListenerHandle;
 
+    override get progress(): number {
+        return this.course.progress || -1;
+    }
+
     protected get canDownload(): boolean {
         return this.downloadCourseEnabled && this.showDownload && !this.courseOptionMenuEnabled;
     }
@@ -58,7 +62,6 @@ export class CoreCoursesCourseProgressComponent extends CoreCoursesCourseCardBas
 
     protected updateCourseFields(): void {
         this.isFavourite = !!this.course.isfavourite;
-        this.progress = this.course.progress || -1;
         this.completionUserTracked = this.course.completionusertracked ?? false;
     }
 
