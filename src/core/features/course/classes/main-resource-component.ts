@@ -235,7 +235,9 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
             }
 
             this.loadFailed ??= true;
-            void CoreDomUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
+            if (!this.isDestroyed) {
+                void CoreDomUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
+            }
         } finally {
             this.showLoading = false;
         }
@@ -259,6 +261,10 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         if (previous && completion && previous.state !== completion.state) {
             await CoreUtils.ignoreErrors(CoreCourse.invalidateSections(this.courseId));
             CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId: this.courseId, cmId: completion.cmid });
+        }
+        if (this.courseContentsPage) {
+            // Courses of one activity don't follow its completion. The next visit, perhaps offline, begins with their list.
+            await CoreCourse.getSections(this.courseId, false, true);
         }
     }
 
