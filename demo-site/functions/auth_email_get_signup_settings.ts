@@ -1,3 +1,4 @@
+import { CoreTextFormat } from '../../src/core/site-protocol/text-format';
 import { definePublicFunction } from '../kit/function';
 import { getSiteConfig } from '../kit/site-config';
 import { int, list, text, warnings } from '../kit/types';
@@ -65,7 +66,7 @@ function profileField(id: number, shortname: string, name: string, datatype: str
         name,
         datatype,
         description: '',
-        descriptionformat: 1,
+        descriptionformat: CoreTextFormat.FORMAT_HTML,
         categoryid: 1,
         categoryname: 'At the college',
         sortorder: id,

@@ -1,3 +1,4 @@
+import { CoreTextFormat } from '../../src/core/site-protocol/text-format';
 import { categories, courses, type Category } from '../content/courses';
 import { defineFunction } from '../kit/function';
 import { bool, int, list, text } from '../kit/types';
@@ -47,7 +48,7 @@ export default defineFunction({
                 name: call.html(category.name),
                 idnumber: '',
                 description: category.description,
-                descriptionformat: 1,
+                descriptionformat: CoreTextFormat.FORMAT_HTML,
                 parent: category.parent,
                 sortorder: category.sortorder,
                 coursecount: site.rows(courses).where({ category: category.id, visible: true }).length,

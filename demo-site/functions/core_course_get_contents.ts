@@ -1,3 +1,4 @@
+import { CoreTextFormat } from '../../src/core/site-protocol/text-format';
 import { sections } from '../content/courses';
 import { getCourseFor, isTeacher } from '../kit/access';
 import { getModules } from '../kit/activities';
@@ -56,7 +57,7 @@ export default defineFunction({
                         section.summary,
                         `${contextId('course', courseid)}/course/section/${section.id}`,
                     ),
-                    summaryformat: 1,
+                    summaryformat: CoreTextFormat.FORMAT_HTML,
                     section: section.number,
                     hiddenbynumsections: 0,
                     uservisible: !closed,

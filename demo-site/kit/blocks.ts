@@ -1,3 +1,4 @@
+import { CoreTextFormat } from '../../src/core/site-protocol/text-format';
 import type { Block } from '../content/blocks';
 import type { Call } from './call';
 import { contextId } from './contexts';
@@ -43,7 +44,7 @@ export function describeBlocks(call: Call, blocks: Block[], withContents: boolea
                         block.content ?? '',
                         `${contextId('block', block.id)}/block_${block.name}/content`,
                     ),
-                    contentformat: 1,
+                    contentformat: CoreTextFormat.FORMAT_HTML,
                     footer: '',
                     files: [],
                 },

@@ -1,4 +1,5 @@
 import { COMPLETION_STATE, COMPLETION_TRACKING } from '../../src/core/site-protocol/completion';
+import { CoreTextFormat } from '../../src/core/site-protocol/text-format';
 import { categories, enrolments, SITE_HOME_ID, type Course } from '../content/courses';
 import { getFileSize, getMimeType } from '../content/files';
 import { fullName, type User } from '../content/people';
@@ -171,7 +172,7 @@ function describeNames(call: GuestCall, course: Course) {
         fullname: call.html(course.fullname),
         idnumber: '',
         summary: call.html(course.summary, `${contextId('course', course.id)}/course/summary`),
-        summaryformat: 1,
+        summaryformat: CoreTextFormat.FORMAT_HTML,
         format: course.format,
         startdate: course.startdate,
         enddate: course.enddate,

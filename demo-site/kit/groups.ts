@@ -1,3 +1,4 @@
+import { CoreTextFormat } from '../../src/core/site-protocol/text-format';
 import type { Group } from '../content/groups';
 import { int, list, text } from './types';
 
@@ -14,7 +15,7 @@ export const describeGroup = ({ id, course, name }: Group) => ({
     id,
     name,
     description: '',
-    descriptionformat: 1,
+    descriptionformat: CoreTextFormat.FORMAT_HTML,
     idnumber: '',
     courseid: course,
 });

@@ -1,3 +1,4 @@
+import { CoreTextFormat } from '../../src/core/site-protocol/text-format';
 import { enrolments } from '../content/courses';
 import { getCourseFor } from './access';
 import { type Activity, type ActivityType, getModules } from './activities';
@@ -49,7 +50,7 @@ export function defineInstancesFunction<T extends Activity, F extends Fields>(
                     course: activity.course,
                     name: call.html(activity.name),
                     intro: call.html(activity.intro ?? '', `${contextId('module', id)}/mod_${type.name}/intro`),
-                    introformat: 1,
+                    introformat: CoreTextFormat.FORMAT_HTML,
                     ...describe(activity as T, call),
                 }));
 

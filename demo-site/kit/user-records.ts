@@ -1,3 +1,4 @@
+import { CoreTextFormat } from '../../src/core/site-protocol/text-format';
 import { enrolments, type Role } from '../content/courses';
 import { groups } from '../content/groups';
 import { fullName, type User } from '../content/people';
@@ -64,7 +65,7 @@ export function describeUser(call: Call, user: User) {
         ...(isSelf && { timezone: user.timezone }),
         ...(user.interests && { interests: user.interests }),
         description: call.html(user.description),
-        descriptionformat: 1,
+        descriptionformat: CoreTextFormat.FORMAT_HTML,
         firstaccess: user.firstaccess,
         lastaccess: user.lastaccess,
         profileimageurlsmall: getPictureUrl(site, user, 'f2'),
@@ -89,7 +90,7 @@ export function describeCourseUser(call: Call, user: User, courseId: number) {
             .rows(groups)
             .where({ course: courseId })
             .filter(({ members }) => members.includes(user.id))
-            .map(({ id, name }) => ({ id, name, description: '', descriptionformat: 1 })),
+            .map(({ id, name }) => ({ id, name, description: '', descriptionformat: CoreTextFormat.FORMAT_HTML })),
     };
 }
 

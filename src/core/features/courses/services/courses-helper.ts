@@ -5,6 +5,7 @@ import { chainRequests } from '@core/classes/site/chain-requests';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { defaultTextFormat } from '@core/site-protocol/text-format';
 import { zipIncludingComplete } from '@core/utils/rxjs';
 import { CoreCourses } from './courses';
 import type { CourseDetailsRecord, CourseReadOptions, EnrolledCourseRecord, ListedCourseRecord } from './types';
@@ -49,7 +50,7 @@ export class CoreCoursesHelperProvider {
                     shortname: name,
                     categoryid: -1,
                     summary: '',
-                    summaryformat: 1,
+                    summaryformat: defaultTextFormat,
                 },
                 ...courses,
             ],

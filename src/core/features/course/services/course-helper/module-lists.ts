@@ -1,5 +1,6 @@
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
+import { defaultTextFormat } from '@core/site-protocol/text-format';
 import { Translate } from '@core/singletons/translate';
 import { type ActivityCompletionStatus, CoreCourse, CoreCourseProvider } from '../course';
 import { CoreCourseOffline } from '../course-offline';
@@ -106,7 +107,7 @@ export function createAllSectionsSection(): SectionWithContent {
         name: Translate.instant('core.course.allsections'),
         hasContent: true,
         summary: '',
-        summaryformat: 1,
+        summaryformat: defaultTextFormat,
         modules: [],
     };
 }
