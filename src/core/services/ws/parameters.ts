@@ -52,21 +52,19 @@ function stripText(text: string): string | null {
     return stripped !== text && !stripped.trim() ? null : stripped;
 }
 
-/** Writes parameters as form fields. Nested ones are named the way the site reads them: `a[0][b]`. */
-export function toFormFields(data: object): [string, string][] {
+/**
+ * Writes parameters as form fields. Nested ones are named the way the site reads them: `a[0][b]`.
+ *
+ * @param keepEmpty Whether missing values become empty texts. Otherwise they are left out.
+ */
+export function toFormFields(data: object, keepEmpty = false): [string, string][] {
     const fields: [string, string][] = [];
 
     const add = (name: string, value: unknown): void => {
-        if (value === null || value === undefined) {
-            return;
-        }
-        if (typeof value !== 'object') {
-            fields.push([name, String(value)]);
-
-            return;
-        }
-        for (const [key, item] of Object.entries(value)) {
-            add(`${name}[${key}]`, item);
+        if (value && typeof value === 'object') {
+            Object.entries(value).forEach(([key, item]) => add(`${name}[${key}]`, item));
+        } else if (keepEmpty || (value !== null && value !== undefined)) {
+            fields.push([name, String(value ?? '')]);
         }
     };
 
