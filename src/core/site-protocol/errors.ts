@@ -1,5 +1,8 @@
 /** The site refuses the user's token: it is unknown to it, or no longer valid. */
-export const EXPIRED_TOKEN_ERROR_CODES = ['invalidtoken', 'accessexception'];
+export const INVALID_TOKEN_ERROR_CODE = 'invalidtoken';
+
+/** The site lets nobody in this way. The message says whether the token is the reason, or the function, or the network. */
+export const ACCESS_ERROR_CODE = 'accessexception';
 
 /** These tell the state of the user's account or of the site, not that something is wrong with the request. */
 export const ACCOUNT_OR_SITE_STATE_ERROR_CODES = [

@@ -72,6 +72,8 @@ describe('general utilities', () => {
         { error: new CoreWSError({ message: 'x', errorcode: 'sitemaintenance' }), refused: false },
         { error: new CoreWSError({ message: 'x', errorcode: 'usernotfullysetup' }), refused: false },
         { error: new CoreWSError({ message: 'x', errorcode: 'invalidtoken' }), refused: false },
+        { error: new CoreWSError({ message: 'Invalid token', errorcode: 'accessexception' }), refused: false },
+        { error: new CoreWSError({ message: 'Not for this function', errorcode: 'accessexception' }), refused: true },
         { error: new CoreSiteError({ message: 'x' }), refused: false },
         { error: new CoreAjaxError('x'), refused: false },
         { error: new CoreHttpError('x'), refused: false },

@@ -1,4 +1,8 @@
-import { ACCOUNT_OR_SITE_STATE_ERROR_CODES, EXPIRED_TOKEN_ERROR_CODES } from '@core/site-protocol/errors';
+import {
+    ACCESS_ERROR_CODE,
+    ACCOUNT_OR_SITE_STATE_ERROR_CODES,
+    INVALID_TOKEN_ERROR_CODE,
+} from '@core/site-protocol/errors';
 import { Translate } from '@core/singletons/translate';
 import { CoreTextUtils } from '../text';
 
@@ -6,12 +10,16 @@ interface SiteFailure {
     errorcode?: string;
     warningcode?: string;
     status?: number;
+    message?: string;
 }
 
 export function isExpiredTokenError(error: unknown): boolean {
-    const errorCode = (error as SiteFailure | undefined)?.errorcode;
+    const { errorcode, message } = (error ?? {}) as SiteFailure;
 
-    return errorCode !== undefined && EXPIRED_TOKEN_ERROR_CODES.includes(errorCode);
+    return (
+        errorcode === INVALID_TOKEN_ERROR_CODE ||
+        (errorcode === ACCESS_ERROR_CODE && /invalid token/i.test(message ?? ''))
+    );
 }
 
 export function isWebServiceError(error: unknown): boolean {
@@ -34,12 +42,14 @@ export function isWebServiceError(error: unknown): boolean {
 /** An answer with one of these says that the site is busy or away, not that it dislikes what was sent. */
 const PASSING_STATUSES = [408, 429, 502, 503, 504];
 
+/** What answered was not the site (the sign-in page of a public network, for instance), or it didn't look at the request. */
+const UNREAD_ERROR_CODES = ['invalidresponse', ACCESS_ERROR_CODE];
+
 export function isRefusedBySite(error: unknown): boolean {
     const { errorcode, warningcode, status } = (error ?? {}) as SiteFailure;
     const isPassing = PASSING_STATUSES.includes(status ?? 0) && !errorcode && !warningcode;
 
-    // What answered was not the site: the sign-in page of a public network, for instance.
-    return !isPassing && errorcode !== 'invalidresponse' && isWebServiceError(error);
+    return !isPassing && !UNREAD_ERROR_CODES.includes(errorcode ?? '') && isWebServiceError(error);
 }
 
 export function addDataNotDownloadedError(error: unknown, defaultError = ''): string {
