@@ -5,7 +5,9 @@ import { CoreHttpError } from '@core/classes/errors/httperror';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreSiteError } from '@core/classes/errors/siteerror';
 import { CoreWSError } from '@core/classes/errors/wserror';
+import { CoreInterceptor } from '@core/classes/interceptor';
 import { CoreNativeToAngularHttpResponse } from '@core/classes/native-to-angular-http';
+import { FileError, FileErrorCode } from '@core/native/file-system';
 import { FileTransfer, FileTransferError } from '@core/native/file-transfer';
 import { CoreLang } from '@core/services/lang';
 import { CoreNetwork } from '@core/services/network';
@@ -52,6 +54,13 @@ describe('CoreWS', () => {
             [undefined, {}],
         ])('%j become %j', (data, expected) => {
             expect(CoreWS.convertValuesToString(data)).toEqual(expected);
+        });
+
+        it('can travel as the text of a form', () => {
+            const form = { grade: '2,5', text: 'a&b=ä', none: null, outcome: { 4: 1 } };
+
+            expect(CoreInterceptor.serialize(form)).toBe('grade=2%2C5&text=a%26b%3D%C3%A4&outcome%5B4%5D=1');
+            expect(CoreInterceptor.serialize(form, true)).toContain('&none=&');
         });
 
         it('are given up when stripping empties a text', () => {
@@ -294,6 +303,11 @@ describe('CoreWS', () => {
 
             upload.mockRejectedValue(new FileTransferError(-1, '', '', 503, '', ''));
             expect(CoreUtils.isWebServiceError(await fail(CoreWS.uploadFile('a', options, preSets())))).toBe(false);
+
+            upload.mockRejectedValue(new FileError(FileErrorCode.NOT_FOUND, 'Not found'));
+            expect(await fail(CoreWS.uploadFile('a', options, preSets()))).toMatchObject({
+                message: 'The file was not found.',
+            });
         });
     });
 

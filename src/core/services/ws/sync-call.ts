@@ -2,7 +2,7 @@ import { HttpErrorResponse } from '@angular/common/http';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreSiteError } from '@core/classes/errors/siteerror';
 import { CoreNetwork } from '@core/services/network';
-import { INVALID_ANSWER, readAnswer } from './answers';
+import { INVALID_ANSWER, isScalar, readAnswer } from './answers';
 import {
     createHttpError,
     getCannotConnectMessage,
@@ -35,7 +35,8 @@ export function syncCall<T>(method: string, data: object, preSets: WSCallSetting
         throw new CoreSiteError({ message: getCannotConnectMessage() });
     }
 
-    const answer = readAnswer(parse(request.responseText), preSets);
+    const { responseText } = request;
+    const answer = readAnswer(isScalar(preSets.typeExpected) ? responseText : parse(responseText), preSets);
 
     if (isTemporaryStatus(request.status)) {
         throw new CoreSiteError({ message: getCannotConnectMessage() });

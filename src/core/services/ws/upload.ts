@@ -1,9 +1,11 @@
 import { HttpErrorResponse } from '@angular/common/http';
+import { CoreError } from '@core/classes/errors/error';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreWSError, type WSErrorRecord } from '@core/classes/errors/wserror';
 import { FileTransfer, FileTransferError, type FileUploadResult } from '@core/native/file-transfer';
 import { CoreNetwork } from '@core/services/network';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { Translate } from '@core/singletons/translate';
 import { createConnectionError, createInvalidResponseError } from './errors';
 import type { WSCallSettings, WSUploadOptions, WSUploadResult } from './types';
 
@@ -44,7 +46,13 @@ export async function uploadFile(
             },
         });
     } catch (error) {
-        throw await createConnectionError(preSets.siteUrl, toHttpError(error));
+        if (!(error instanceof FileTransferError) || isFileMissing(error)) {
+            throw new CoreError(Translate.instant('core.filenotfound'));
+        }
+
+        // Transfers have an error of their own kind; what counts is the status.
+        const { http_status: status, body } = error;
+        throw await createConnectionError(preSets.siteUrl, new HttpErrorResponse({ status, error: body }));
     }
 
     const answer = CoreTextUtils.parseJSON<WSUploadResult[] | UploadFailure | null>(result.response, null);
@@ -64,9 +72,7 @@ function isFailure(record: WSUploadResult | UploadFailure): record is UploadFail
     return 'error' in record && !!record.error;
 }
 
-/** Transfers have an error of their own kind; what counts is the status. */
-function toHttpError(error: unknown): unknown {
-    return error instanceof FileTransferError
-        ? new HttpErrorResponse({ status: error.http_status, error: error.body })
-        : error;
+/** Whether the device lacks the file. Phones use the same code for addresses that the site doesn't know. */
+function isFileMissing({ code, http_status }: FileTransferError): boolean {
+    return code === FileTransferError.FILE_NOT_FOUND_ERR && !http_status;
 }
