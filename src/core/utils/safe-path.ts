@@ -3,7 +3,7 @@
  * An ending "/" is fine: archives mark folders so.
  */
 export function isSafeRelativePath(path: string): boolean {
-    if (!path || path.startsWith('/') || /^[a-z][a-z\d+.-]*:/i.test(path) || /[\\\0]/.test(path)) {
+    if (!path || path.startsWith('/') || /^[a-z]:/i.test(path) || /[\\\0]/.test(path)) {
         return false;
     }
 

@@ -34,6 +34,7 @@ it.each(['../../index.html', 'ab/../../ab.html', '..\\..\\index.html', '/ages/in
 it.each([
     ['./ges/index.html', 'ges/index.html'],
     ['pages\\index.html', 'pages/index.html'],
+    ['Part1:index.html', 'Part1:index.html'],
 ])('unpacks "%s", as some programs write it', async (name, path) => {
     await unzip(name);
 
