@@ -298,13 +298,13 @@ export class CoreSite {
     }
 
     invalidateWsCacheForKey(key: string): Promise<void> {
-        this.requests.invalidate(ofRequest => ofRequest === key);
+        this.requests.invalidate(ofRequest => !!key && ofRequest === key);
 
         return this.cache.invalidateKey(key);
     }
 
     invalidateMultipleWsCacheForKey(keys?: string[]): Promise<void> {
-        this.requests.invalidate(ofRequest => !!keys?.includes(ofRequest));
+        this.requests.invalidate(ofRequest => !!ofRequest && !!keys?.includes(ofRequest));
 
         return this.cache.invalidateKeys(keys);
     }
