@@ -1,5 +1,10 @@
 import { Component, Input, type OnChanges, type SimpleChanges, type Type, ViewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
+import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
+import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreCourseUnsupportedModuleComponent } from '../../../components/unsupported-module/unsupported-module';
 import { CoreCourse } from '../../../services/course';
 import { CoreCourseModuleDelegate } from '../../../services/module-delegate';
@@ -8,8 +13,22 @@ import type { CourseAnyRecord, CourseSectionRecord } from '../../../services/typ
 /** Shows the only activity of a course in place of its sections. */
 @Component({
     selector: 'core-course-format-single-activity',
-    imports: [CoreDynamicComponent],
-    template: '<core-dynamic-component [component]="componentClass" [data]="data" />',
+    imports: [
+        ...[CoreDynamicComponent, CoreFaIconDirective, CoreNavBarButtonsComponent, IonButton, IonIcon, TranslatePipe],
+    ],
+    template: `
+        <core-dynamic-component [component]="componentClass" [data]="data" />
+        <core-navbar-buttons slot="end">
+            <ion-button
+                fill="clear"
+                [hidden]="!hasSummary"
+                [attr.aria-label]="'core.course.activitysummary' | translate"
+                (click)="openSummary()"
+            >
+                <ion-icon slot="icon-only" name="fas-ellipsis-vertical" aria-hidden="true" />
+            </ion-button>
+        </core-navbar-buttons>
+    `,
     host: { class: 'core-narrow' },
 })
 export class CoreCourseFormatSingleActivityComponent implements OnChanges {
@@ -20,6 +39,10 @@ export class CoreCourseFormatSingleActivityComponent implements OnChanges {
 
     protected componentClass?: Type<object>;
     protected data: Record<string, unknown> = {};
+
+    protected get hasSummary(): boolean {
+        return !!this.componentClass && this.componentClass !== CoreCourseUnsupportedModuleComponent;
+    }
 
     async ngOnChanges(changes: SimpleChanges): Promise<void> {
         if ((!changes['course'] && !changes['sections']) || !this.course || !this.sections?.length) {
@@ -45,6 +68,11 @@ export class CoreCourseFormatSingleActivityComponent implements OnChanges {
         if (this.course) {
             await CoreCourse.invalidateCourseBlocks(this.course.id);
         }
+    }
+
+    /** An activity that has a page of its own has the button there. */
+    protected openSummary(): void {
+        void this.dynamicComponent?.callComponentMethod('openModuleSummary');
     }
 
     ionViewDidEnter(): void {
