@@ -200,7 +200,9 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
                 this.fetchCourse(),
             ]);
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
+            if (!this.isDestroyed) {
+                void CoreDomUtils.showErrorModal(error);
+            }
         }
         this.loaded = true;
     }

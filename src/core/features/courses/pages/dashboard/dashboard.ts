@@ -54,6 +54,7 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
         CoreSites.getCurrentSiteId(),
     );
     private blockTypes?: Subscription;
+    private isDestroyed = false;
 
     private readonly logView = CoreTime.once(async () => {
         await CoreUtils.ignoreErrors(CoreCourses.logView('dashboard'));
@@ -75,6 +76,7 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
     }
 
     ngOnDestroy(): void {
+        this.isDestroyed = true;
         this.updateSiteObserver.off();
         this.blockTypes?.unsubscribe();
     }
@@ -114,7 +116,9 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
                 this.sideBlocks = sideBlocks;
                 this.findSupportedBlocks();
             } catch (error) {
-                void CoreDomUtils.showErrorModal(error);
+                if (!this.isDestroyed) {
+                    void CoreDomUtils.showErrorModal(error);
+                }
                 this.loadFallbackBlocks();
             }
         }

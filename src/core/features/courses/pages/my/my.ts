@@ -54,6 +54,7 @@ export class CoreCoursesMyPage implements OnInit, OnDestroy {
         this.loaded = false;
         void this.loadContent();
     });
+    private isDestroyed = false;
     private readonly onReady = new CorePromisedValue<void>();
     private readonly updateSiteObserver: ListenerHandle = CoreEvents.on(
         CoreEvents.SITE_UPDATED,
@@ -85,6 +86,7 @@ export class CoreCoursesMyPage implements OnInit, OnDestroy {
     }
 
     ngOnDestroy(): void {
+        this.isDestroyed = true;
         this.updateSiteObserver.off();
         this.refreshes.unsubscribe();
     }
@@ -134,7 +136,9 @@ export class CoreCoursesMyPage implements OnInit, OnDestroy {
                     this.loadFallbackBlock();
                 }
             } catch (error) {
-                void CoreDomUtils.showErrorModal(error);
+                if (!this.isDestroyed) {
+                    void CoreDomUtils.showErrorModal(error);
+                }
                 this.loadFallbackBlock();
             }
         }
