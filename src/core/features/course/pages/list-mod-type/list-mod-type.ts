@@ -82,6 +82,7 @@ export class CoreCourseListModTypePage implements OnInit {
                     ),
                 }))
                 .filter(({ modules }) => modules.length);
+            await CoreUtils.ignoreErrors(CoreCourseHelper.loadOfflineCompletion(this.courseId, sections));
             const result = await CoreCourseHelper.addHandlerDataForModules(sections, this.courseId);
 
             this.sections = result.sections;
