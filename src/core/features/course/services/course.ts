@@ -384,8 +384,14 @@ export class CoreCourseProvider {
         siteId = CoreSites.getCurrentSiteId(),
     ): Promise<completion.ManualCompletionResult> {
         return completion.markCompletedManually(cmId, completed, courseId, courseName, siteId, () =>
-            Promise.all([this.invalidateModule(cmId, siteId), this.invalidateSections(courseId, siteId)]),
+            Promise.all([this.invalidateModule(cmId, siteId), this.invalidateCompletion(courseId, siteId)]),
         );
+    }
+
+    /** Has the course's activities and the user's progress read again. */
+    async invalidateCompletion(courseId: number, siteId?: string): Promise<void> {
+        const { CoreCourses } = await import('@core/features/courses/services/courses');
+        await Promise.all([this.invalidateSections(courseId, siteId), CoreCourses.invalidateUserCourses(siteId)]);
     }
 
     markCompletedManuallyOnline(

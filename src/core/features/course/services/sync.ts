@@ -95,7 +95,7 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider<CourseSyncResul
         const { settled, dropped, failures } = await sendManualCompletions(courseId, siteId);
 
         if (settled) {
-            await CoreUtils.ignoreErrors(CoreCourse.invalidateSections(courseId, siteId));
+            await CoreUtils.ignoreErrors(CoreCourse.invalidateCompletion(courseId, siteId));
         } else if (failures.length) {
             throw failures[0];
         }
