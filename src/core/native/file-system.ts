@@ -63,7 +63,7 @@ export interface WriteOptions {
     /** Writes after the current end of a file that exists. */
     append?: boolean;
 
-    /** Cuts the file to this length before writing. */
+    /** With `append`: cuts the file to this length before. */
     truncate?: number;
 }
 

@@ -117,16 +117,14 @@ export class FileMock extends CoreFileSystem {
         })) as BrowserFileEntry;
 
         await withFileErrors(async () => {
-            const writer = await entry.handle.createWritable({
-                keepExistingData: !!options.append || !!options.truncate,
-            });
+            const writer = await entry.handle.createWritable({ keepExistingData: !!options.append });
 
             try {
-                if (options.truncate) {
-                    await writer.truncate(options.truncate);
-                }
                 if (options.append) {
-                    await writer.seek((await entry.handle.getFile()).size);
+                    const { size } = await entry.handle.getFile();
+                    const end = Math.min(size, options.truncate || size);
+                    await writer.truncate(end);
+                    await writer.seek(end);
                 }
 
                 const blob = data instanceof Blob ? data : new Blob([data]);
