@@ -4,6 +4,7 @@ import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreWS } from '@core/services/ws';
 import type { WSUploadOptions, WSUploadResult } from '@core/services/ws/types';
 import { CorePath } from '@core/singletons/path';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import type { CoreSite } from './site';
 
 /** The site's addresses, and the way to its files. */
@@ -53,7 +54,7 @@ export class SiteFiles {
             works => (this.tokenPluginFileWorks = works),
         );
 
-        return this.tokenPluginFileWorksPromise;
+        return (await waitBriefly(this.tokenPluginFileWorksPromise)) ?? true;
     }
 
     async checkAndFixPluginfileURL(url: string): Promise<string> {

@@ -8,8 +8,15 @@ import { SiteAnswer } from './answer';
 import { getCacheId, type SiteCache } from './cache';
 import { SiteCalls } from './calls';
 import { isRefusedForCharacters, prepareParameters } from './parameters';
+import { SiteSilence } from './silence';
 import type { CoreSite } from './site';
 import type { WSPreSets } from './types';
+
+/** Milliseconds without any answer of the site after which a stored one serves: a dead network takes half a minute to fail. */
+const PATIENCE = 4_000;
+
+/** The same for an answer that is known to be wrong by now. */
+const PATIENCE_FOR_CHANGES = 8_000;
 
 /** Asks the site for an answer. */
 export type AskSite = (method: string, data: object, preSets: WSPreSets) => Promise<unknown>;
@@ -29,10 +36,18 @@ interface OngoingRequest {
     isInvalid?: boolean;
 }
 
+interface StoredAnswer {
+    answer: SiteAnswer;
+    isFresh: boolean;
+    /** How long the site may say nothing before this one serves. */
+    patience: number;
+}
+
 /** Decides where an answer comes from: the device, an identical request that is under way, or the site. */
 export class SiteRequests {
     private readonly logger = CoreLogger.getInstance('CoreSite');
     private readonly calls: SiteCalls;
+    private readonly silence = new SiteSilence();
 
     /** By cache id, each with the oldest first. */
     private readonly ongoingRequests = new Map<string, OngoingRequest[]>();
@@ -107,14 +122,19 @@ export class SiteRequests {
             throw new CoreError(Translate.instant('core.errorloadingcontent'));
         }
 
-        const isAnswered = !!stored && !!preSets.updateInBackground && !stored.answer.error;
+        const call = this.silence.watch(askSite(method, data, preSets));
+        const isAnswered =
+            !!stored &&
+            !stored.answer.error &&
+            (!!preSets.updateInBackground ||
+                (preSets.emergencyCache !== false && (await this.silence.lasts(stored.patience, call))));
 
         if (isAnswered) {
             answers.next(stored.answer);
         }
 
         try {
-            const value = await askSite(method, data, preSets);
+            const value = await call;
             const json = JSON.stringify(value) ?? 'null';
 
             this.store(request, json);
@@ -155,7 +175,7 @@ export class SiteRequests {
         answers.next(stored.answer);
     }
 
-    private async findStored(request: OngoingRequest): Promise<{ answer: SiteAnswer; isFresh: boolean } | undefined> {
+    private async findStored(request: OngoingRequest): Promise<StoredAnswer | undefined> {
         const { cacheId, preSets } = request;
         const row = await this.cache.find(cacheId, preSets);
 
@@ -163,6 +183,7 @@ export class SiteRequests {
             row && {
                 answer: new SiteAnswer(row.data),
                 isFresh: Date.now() <= row.expirationTime + this.site.getExpirationDelay(preSets.updateFrequency),
+                patience: row.expirationTime ? PATIENCE : PATIENCE_FOR_CHANGES,
             }
         );
     }

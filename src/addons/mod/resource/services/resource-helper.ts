@@ -134,7 +134,8 @@ export class AddonModResourceHelperProvider {
                 undefined,
                 options,
             );
-            await CoreUtils.ignoreErrors(this.logView(module, courseId));
+            // On a bad connection this takes long, and the file is open.
+            void CoreUtils.ignoreErrors(this.logView(module, courseId));
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_resource.errorwhileloadingthecontent', true);
         } finally {

@@ -4,6 +4,7 @@ import { CoreConstants } from '@core/constants';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { CoreCourse } from '../services/course';
 import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
 import { CoreCourseModuleMainResourceComponent } from './main-resource-component';
@@ -91,16 +92,18 @@ export class CoreCourseModuleMainActivityComponent<Result extends ActivitySyncRe
         await this.refreshContent(sync, showErrors);
     }
 
-    /** Sends the activity's work. @returns Whether the site has something new. */
+    /**
+     * Sends the activity's work. Unless the user has asked for it, the screen doesn't wait for long: it shows what is on the
+     * device, and loads again when the site has the work.
+     *
+     * @returns Whether the site has something new.
+     */
     protected async syncActivity(showErrors = false): Promise<boolean> {
         try {
-            const result = await this.sync();
+            const sync = this.sync();
+            const result = showErrors ? await sync : await waitBriefly(sync, late => void this.syncedLate(late));
 
-            if (result.warnings.length) {
-                void CoreDomUtils.showAlert(undefined, result.warnings[0]);
-            }
-
-            return await this.hasSyncSucceed(result);
+            return !!result && (await this.showSyncResult(result));
         } catch (error) {
             if (showErrors) {
                 void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
@@ -135,6 +138,20 @@ export class CoreCourseModuleMainActivityComponent<Result extends ActivitySyncRe
             this.currentStatus ?? (await CoreCourseModulePrefetchDelegate.getModuleStatus(this.module, this.courseId));
 
         return status !== CoreConstants.NOT_DOWNLOADABLE && status !== CoreConstants.NOT_DOWNLOADED;
+    }
+
+    private async syncedLate(result: Result): Promise<void> {
+        if (!this.isDestroyed && (await this.showSyncResult(result))) {
+            await this.showLoadingAndRefresh();
+        }
+    }
+
+    private async showSyncResult(result: Result): Promise<boolean> {
+        if (result.warnings.length) {
+            void CoreDomUtils.showAlert(undefined, result.warnings[0]);
+        }
+
+        return this.hasSyncSucceed(result);
     }
 
     private showLoadingAtTop(): void {

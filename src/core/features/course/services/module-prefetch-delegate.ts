@@ -8,6 +8,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { CoreCourse } from './course';
 import { canUserViewModule } from './course-helper/visibility';
 import type { ActivityDownloadHandler, ModuleUpdatesEntry } from './module-prefetch/handler';
@@ -408,6 +409,22 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
         await CoreUtils.ignoreErrors(this.invalidateCourseUpdates(courseId));
     }
 
+    /** Goes on with the downloads that the end of the app cut short. */
+    async resumeDownloads(modules: CourseModuleRecord[]): Promise<void> {
+        const siteId = CoreSites.getCurrentSiteId();
+
+        await Promise.all(
+            modules.map(async module => {
+                const component = this.getPrefetchHandlerFor(module.modname)?.component;
+                const status = component && (await CoreFilepool.getPackageStatus(siteId, component, module.id));
+
+                if (status === CoreConstants.DOWNLOADING && siteId === CoreSites.getCurrentSiteId()) {
+                    this.determineModuleStatus(module, status);
+                }
+            }),
+        );
+    }
+
     // Sizes and files.
 
     /** What is still to download of these modules. */
@@ -572,7 +589,8 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
         }
 
         const courseUpdates =
-            updates ?? (await CoreUtils.ignoreErrors(this.getCourseUpdatesByCourseId(courseId), false as const));
+            updates ??
+            (await CoreUtils.ignoreErrors(waitBriefly(this.getCourseUpdatesByCourseId(courseId)), false as const));
         if (!courseUpdates) {
             // The next question may find the site again.
             return { status, updateStatus: false };

@@ -5,6 +5,8 @@ import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
+import { map } from 'rxjs';
+import { PageLoadWatcher } from '@core/classes/page-load-watcher';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreContentDirective } from '@core/directives/content';
@@ -15,6 +17,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { CORE_REFRESH_CONTEXT, type RefreshContext } from '@core/utils/refresh-context';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { COURSE_CONTENTS_PAGE, type CourseContentsPage } from '../../classes/contents-page';
 import { getCourseOfRoute } from '../../classes/route-records';
 import { CoreCourseFormatComponent } from '../../components/course-format/course-format';
@@ -126,7 +129,10 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
     }
 
     async loadData(refresh = false, sync = false): Promise<void> {
-        await this.loadCourse();
+        const newCourse = this.loadCourse();
+        if (refresh || this.course?.enablecompletion === undefined) {
+            await newCourse;
+        }
 
         const { course } = this;
         if (!course) {
@@ -134,10 +140,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         }
 
         if (sync) {
-            const result = await CoreUtils.ignoreErrors(
-                CoreCourseSync.syncCourse(course.id, course.displayname || course.fullname),
-            );
-            this.showWarning(result?.warnings);
+            await CoreUtils.ignoreErrors(this.syncCourse(course));
         }
 
         try {
@@ -193,7 +196,15 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         }
 
         const load = ++this.lastLoad;
-        const sections = await CoreCourse.getSections(course.id, false, true);
+        // What is on the device comes at once. The site's answer may be another one.
+        const watcher = new PageLoadWatcher(!refresh, () => void this.loadNewSections(load));
+        const { sections } = await watcher.watchRequest(
+            CoreCourse.getSectionsObservable(course.id, {
+                excludeContents: true,
+                readingStrategy: watcher.getReadingStrategy(),
+            }).pipe(map(sections => ({ sections, json: JSON.stringify(sections) }))),
+            (previous, next) => previous.json !== next.json,
+        );
         if (refresh) {
             await CoreCourseModulePrefetchDelegate.invalidateModules(
                 CoreCourse.getSectionsModules(sections),
@@ -292,6 +303,25 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
                 CoreSites.getCurrentSiteId(),
             ),
         );
+    }
+
+    private async loadNewSections(load: number): Promise<void> {
+        if (load === this.lastLoad && !this.isDestroyed) {
+            await CoreUtils.ignoreErrors(this.loadSections());
+        }
+    }
+
+    private async syncCourse(course: CourseAnyRecord): Promise<void> {
+        const result = await waitBriefly(
+            CoreCourseSync.syncCourse(course.id, course.displayname || course.fullname),
+            ({ updated, warnings }) => {
+                this.showWarning(warnings);
+                if (updated && !this.isDestroyed) {
+                    void this.showLoadingAndRefresh(false, false);
+                }
+            },
+        );
+        this.showWarning(result?.warnings);
     }
 
     private async loadCourse(): Promise<void> {

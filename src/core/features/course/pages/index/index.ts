@@ -124,7 +124,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         this.firstTabName = selectedTab;
         this.module = module;
         this.modNavOptions = modNavOptions ?? (modParams && { params: modParams });
-        this.isGuest = isGuest ?? (await CoreCourseHelper.courseUsesGuestAccessInfo(this.course.id)).guestAccess;
+        this.isGuest = isGuest ?? (await this.usesGuestAccess(this.course.id));
 
         this.currentPagePath = CoreNavigator.getRouteFullPath(this.route.snapshot);
         this.contentsTab.page = CorePath.concatenatePaths(this.currentPagePath, CONTENTS_PAGE_NAME);
@@ -170,6 +170,14 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         if (this.course) {
             CoreCourseHelper.openCourseSummary(this.course);
         }
+    }
+
+    /** Members are known from the list on the device, so that their courses open at once on any network. */
+    private async usesGuestAccess(courseId: number): Promise<boolean> {
+        return (
+            !(await CoreUtils.promiseWorks(CoreCourses.getUserCourse(courseId, true))) &&
+            (await CoreCourseHelper.courseUsesGuestAccessInfo(courseId)).guestAccess
+        );
     }
 
     private isInOtherTab(): boolean {

@@ -1,0 +1,66 @@
+import { CoreUtils } from '@core/services/utils/utils';
+import { NgZone } from '@core/singletons/angular';
+
+/** Milliseconds for which a call that got no answer is remembered. */
+const MEMORY = 60_000;
+
+/** What fails sooner has met a network that works, or none at all. */
+const QUICK = 4_000;
+
+/** Notices that a site has stopped answering, long before its calls time out. */
+export class SiteSilence {
+    private calls = 0;
+
+    /** The last answer, or the first call that waits for one. */
+    private since = 0;
+    private lastTimeout = -Infinity;
+
+    async watch<T>(call: Promise<T>): Promise<T> {
+        const start = Date.now();
+        if (!this.calls++ && start - this.lastTimeout > MEMORY) {
+            this.since = start;
+        }
+
+        try {
+            const answer = await call;
+            this.end();
+
+            return answer;
+        } catch (error) {
+            if (CoreUtils.isWebServiceError(error) || Date.now() - start < QUICK) {
+                this.end();
+            } else {
+                this.lastTimeout = Date.now();
+            }
+
+            throw error;
+        } finally {
+            this.calls--;
+        }
+    }
+
+    /** Whether the site answers none of its calls for so long, as long as this one waits. */
+    async lasts(milliseconds: number, call: Promise<unknown>): Promise<boolean> {
+        let hasEnded = false;
+        const end = call.then(
+            () => (hasEnded = true),
+            () => (hasEnded = true),
+        );
+
+        while (!hasEnded) {
+            const rest = this.since + milliseconds - Date.now();
+            if (rest <= 0) {
+                return true;
+            }
+
+            await Promise.race([end, NgZone.runOutsideAngular(() => CoreUtils.wait(rest))]);
+        }
+
+        return false;
+    }
+
+    private end(): void {
+        this.since = Date.now();
+        this.lastTimeout = -Infinity;
+    }
+}
