@@ -23,6 +23,7 @@ const LIMITS: Partial<Record<DurationUnit, number>> = { second: 60, minute: 60, 
 const FALLBACK_LOCALE = 'en-gb';
 
 let intlLocale = FALLBACK_LOCALE;
+let timezone: string | undefined;
 
 /** Makes dates speak a language of the app from now on. English is British where no country is named. */
 export function setDatesLocale(language: string): void {
@@ -36,6 +37,14 @@ export function setDatesLocale(language: string): void {
     dayjs.locale(makeDatesLocale(name, intlLocale) as unknown as Parameters<typeof dayjs.locale>[0]);
 }
 
+/** Makes dates tell the time of a place, such as "Europe/Oslo", whatever the device's own. */
+export async function setDatesTimezone(name: string): Promise<void> {
+    const plugins = await Promise.all([import('dayjs/esm/plugin/utc'), import('dayjs/esm/plugin/timezone')]);
+
+    plugins.forEach(plugin => dayjs.extend(plugin.default));
+    timezone = name;
+}
+
 /** Writes a count with its unit: "3 minutes". */
 export function formatUnit(count: number, unit: DurationUnit, unitDisplay: 'long' | 'narrow' = 'long'): string {
     return new Intl.NumberFormat(intlLocale, { style: 'unit', unit, unitDisplay }).format(count);
@@ -45,6 +54,10 @@ const addTokens: PluginFunc = (_, { prototype }) => {
     const format = prototype.format;
 
     prototype.format = function (this: Dayjs, template = 'YYYY-MM-DDTHH:mm:ssZ'): string {
+        if (timezone && !('$timezone' in (this as unknown as { $x: object }).$x)) {
+            return this.tz(timezone).format(template);
+        }
+
         const weekStart = dayjs.Ls[this.locale()].weekStart ?? 0;
         const values: Record<string, () => number | string> = {
             DDDD: () => String(this.startOf('day').diff(this.startOf('year'), 'day') + 1).padStart(3, '0'),

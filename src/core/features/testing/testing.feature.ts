@@ -6,9 +6,14 @@ import { onAppStart } from '@core/utils/feature';
 export const TestingModule = makeEnvironmentProviders([
     onAppStart(async () => {
         if (CoreAppProvider.isAutomated()) {
-            const { TestingBehatRuntime } = await import('./services/behat-runtime');
+            const [{ TestingBehatRuntime }, { setDatesTimezone }] = await Promise.all([
+                import('./services/behat-runtime'),
+                import('@core/utils/dates'),
+            ]);
 
             Object.assign(window, { behat: TestingBehatRuntime.instance });
+            TestingBehatRuntime.restoreConfig();
+            await setDatesTimezone(CoreAppProvider.getForcedTimezone() ?? '');
         }
     }),
 ]);

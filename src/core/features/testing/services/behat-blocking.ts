@@ -93,11 +93,11 @@ export class TestingBehatBlockingService {
         void this.unblock(this.block('forced-delay'));
     }
 
-    protected async checkUIBlocked(): Promise<void> {
+    async checkUIBlocked(): Promise<void> {
         await CoreUtils.nextTick();
 
         const isBlocked = [...document.querySelectorAll<HTMLElement>(BLOCKERS)].some(
-            element => element.offsetParent && !element.closest('.core-slide[inert]'),
+            element => element.getClientRects().length && !element.closest('.core-slide[inert]'),
         );
 
         if (isBlocked && !this.waitingBlocked) {

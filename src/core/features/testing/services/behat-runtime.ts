@@ -6,6 +6,7 @@ import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation'
 import { CoreLoginHelperProvider } from '@core/features/login/services/login-helper';
 import { LocalNotifications } from '@core/native/local-notifications';
 import { CoreConfig } from '@core/services/config';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
@@ -23,6 +24,7 @@ export interface RuntimeInitOptions {
 const OPTIONS: ElementSearchOptions = { onlyClickable: false, containerName: '' };
 const HIDDEN_PAGE = '.ion-page-hidden';
 const LOAD_WAIT = 100;
+const CONFIG_COOKIE = 'OrvelaAppConfig';
 
 const STANDARD_BUTTONS: Record<string, ElementLocator | undefined> = {
     back: { text: 'Back' },
@@ -56,8 +58,18 @@ export class TestingBehatRuntimeService {
             void CoreConfig.set(CoreLoginHelperProvider.ONBOARDING_DONE, 1);
         }
         if (options.configOverrides) {
-            document.cookie = `OrvelaAppConfig=${JSON.stringify(options.configOverrides)}`;
+            document.cookie = `${CONFIG_COOKIE}=${JSON.stringify(options.configOverrides)}`;
             CoreConfig.patchEnvironment(options.configOverrides, { patchDefault: true });
+        }
+    }
+
+    /** What a driver has changed in the configuration outlives a reload. */
+    restoreConfig(): void {
+        const name = `${CONFIG_COOKIE}=`;
+        const cookie = document.cookie.split('; ').find(text => text.startsWith(name));
+
+        if (cookie) {
+            CoreConfig.patchEnvironment(CoreTextUtils.parseJSON(cookie.slice(name.length), {}), { patchDefault: true });
         }
     }
 
