@@ -1,3 +1,4 @@
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreConstants } from '@core/constants';
 import { FileMock } from '@core/features/emulator/services/file-system';
 import { CoreFileTransfer } from '@core/native/file-transfer';
@@ -142,6 +143,24 @@ describe('downloads of courses', () => {
         read.mockRestore();
         await booklets.prefetch(booklet, COURSE_ID);
         expect(await getStatus()).toBe(DOWNLOADED);
+    });
+
+    test('Another account gets nothing of a download that was still beginning', async () => {
+        let goOn = (): void => undefined;
+        vi.spyOn(CoreCourseModulePrefetchDelegate.instance, 'syncModules').mockReturnValue(
+            new Promise(resolve => (goOn = resolve)),
+        );
+        notes.started.length = 0;
+
+        const download = CoreCourseHelper.prefetchCourse(course, sections, [], []);
+        await vi.waitFor(async () => expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(DOWNLOADING));
+        await enter('bo');
+        goOn();
+        await expect(download).rejects.toBeInstanceOf(CoreCanceledError);
+
+        expect(notes.started).toEqual([]);
+        expect(await CoreCourse.getCourseStatus(COURSE_ID, siteId)).toBe(NOT_DOWNLOADED);
+        await enter();
     });
 
     test('Pages for a frame keep their folders', async () => {

@@ -1,3 +1,4 @@
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreConstants, type DownloadStatus } from '@core/constants';
 import { CoreFilepool } from '@core/services/filepool';
@@ -195,9 +196,13 @@ export async function prefetchSingleSectionIfNeeded(section: SectionWithDownload
 
 /** Sends the user's stored work first: a download shows what the site has. */
 export async function syncModulesAndPrefetchSection(section: SectionWithDownload, courseId: number): Promise<void> {
+    const siteId = CoreSites.getCurrentSiteId();
     await CoreCourseModulePrefetchDelegate.syncModules(section.modules, courseId);
 
     const status = await CoreCourseModulePrefetchDelegate.getModulesStatus(section.modules, courseId, section.id);
+    if (siteId !== CoreSites.getCurrentSiteId()) {
+        throw new CoreCanceledError();
+    }
     if (status.status !== CoreConstants.DOWNLOADED && status.status !== CoreConstants.NOT_DOWNLOADABLE) {
         await prefetchSingleSection(section, status, courseId);
     }

@@ -1,4 +1,5 @@
 import { BehaviorSubject, type Subscription } from 'rxjs';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
 import type { CoreCourseModulePrefetchDelegateService } from '../module-prefetch-delegate';
@@ -81,6 +82,7 @@ export class ModulePrefetchRuns {
         courseId: number,
         progress: BehaviorSubject<PrefetchProgress>,
     ): Promise<void> {
+        const siteId = CoreSites.getCurrentSiteId();
         const missing = new Set(modules.map(({ id }) => id));
 
         await CoreUtils.allPromises(
@@ -88,6 +90,10 @@ export class ModulePrefetchRuns {
                 const handler = this.delegate.getPrefetchHandlerFor(module.modname);
                 if (!handler || !(await this.delegate.isModuleDownloadable(module, courseId))) {
                     return;
+                }
+                if (siteId !== CoreSites.getCurrentSiteId()) {
+                    // Handlers download for the account in use, and its site has other modules with the same ids.
+                    throw new CoreCanceledError();
                 }
 
                 await handler.prefetch(module, courseId);
