@@ -77,6 +77,16 @@ export class AddonModChoiceProvider {
     protected readonly ROOT_CACHE_KEY = 'zqaModChoice:';
 
     getChoice(courseId: number, cmId: number, options: ActivityWsOptions = {}): Promise<ChoiceRecord> {
+        return this.getChoiceByDataKey(courseId, 'coursemodule', cmId, options);
+    }
+
+    /** Finds a choice of a course by one of its fields. */
+    getChoiceByDataKey(
+        courseId: number,
+        key: keyof ChoiceRecord,
+        value: unknown,
+        options: ActivityWsOptions = {},
+    ): Promise<ChoiceRecord> {
         return getActivityInstance<ChoiceRecord>(
             {
                 courseId,
@@ -85,8 +95,8 @@ export class AddonModChoiceProvider {
                 cacheKey: this.getChoiceDataCacheKey(courseId),
                 component: AddonModChoiceProvider.COMPONENT,
             },
-            'coursemodule',
-            cmId,
+            key,
+            value,
             options,
         );
     }

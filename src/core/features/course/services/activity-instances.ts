@@ -35,8 +35,8 @@ export interface ActivityInstancesRequest {
 /** Finds an activity in what the site tells of all activities of its type in a course. Rejects when it isn't there. */
 export async function getActivityInstance<Instance extends ActivityInstance>(
     request: ActivityInstancesRequest,
-    key: 'id' | 'coursemodule',
-    value: number,
+    key: string & keyof Instance,
+    value: unknown,
     options: ActivityWsOptions = {},
 ): Promise<Instance> {
     const site = await CoreSites.getSite(options.siteId);
@@ -52,7 +52,7 @@ export async function getActivityInstance<Instance extends ActivityInstance>(
         { courseids: [request.courseId] },
         preSets,
     );
-    const instance = answer[request.listName].find(candidate => candidate[key] === value);
+    const instance = answer[request.listName].find(candidate => String(candidate[key]) === String(value));
 
     if (!instance) {
         throw new CoreError(Translate.instant('core.course.modulenotfound'));

@@ -8,11 +8,11 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreError } from '@core/classes/errors/error';
+import { CoreChartComponent } from '@core/components/chart/chart';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
@@ -25,6 +25,7 @@ import { CoreCourseModuleInfoComponent } from '@core/features/course/components/
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
@@ -52,9 +53,15 @@ const NOTHING_SELECTED = -1;
 @Component({
     selector: 'addon-mod-choice-index',
     imports: [
-        ...[CoreCourseModuleInfoComponent, CoreFaIconDirective, CoreFormatTextDirective, CoreLoadingComponent],
+        ...[
+            CoreChartComponent,
+            CoreCourseModuleInfoComponent,
+            CoreFaIconDirective,
+            CoreFormatTextDirective,
+            CoreLoadingComponent,
+        ],
         ...[CoreUserAvatarComponent, FormsModule, IonButton, IonCard, IonCheckbox, IonIcon, IonItem, IonLabel],
-        ...[IonList, IonProgressBar, NgTemplateOutlet, IonRadio, IonRadioGroup, TranslatePipe],
+        ...[IonList, NgTemplateOutlet, IonRadio, IonRadioGroup, TranslatePipe],
     ],
     templateUrl: './index.html',
     styleUrl: './index.scss',
@@ -76,6 +83,10 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     publishInfo = '';
     results: ChoiceResult[] = [];
 
+    /** For the chart of the results. */
+    labels: string[] = [];
+    data: number[] = [];
+
     protected override syncEventName = AddonModChoiceSyncProvider.AUTO_SYNCED;
     protected hasAnsweredOnline = false;
     private userId = 0;
@@ -83,6 +94,10 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
 
     constructor() {
         super('AddonModChoiceIndexComponent');
+    }
+
+    protected get hasVotes(): boolean {
+        return this.data.some(count => count > 0);
     }
 
     get canSave(): boolean {
@@ -207,11 +222,11 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
 
         this.hasAnsweredOnline = options.some(({ checked }) => checked);
         if (this.hasOffline) {
-            options = mergeOfflineAnswer(options, await AddonModChoiceOffline.getResponse(choice.id));
+            options = await this.getOfflineResponses(choice, options);
         }
 
         const chosen = options.find(({ checked }) => checked);
-        const isOpen = !this.choiceNotOpenYet && !this.choiceClosed;
+        const isOpen = this.isChoiceOpen(choice);
 
         this.selectedOption = { id: (!choice.allowmultiple && chosen?.id) || NOTHING_SELECTED };
         this.canEdit = isOpen && (!!choice.allowupdate || !chosen);
@@ -220,6 +235,18 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         if (this.canEdit) {
             this.publishInfo = getPublishInfo(choice);
         }
+    }
+
+    /** The options with the answer that waits to be sent. */
+    protected async getOfflineResponses(
+        choice: ChoiceRecord,
+        options: ChoiceOptionRecord[],
+    ): Promise<ChoiceOptionRecord[]> {
+        return mergeOfflineAnswer(options, await AddonModChoiceOffline.getResponse(choice.id));
+    }
+
+    protected isChoiceOpen({ timeopen = 0, timeclose = 0 }: ChoiceRecord): boolean {
+        return timeopen <= this.now && (!timeclose || timeclose > this.now);
     }
 
     protected async fetchResults(choice: ChoiceRecord): Promise<void> {
@@ -236,6 +263,8 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             percentageamountfixed: result.percentageamount.toFixed(1),
             expanded: this.results.some(({ id, expanded }) => id === result.id && expanded),
         }));
+        this.labels = results.map(({ text }) => CoreTextUtils.cleanTags(text, { singleLine: true }));
+        this.data = results.map(({ numberofuser }) => numberofuser);
         this.canSeeResults =
             results.some(({ numberofuser }) => numberofuser > 0) ||
             AddonModChoice.canStudentSeeResults(choice, this.hasAnsweredOnline);
