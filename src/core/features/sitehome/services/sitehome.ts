@@ -1,16 +1,13 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import type { CoreSite } from '@core/classes/site/site';
-import type { WSPreSets } from '@core/classes/site/types';
 import { CoreBlockHelper } from '@core/features/block/services/block-helper';
 import { CoreCourse } from '@core/features/course/services/course';
-import type { CourseSectionRecord } from '@core/features/course/services/types';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
 import { FRONT_PAGE_ITEMS } from '@core/site-protocol/front-page';
 import { makeSingleton } from '@core/singletons/singletons';
-import { waitBriefly } from '@core/utils/wait-briefly';
 import type { ForumRecord } from '@addons/mod/forum/services/forum';
 
 export type FrontPageItemName = keyof typeof FRONT_PAGE_ITEMS;
@@ -75,14 +72,9 @@ export class CoreSiteHomeProvider {
 
     private async hasContent(site: CoreSite): Promise<boolean> {
         const siteHomeId = site.getSiteHomeId();
-        const getSections = (preSets: WSPreSets): Promise<CourseSectionRecord[]> =>
-            CoreCourse.getSections(siteHomeId, false, true, preSets, site.getId());
-        const answer = getSections({ emergencyCache: false });
-        const sections =
-            (await waitBriefly(answer)) ??
-            // The app's first page waits for this.
-            (await CoreUtils.ignoreErrors(getSections({ omitExpires: true, forceOffline: true }))) ??
-            (await answer);
+        // The app's first page waits for this, so what is on the device does. The site's answer counts from the next time.
+        const preSets = { updateInBackground: true, emergencyCache: false };
+        const sections = await CoreCourse.getSections(siteHomeId, false, true, preSets, site.getId());
 
         if (!sections.length) {
             return false;
