@@ -18,7 +18,10 @@ export function coursesHaveMeaningfulChanges(previous: EnrolledCourseRecord[], n
     );
 }
 
-export function coursesDiffer(previous: EnrolledCourseRecord[], next: EnrolledCourseRecord[]): boolean {
+export function customFilterCoursesHaveMeaningfulChanges(
+    previous: EnrolledCourseRecord[],
+    next: EnrolledCourseRecord[],
+): boolean {
     const ids = new Set(previous.map(({ id }) => id));
 
     return previous.length !== next.length || next.some(({ id }) => !ids.has(id));

@@ -180,7 +180,7 @@ describe('the overview of courses', () => {
 
         component.location.nativeElement.querySelector('core-empty-box ion-button').click();
         await expect.poll(getShown).toBe('now graced');
-        expect(text()).toContain('now');
+        await expect.poll(text).toContain('now');
     });
 
     // The last one: what the device has comes first, and that is nothing from then on.

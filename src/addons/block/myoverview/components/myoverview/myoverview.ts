@@ -31,7 +31,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { compareTexts, coursesDiffer, coursesHaveMeaningfulChanges } from './changes';
+import { compareTexts, customFilterCoursesHaveMeaningfulChanges, coursesHaveMeaningfulChanges } from './changes';
 import {
     type BlockConfig,
     type CustomFilter,
@@ -399,7 +399,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
                 CoreCourses.getEnrolledCoursesByCustomFieldObservable(fieldName, customFilter.value, {
                     readingStrategy: this.getReadingStrategy(usedWatcher),
                 }),
-                coursesDiffer,
+                customFilterCoursesHaveMeaningfulChanges,
             );
             const ids = new Set(courses.map(({ id }) => id));
 

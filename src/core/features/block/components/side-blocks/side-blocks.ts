@@ -55,7 +55,7 @@ export class CoreBlockSideBlocksComponent implements OnInit {
 
     /** False also when the app knows none of the types. A plug-in of the site may bring them later. */
     get hasBlocksToShow(): boolean {
-        return CoreBlockDelegate.hasSupportedBlock(this.blocks);
+        return CoreBlockDelegate.hasSupportedBlock(this.blocks.filter(({ visible }) => visible));
     }
 
     async ngOnInit(): Promise<void> {
