@@ -54,7 +54,9 @@ export class AddonModResourceModuleHandlerService extends CoreModuleHandlerBase 
         data.updateStatus = status => {
             button.hidden = status !== CoreConstants.DOWNLOADED || AddonModResourceHelper.isDisplayedInIframe(module);
         };
-        data.extraBadge = getBadge(module);
+        void CoreUtils.ignoreErrors(
+            this.getResourceData(module, courseId, data).then(badge => (data.extraBadge = badge)),
+        );
         data.icon = (await CoreUtils.ignoreErrors(this.getIconSrc(module))) ?? data.icon;
 
         return data;
@@ -69,6 +71,25 @@ export class AddonModResourceModuleHandlerService extends CoreModuleHandlerBase 
         const status = await CoreCourseModulePrefetchDelegate.getModuleStatus(module, module.course);
 
         return status !== CoreConstants.DOWNLOADED || AddonModResourceHelper.isDisplayedInIframe(module);
+    }
+
+    /** What kind of file it is, and how big. */
+    async getResourceData(
+        { contentsinfo, contents }: CourseModuleRecord,
+        _courseId: number,
+        _handlerData: ModuleDisplayData,
+    ): Promise<string | undefined> {
+        const size = contentsinfo?.filessize ?? contents?.reduce((sum, { filesize }) => sum + filesize, 0);
+        const extension = contentsinfo
+            ? CoreMimetypeUtils.getExtension(contentsinfo.mimetypes[0])
+            : contents?.length
+              ? CoreMimetypeUtils.getFileExtension(contents[0].filename)
+              : undefined;
+
+        return (
+            [extension?.toUpperCase(), size && CoreTextUtils.bytesToSize(size, 0)].filter(Boolean).join(' ') ||
+            undefined
+        );
     }
 
     override async getIconSrc(module?: CourseModuleRecord): Promise<string | undefined> {
@@ -98,17 +119,3 @@ export class AddonModResourceModuleHandlerService extends CoreModuleHandlerBase 
 }
 
 export const AddonModResourceModuleHandler = makeSingleton(AddonModResourceModuleHandlerService);
-
-/** What kind of file it is, and how big. */
-function getBadge({ contentsinfo, contents }: CourseModuleRecord): string | undefined {
-    const size = contentsinfo?.filessize ?? contents?.reduce((sum, { filesize }) => sum + filesize, 0);
-    const extension = contentsinfo
-        ? CoreMimetypeUtils.getExtension(contentsinfo.mimetypes[0])
-        : contents?.length
-          ? CoreMimetypeUtils.getFileExtension(contents[0].filename)
-          : undefined;
-
-    return (
-        [extension?.toUpperCase(), size && CoreTextUtils.bytesToSize(size, 0)].filter(Boolean).join(' ') || undefined
-    );
-}
