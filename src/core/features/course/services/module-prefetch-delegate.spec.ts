@@ -102,6 +102,17 @@ describe('downloads of modules', () => {
             expect(notes.started).toEqual([4]);
         });
 
+        test('So do those of the modules that nobody looks at', async () => {
+            const modules = await setModules(7, 8, 9);
+            await store(DOWNLOADING, 8);
+            await store(OUTDATED, 9);
+
+            await CoreCourseModulePrefetchDelegate.resumeDownloads(modules);
+
+            await vi.waitFor(async () => expect(await getStatus(8)).toBe(DOWNLOADED));
+            expect(notes.started).toEqual([8]);
+        });
+
         test('Sections hear of a new status once, and only of the account in use', async () => {
             const [module] = await setModules(5);
             const heard: unknown[] = [];

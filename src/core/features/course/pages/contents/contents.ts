@@ -126,6 +126,9 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         this.dataLoaded = false;
         await this.loadData(false, true);
         this.dataLoaded = true;
+
+        const modules = CoreCourse.getSectionsModules(this.sections);
+        void CoreUtils.ignoreErrors(CoreCourseModulePrefetchDelegate.resumeDownloads(modules));
     }
 
     async loadData(refresh = false, sync = false): Promise<void> {
@@ -269,6 +272,13 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
             await this.showLoadingAndRefresh(true, false);
 
             return;
+        }
+
+        // Sections that are drawn later begin with it.
+        const module = CoreCourse.getSectionsModules(this.sections).find(({ id }) => id === completion.cmid);
+        if (module?.completiondata) {
+            module.completiondata.state = completion.state ?? module.completiondata.state;
+            module.completiondata.offline = completion.offline;
         }
 
         if (this.course) {
