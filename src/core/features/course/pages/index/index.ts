@@ -94,7 +94,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     private readonly listeners: ListenerHandle[] = [
         CoreEvents.on(CoreEvents.SELECT_COURSE_TAB, data => this.selectTab(data)),
         CoreEvents.on(CoreEvents.MANUAL_COMPLETION_CHANGED, data => this.completionChanged(data)),
-        CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, ({ courseId }) => void this.readProgress(courseId)),
+        CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, ({ courseId }) => void this.moduleViewed(courseId)),
         CoreEvents.on(CoreEvents.FULL_SCREEN_CHANGED, ({ enabled }) => (this.fullScreenEnabled = enabled)),
     ];
 
@@ -211,6 +211,8 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     private async loadBasicInfo(course: CourseAnyRecord): Promise<void> {
         this.title = CoreCourseFormatDelegate.getCourseTitle(course);
         this.progress = getCourseProgress(course);
+        // Where the browser has loaded the page anew, the record is as old as the visit.
+        void this.readProgress(course);
 
         this.sections = await CoreUtils.ignoreErrors(CoreCourse.getSections(course.id, false, true));
         this.title = CoreCourseFormatDelegate.getCourseTitle(course, this.sections ?? []);
@@ -233,15 +235,18 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     }
 
     /** Only the site knows what a visit has completed. */
-    private async readProgress(courseId?: number): Promise<void> {
-        const { course } = this;
-        if (!course || courseId !== course.id || typeof course['progress'] !== 'number') {
-            return;
+    private async moduleViewed(courseId?: number): Promise<void> {
+        if (this.course && courseId === this.course.id) {
+            await CoreUtils.ignoreErrors(CoreCourses.invalidateUserCourses());
+            await this.readProgress(this.course);
         }
+    }
 
-        await CoreUtils.ignoreErrors(CoreCourses.invalidateUserCourses());
-        const read = await CoreUtils.ignoreErrors(CoreCourses.getUserCourse(course.id));
-        if (read) {
+    private async readProgress(course: CourseAnyRecord): Promise<void> {
+        const before = course['progress'];
+        const read = typeof before === 'number' && (await CoreUtils.ignoreErrors(CoreCourses.getUserCourse(course.id)));
+        // The user may have ticked off something meanwhile.
+        if (read && course['progress'] === before) {
             course['progress'] = read.progress;
             this.progress = getCourseProgress(course);
         }
