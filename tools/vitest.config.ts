@@ -22,10 +22,12 @@ export default defineConfig({
             },
         },
         {
-            // Asset folders aren't served to tests; the typesetter loads its parts from one.
-            name: 'mathjax',
-            configureServer(server) {
-                server.middlewares.use('/assets/lib/mathjax', sirv('node_modules/mathjax'));
+            // Asset folders aren't served to tests; libraries load their parts from some. The film is there to be played.
+            name: 'assets',
+            configureServer({ middlewares }) {
+                middlewares.use('/assets/lib/mathjax', sirv('node_modules/mathjax'));
+                middlewares.use('/assets/lib/ogv', sirv('node_modules/ogv/dist'));
+                middlewares.use('/films', sirv('demo-site/content/assets/courses'));
             },
         },
         {

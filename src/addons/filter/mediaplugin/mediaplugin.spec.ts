@@ -7,6 +7,7 @@ import { CoreDevice } from '@core/native/device';
 import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../testing/unit/account';
 import { AddonFilterMediaPluginVideoJS, VIDEO_JS_PLAYER_CREATED } from './services/videojs';
+import { defineLazyProperty } from './utils/lazy-property';
 
 describe('The player that comes with the app', () => {
     useAccounts([{ provide: CoreDevice, useValue: { platform: 'ios', version: '17', ready: async () => undefined } }]);
@@ -51,5 +52,46 @@ describe('The player that comes with the app', () => {
         text.remove();
 
         expect(await player).toBeUndefined();
+    });
+
+    it('decodes films by itself', async () => {
+        const { initializeVideoJSOgvJS, videojs } = await import('./utils/videojs');
+        const base = document.createElement('base');
+        base.href = '/';
+        document.head.append(base);
+        initializeVideoJSOgvJS();
+
+        const { text, media } = show('<video class="video-js" muted></video>');
+        const player = videojs(media, {
+            techOrder: ['OgvJS'],
+            sources: [{ src: '/films/water-rising.webm', type: 'video/webm' }],
+        });
+        player.ready(() => void player.play());
+
+        await vi.waitFor(() => expect(player.currentTime()).toBeGreaterThan(0.2), 20_000);
+        expect(text.querySelector('video')).toBeNull();
+        expect(player.videoWidth()).toBeGreaterThan(0);
+        expect(player.duration()).toBeGreaterThan(1);
+        player.pause();
+        expect(player.paused()).toBe(true);
+
+        player.dispose();
+        base.remove();
+        text.remove();
+    });
+
+    it('works out once what the decoders can do, unless it is told', () => {
+        const compute = vi.fn(() => 'computed');
+        const shared = {} as { read?: string; written?: string; fixed?: string };
+        defineLazyProperty(shared, 'read', compute);
+        defineLazyProperty(shared, 'written', compute);
+        defineLazyProperty(shared, 'fixed', compute, false);
+        const [first, second] = [Object.create(shared), Object.create(shared)];
+
+        expect([first.read, second.read]).toEqual(['computed', 'computed']);
+        first.written = 'told';
+        expect(second.written).toBe('told');
+        expect(() => (first.fixed = 'told')).toThrow();
+        expect(compute).toHaveBeenCalledOnce();
     });
 });

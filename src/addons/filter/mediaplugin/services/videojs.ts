@@ -45,6 +45,7 @@ export class AddonFilterMediaPluginVideoJSService {
         const player: InAppPlayer = NgZone.runOutsideAngular(() =>
             videojs(element, {
                 controls: true,
+                techOrder: ['html5', 'OgvJS'],
                 language,
                 fluid: !isAudio,
                 audioOnlyMode: isAudio,
@@ -62,7 +63,10 @@ export class AddonFilterMediaPluginVideoJSService {
         styles.href = `${ASSETS}/video-js.min.css`;
         document.head.append(styles);
 
-        return (await import('video.js')).default;
+        const { initializeVideoJSOgvJS, videojs } = await import('../utils/videojs');
+        initializeVideoJSOgvJS();
+
+        return videojs;
     }
 
     /** Texts of the language or its parent; in English when there are none. */
