@@ -26,6 +26,7 @@ import { getCourseOfRoute } from '../../classes/route-records';
 import { CoreCourseCoverComponent } from '../../components/course-cover/course-cover';
 import { CONTENTS_PAGE_NAME } from '../../constants';
 import { CoreCourse } from '../../services/course';
+import { CoreCourseOffline } from '../../services/course-offline';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { getCourseProgress } from '../../services/course-helper/progress';
 import { CoreCourseOptionsDelegate } from '../../services/course-options-delegate';
@@ -211,8 +212,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     private async loadBasicInfo(course: CourseAnyRecord): Promise<void> {
         this.title = CoreCourseFormatDelegate.getCourseTitle(course);
         this.progress = getCourseProgress(course);
-        // Where the browser has loaded the page anew, the record is as old as the visit.
-        void this.readProgress(course);
+        void this.checkProgress(course);
 
         this.sections = await CoreUtils.ignoreErrors(CoreCourse.getSections(course.id, false, true));
         this.title = CoreCourseFormatDelegate.getCourseTitle(course, this.sections ?? []);
@@ -239,6 +239,15 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         if (this.course && courseId === this.course.id) {
             await CoreUtils.ignoreErrors(CoreCourses.invalidateUserCourses());
             await this.readProgress(this.course);
+        }
+    }
+
+    /** Where the browser has loaded the page anew, the record is as old as the visit. */
+    private async checkProgress(course: CourseAnyRecord): Promise<void> {
+        // The site doesn't count what it hasn't got yet.
+        const waiting = await CoreUtils.ignoreErrors(CoreCourseOffline.getCourseManualCompletions(course.id), []);
+        if (!waiting.length) {
+            await this.readProgress(course);
         }
     }
 
