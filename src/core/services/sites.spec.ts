@@ -161,10 +161,31 @@ describe('CoreSites', () => {
     it('can add an account again while it is being deleted', async () => {
         const { id } = await signIn();
 
-        const [, again] = await Promise.all([CoreSites.deleteSite(id), signIn()]);
+        const [again] = await Promise.all([signIn(), CoreSites.deleteSite(id), CoreSites.deleteSite(id)]);
 
         expect(await CoreSites.getSitesIds()).toEqual([id]);
         expect(await again.getDb().countRecords(NOTES)).toBe(0);
+    });
+
+    it('opens no account that is being deleted', async () => {
+        const { id } = await signIn();
+        await CoreSites.logout();
+
+        const [opened] = await Promise.allSettled([CoreSites.loadSite(id), CoreSites.deleteSite(id)]);
+
+        expect(opened).toMatchObject({ reason: { message: 'SiteId not found.' } });
+        expect(CoreSites.getCurrentSite()).toBeUndefined();
+    });
+
+    it('opens an account when the one before is left', async () => {
+        const ana = await signIn('ana');
+        await signIn('bo');
+        events = [];
+
+        await Promise.all([CoreSites.logout({ removeAccount: true }), CoreSites.loadSite(ana.id)]);
+
+        await vi.waitFor(() => expect(events).toEqual(['site_deleted', 'logout', 'login']));
+        expect(CoreSites.isCurrentSite(ana.id)).toBe(true);
     });
 
     it('keeps two accounts of one site apart', async () => {

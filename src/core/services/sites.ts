@@ -219,7 +219,7 @@ export class CoreSitesProvider {
         const siteId = site.getId();
 
         if (login || this.isCurrentSite(siteId)) {
-            this.session.currentSite = site;
+            await this.session.enter(siteId);
             await this.login(siteId);
         }
 

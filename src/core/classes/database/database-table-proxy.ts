@@ -43,6 +43,8 @@ export class CoreDatabaseTableProxy<Row extends object> extends CoreForwardingDa
         } catch (error) {
             this.environmentObserver.off();
             this.target.table.reject(error);
+            // Maybe nobody has called it yet.
+            this.target.table.catch(() => undefined);
 
             throw error;
         }

@@ -22,7 +22,10 @@ export class SiteAccounts {
     private readonly table = asyncInstance<CoreDatabaseTable<SiteListRow>>();
     private readonly sites = new Map<string, CoreSite>();
     private readonly creations = new Map<string, Promise<CoreSite>>();
+    /** Under way. Nobody gets such an account any more. */
     private readonly deletions = new Map<string, Promise<void>>();
+    /** The last change of each account. */
+    private readonly changes = new Map<string, Promise<unknown>>();
 
     constructor(
         private readonly schemas: SiteSchemas,
@@ -43,21 +46,16 @@ export class SiteAccounts {
     }
 
     async getSite(siteId: string): Promise<CoreSite> {
-        const site = this.sites.get(siteId);
-
-        if (site && !this.deletions.has(siteId)) {
-            return site;
+        if (this.deletions.has(siteId)) {
+            throw new CoreError('SiteId not found.');
         }
 
-        const row = await this.getRow(siteId);
+        return this.findSite(siteId);
+    }
 
-        try {
-            return await this.getSiteOfRow(row);
-        } catch (error) {
-            this.logger.error(`The account ${siteId} can't be used`, error);
-
-            throw new CoreError('Site database installation or update failed.');
-        }
+    /** The object that stands for the account now, if anybody has used it and nobody deletes it. */
+    getUsedSite(siteId: string): CoreSite | undefined {
+        return this.deletions.has(siteId) ? undefined : this.sites.get(siteId);
     }
 
     /** The object is remembered only once its tables exist. All who ask for it meanwhile get the same one. */
@@ -123,30 +121,35 @@ export class SiteAccounts {
         oauthId?: string | number,
     ): Promise<CoreSite> {
         const siteId = createSiteId(siteUrl, info.username);
-        // What goes with the account would take the new one's tables along.
-        await CoreUtils.ignoreErrors(this.deletions.get(siteId));
 
-        const site = CoreSitesFactory.makeSite(siteId, siteUrl, token, info, privateToken);
-        site.setOAuthId(oauthId);
-        await this.schemas.migrate(site);
+        return this.change(siteId, async () => {
+            const site = CoreSitesFactory.makeSite(siteId, siteUrl, token, info, privateToken);
+            site.setOAuthId(oauthId);
+            await this.schemas.migrate(site);
 
-        // A site whose policy isn't accepted yet refuses this, but not the user.
-        const config = await CoreUtils.ignoreErrors(site.getConfig());
-        if (config) {
-            site.setConfig(config);
-        }
+            // A site whose policy isn't accepted yet refuses this, but not the user.
+            const config = await CoreUtils.ignoreErrors(site.getConfig());
+            if (config) {
+                site.setConfig(config);
+            }
 
-        await this.insertRow({ id: siteId, siteUrl: site.getURL(), oauthId }, { token, privateToken }, info, config);
+            await this.insertRow(
+                { id: siteId, siteUrl: site.getURL(), oauthId },
+                { token, privateToken },
+                info,
+                config,
+            );
 
-        const olderSite = this.sites.get(siteId);
-        if (olderSite) {
-            // Requests that are still under way go on with the new token, and don't end the new session.
-            Object.assign(olderSite, { token, privateToken });
-            olderSite.setLoggedOut(false);
-        }
-        this.sites.set(siteId, site);
+            const olderSite = this.sites.get(siteId);
+            if (olderSite) {
+                // Requests that are still under way go on with the new token, and don't end the new session.
+                Object.assign(olderSite, { token, privateToken });
+                olderSite.setLoggedOut(false);
+            }
+            this.sites.set(siteId, site);
 
-        return site;
+            return site;
+        });
     }
 
     async insertRow(
@@ -187,7 +190,7 @@ export class SiteAccounts {
 
     /** Whether the object still stands for its account, which may be gone, or have been added again. */
     isKept(site: CoreSite): boolean {
-        return this.sites.get(site.getId()) === site && !this.deletions.has(site.getId());
+        return this.getUsedSite(site.getId()) === site;
     }
 
     /** Without a configuration the stored one stays. */
@@ -206,32 +209,53 @@ export class SiteAccounts {
     }
 
     /** Deletes the account's database, secrets, row and files, and announces it. */
-    async delete(siteId: string): Promise<void> {
-        const ongoing = this.deletions.get(siteId);
+    delete(siteId: string): Promise<void> {
+        let deletion = this.deletions.get(siteId);
 
-        if (ongoing) {
-            return ongoing;
+        if (!deletion) {
+            this.logger.debug(`Delete site ${siteId}`);
+
+            deletion = this.change(siteId, async () => {
+                try {
+                    await this.deleteAllOf(await this.findSite(siteId));
+                } finally {
+                    this.deletions.delete(siteId);
+                }
+            });
+            this.deletions.set(siteId, deletion);
         }
-
-        this.logger.debug(`Delete site ${siteId}`);
-
-        const site = await this.getSite(siteId);
-        const deletion = this.deleteAllOf(site).finally(() => this.deletions.delete(siteId));
-        this.deletions.set(siteId, deletion);
 
         return deletion;
     }
 
-    private async getRow(siteId: string): Promise<SiteListRow> {
-        if (!this.deletions.has(siteId)) {
-            const row = await CoreUtils.ignoreErrors(this.table.getOneByPrimaryKey({ id: siteId }));
+    /** Adds and deletes an account one after the other: a deletion would take the new one's tables along. */
+    private change<Result>(siteId: string, work: () => Promise<Result>): Promise<Result> {
+        const change = CoreUtils.ignoreErrors(this.changes.get(siteId)).then(work);
+        this.changes.set(siteId, change);
 
-            if (row) {
-                return row;
-            }
+        return change;
+    }
+
+    private async findSite(siteId: string): Promise<CoreSite> {
+        const site = this.sites.get(siteId);
+
+        if (site) {
+            return site;
         }
 
-        throw new CoreError('SiteId not found.');
+        const row = await CoreUtils.ignoreErrors(this.table.getOneByPrimaryKey({ id: siteId }));
+
+        if (!row) {
+            throw new CoreError('SiteId not found.');
+        }
+
+        try {
+            return await this.getSiteOfRow(row);
+        } catch (error) {
+            this.logger.error(`The account ${siteId} can't be used`, error);
+
+            throw new CoreError('Site database installation or update failed.');
+        }
     }
 
     private async createSite(row: SiteListRow): Promise<CoreSite> {

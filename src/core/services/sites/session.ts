@@ -20,6 +20,8 @@ export class SiteSession {
     /** Set in the moment in which an account is chosen or left, before anything is stored or announced. */
     currentSite?: CoreSite;
     private restored = false;
+    /** The logout that is under way. */
+    private leaving?: Promise<void>;
 
     constructor(
         private readonly accounts: SiteAccounts,
@@ -32,13 +34,13 @@ export class SiteSession {
     async load(siteId: string, redirectData: SiteRedirectData = {}): Promise<boolean> {
         this.logger.debug(`Load site ${siteId}`);
 
-        const site = await this.accounts.getSite(siteId);
+        const { siteUrl } = await this.accounts.getSite(siteId);
 
-        if (!(await isAllowedByFixedSites(site.getURL()))) {
+        if (!(await isAllowedByFixedSites(siteUrl))) {
             throw new CoreErrorWithOptions(Translate.instant('core.login.sitenotallowed'));
         }
 
-        this.currentSite = site;
+        const site = await this.enter(siteId);
 
         if (site.isLoggedOut()) {
             CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, { ...redirectData }, siteId);
@@ -52,22 +54,42 @@ export class SiteSession {
         return true;
     }
 
+    /** Makes an account current once the one before is left: listeners would take the late end of that for its own. */
+    async enter(siteId: string): Promise<CoreSite> {
+        await CoreUtils.ignoreErrors(this.leaving);
+
+        // The account may have been deleted meanwhile, or added anew.
+        const site = this.accounts.getUsedSite(siteId);
+
+        if (!site) {
+            throw new CoreError('SiteId not found.');
+        }
+
+        this.currentSite = site;
+
+        return site;
+    }
+
     async login(siteId: string): Promise<void> {
         await CoreConfig.set(CORE_SITE_CURRENT_SITE_ID_CONFIG, siteId);
 
         CoreEvents.trigger(CoreEvents.LOGIN, {}, siteId);
     }
 
-    async logout({ forceLogout, removeAccount, isRedirected }: LogoutOptions = {}): Promise<void> {
+    async logout(options: LogoutOptions = {}): Promise<void> {
         const site = this.currentSite;
 
-        if (!site) {
-            return;
-        }
+        if (site) {
+            this.currentSite = undefined;
+            this.leaving = this.leave(site, options);
 
+            await this.leaving;
+        }
+    }
+
+    private async leave(site: CoreSite, { forceLogout, removeAccount, isRedirected }: LogoutOptions): Promise<void> {
         const siteId = site.getId();
         const mustSignInAgain = forceLogout || site.getStoredConfig('tool_mobile_forcelogout') === '1';
-        this.currentSite = undefined;
 
         await Promise.allSettled([mustSignInAgain && this.accounts.setLoggedOut(siteId, true), this.removeStoredId()]);
 
