@@ -22,16 +22,14 @@ interface PendingRequest {
 
 /** Talks to the worker that owns the databases. Requests made in one go travel in one message, and share a transaction. */
 export class DatabaseWorkerClient {
-    private readonly worker = new Worker(new URL('../workers/database.worker', import.meta.url), { type: 'module' });
     private readonly pending = new Map<number, PendingRequest>();
     private outbox: StatementsRequest[] = [];
     private lastId = 0;
     private crash?: DatabaseError;
 
-    constructor(store: string) {
+    constructor(private readonly worker: Worker) {
         this.worker.addEventListener('message', ({ data }: MessageEvent<DatabaseReply[]>) => data.forEach(this.settle));
         this.worker.addEventListener('error', event => this.fail(event.message));
-        this.post({ store, wasmUrl: new URL('assets/sqlite/sqlite3.wasm', document.baseURI).href });
         // Else the browser may delete everything when the device runs out of space.
         void navigator.storage.persist();
     }

@@ -1,13 +1,14 @@
 import { inject, Injectable, NgZone, type OnDestroy } from '@angular/core';
 import { CoreNativeDatabase, type DatabaseConnection } from '@core/native/database';
-import type { DatabaseWorkerClient } from '../classes/database-worker-client';
+import { DatabaseWorkerClient } from '../classes/database-worker-client';
 import { SQLiteDBMock } from '../classes/sqlitedb';
+import { DATABASES_FOLDER } from '../workers/database-messages';
 
 /** The device's databases, kept by a worker in the browser's private storage of the app's origin. */
 @Injectable({ providedIn: 'root' })
 export class DatabaseMock extends CoreNativeDatabase implements OnDestroy {
     /** Folder of the databases. A change counts until the first database opens. */
-    store = 'databases';
+    store = DATABASES_FOLDER;
 
     private readonly zone = inject(NgZone);
     private worker?: Promise<DatabaseWorkerClient>;
@@ -31,10 +32,18 @@ export class DatabaseMock extends CoreNativeDatabase implements OnDestroy {
     private getWorker(): Promise<DatabaseWorkerClient> {
         // Inside the zone every message would redraw the app once more.
         this.worker ??= this.zone.runOutsideAngular(async () => {
-            // A chunk of its own, because the worker's address depends on the file that names it, and tests move files.
-            const { DatabaseWorkerClient } = await import('../classes/database-worker-client');
+            const { earlyDatabaseWorker } = window;
+            if (earlyDatabaseWorker && this.store === DATABASES_FOLDER) {
+                // It ends with this app.
+                window.earlyDatabaseWorker = undefined;
 
-            return new DatabaseWorkerClient(this.store);
+                return new DatabaseWorkerClient(earlyDatabaseWorker);
+            }
+
+            // A chunk of its own, because the worker's address depends on the file that names it, and tests move files.
+            const { startDatabaseWorker } = await import('../workers/start-database-worker');
+
+            return new DatabaseWorkerClient(startDatabaseWorker(this.store));
         });
 
         return this.worker;

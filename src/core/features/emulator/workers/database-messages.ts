@@ -1,5 +1,15 @@
 import type { SqlStatement, SqlValue } from '@core/native/database';
 
+/** Where the app keeps its databases, in the storage of its origin. */
+export const DATABASES_FOLDER = 'databases';
+
+declare global {
+    interface Window {
+        /** Has been opening the databases since before the app's own code arrived. */
+        earlyDatabaseWorker?: Worker;
+    }
+}
+
 /** First message to the worker. */
 export interface OpenStoreMessage {
     /** Folder of the databases, in the storage of the app's origin. */
