@@ -40,34 +40,49 @@ export function makeDatesLocale(name: string, intlLocale: string): DatesLocale {
         // The month begins with a Sunday.
         return range(7).map(day => format.format(new Date(2001, 6, 1 + day)));
     };
-    const hours = new Intl.DateTimeFormat(locale, { hour: 'numeric', hour12: true });
-    const dayPeriods = [9, 21].map(hour => getPart(hours, new Date(2001, 0, 1, hour), 'dayPeriod'));
-    const { firstDay, minimalDays } = getWeekInfo(intlLocale);
+    const dayPeriods = (): string[] => {
+        const hours = new Intl.DateTimeFormat(locale, { hour: 'numeric', hour12: true });
 
-    return {
-        name,
-        months: makeMonths(locale, 'long'),
-        monthsShort: makeMonths(locale, 'short'),
-        weekdays: weekdays('long'),
-        weekdaysShort: weekdays('short'),
-        weekdaysMin: weekdays('narrow'),
-        weekStart: firstDay % 7,
-        yearStart: minimalDays,
-        meridiem: (hour, _, isLowerCase) => {
-            const period = dayPeriods[hour < 12 ? 0 : 1];
+        return [9, 21].map(hour => getPart(hours, new Date(2001, 0, 1, hour), 'dayPeriod'));
+    };
 
-            return isLowerCase ? period.toLowerCase() : period.toUpperCase();
+    return makeLazily<DatesLocale>({
+        name: () => name,
+        months: () => makeMonths(locale, 'long'),
+        monthsShort: () => makeMonths(locale, 'short'),
+        weekdays: () => weekdays('long'),
+        weekdaysShort: () => weekdays('short'),
+        weekdaysMin: () => weekdays('narrow'),
+        weekStart: () => getWeekInfo(intlLocale).firstDay % 7,
+        yearStart: () => getWeekInfo(intlLocale).minimalDays,
+        meridiem: () => {
+            const periods = dayPeriods();
+
+            return (hour, _, isLowerCase) => {
+                const period = periods[hour < 12 ? 0 : 1];
+
+                return isLowerCase ? period.toLowerCase() : period.toUpperCase();
+            };
         },
-        ordinal: number => String(number),
-        formats: {
+        ordinal: () => number => String(number),
+        formats: () => ({
             LT: toTokens(locale, TIME),
             LTS: toTokens(locale, { ...TIME, second: '2-digit' }),
             L: toTokens(locale, { year: 'numeric', month: '2-digit', day: '2-digit' }),
             LL: toTokens(locale, DATE),
             LLL: toTokens(locale, { ...DATE, ...TIME }),
             LLLL: toTokens(locale, { ...DATE, ...TIME, weekday: 'long' }),
-        },
-    };
+        }),
+    });
+}
+
+/** Makes each member when it is first asked for. Browsers need a tenth of the app's start for all these formats. */
+function makeLazily<T extends object>(makers: { [Name in keyof T]: () => T[Name] }): T {
+    const made: Partial<T> = {};
+
+    return new Proxy({} as T, {
+        get: (_, name) => (made[name as keyof T] ??= makers[name as keyof T]?.()),
+    });
 }
 
 /** Some languages write a month in another form beside a day: "май" but "5 мая". */
