@@ -39,7 +39,7 @@ it('keeps the copy and its time when a refresh fails', async () => {
     expect(await read(url)).toBe('lake.txt');
     expect(await getRow(url)).toMatchObject({ timemodified: 100, stale: 0 });
     expect([await getState(url, 100), await getState(url, 200)]).toEqual([DOWNLOADED, OUTDATED]);
-    expect(await CoreFile.getDirectoryContents('tmp/filepool')).toEqual([]);
+    expect(await CoreFile.getDirectoryContents('tmp')).toEqual([]);
 });
 
 it('transfers a file once for all who need it now, and links it to each', async () => {

@@ -1,6 +1,7 @@
 import { CoreError } from '@core/classes/errors/error';
 import { FileTransfer } from '@core/native/file-transfer';
-import type { FilepoolFileRow } from '@core/services/database/filepool';
+import type { FileEntry } from '@core/native/file-system';
+import type { FileComponentLink, FilepoolFileRow } from '@core/services/database/filepool';
 import { CoreFile, CoreFileProvider } from '@core/services/file';
 import { CoreFileHelper } from '@core/services/file-helper';
 import { CoreNetwork } from '@core/services/network';
@@ -30,7 +31,10 @@ interface DownloadRequest {
     timemodified: number;
     filePath?: string | null;
     isExternalFile: boolean;
+    links: FileComponentLink[];
     onProgress?: FilepoolOnProgress;
+    /** Called when the file is in its place, and waited for before it is recorded. */
+    onArrived?(): Promise<void>;
 }
 
 let lastTemporaryId = 0;
@@ -81,6 +85,7 @@ export class FilepoolDownloads {
         const path = await this.paths.getDownloadPath(siteId, fileId, url, filePath);
         const key = getFileDownloadId(url, path);
         const running = (this.filePromises[siteId] ??= {});
+        const joined = running[key];
         const download = (running[key] ??= this.download({
             siteId,
             fileId,
@@ -89,13 +94,16 @@ export class FilepoolDownloads {
             timemodified: fileTime,
             filePath: path,
             isExternalFile: !!options.isexternalfile,
+            links,
             onProgress,
         }).finally(() => delete running[key]));
         notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOADING }, links);
 
         try {
             const internalUrl = await download;
-            await this.links.addFileLinks(siteId, fileId, links);
+            if (joined) {
+                await this.links.addFileLinks(siteId, fileId, links);
+            }
             notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOAD, success: true }, links);
 
             return internalUrl;
@@ -107,33 +115,39 @@ export class FilepoolDownloads {
     }
 
     /**
-     * Transfers a file and records it; links and events are up to the caller. The file is written under a name of its own
+     * Transfers a file and records it; events are up to the caller. The file is written under a name of its own
      * first, so that a broken transfer leaves the older copy whole and two transfers never write one file.
      */
     async download(request: DownloadRequest): Promise<string> {
         const { siteId, fileId, url, onProgress } = request;
         const path = await this.paths.getDownloadPath(siteId, fileId, url, request.filePath);
-        const temporaryPath = `${CoreFileProvider.TMPFOLDER}/filepool/${Date.now()}-${++lastTemporaryId}`;
+        const temporaryPath = `${CoreFileProvider.TMPFOLDER}/filepool-${Date.now()}-${++lastTemporaryId}`;
 
         try {
             const target = CorePath.concatenatePaths(await CoreFile.getBasePathToDownload(), temporaryPath);
             await transferFile(url, target, onProgress);
 
             return await this.tables.changeFile(siteId, fileId, async () => {
-                await CoreFile.moveFile(temporaryPath, path);
-
-                const entry = await CoreFile.getFile(path);
+                // The folder is missing only the first time.
+                const entry = (await CoreFile.moveFile(temporaryPath, path, true).catch(() =>
+                    CoreFile.moveFile(temporaryPath, path),
+                )) as FileEntry;
                 await CorePluginFileDelegate.treatDownloadedFile(url, entry, siteId, onProgress);
-                await this.tables.filesTables[siteId].insert({
-                    fileId,
-                    url,
-                    revision: request.revision,
-                    timemodified: request.timemodified,
-                    stale: 0,
-                    isexternalfile: request.isExternalFile ? 1 : 0,
-                    path,
-                    extension: CoreMimetypeUtils.getFileExtension(path) ?? '',
-                });
+                await request.onArrived?.();
+                // Asked for together, they wait for the disk once.
+                await Promise.all([
+                    this.tables.filesTables[siteId].insert({
+                        fileId,
+                        url,
+                        revision: request.revision,
+                        timemodified: request.timemodified,
+                        stale: 0,
+                        isexternalfile: request.isExternalFile ? 1 : 0,
+                        path,
+                        extension: CoreMimetypeUtils.getFileExtension(path) ?? '',
+                    }),
+                    this.links.addFileLinks(siteId, fileId, request.links),
+                ]);
 
                 return entry.toURL();
             });

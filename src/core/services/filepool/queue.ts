@@ -35,6 +35,12 @@ interface AddedDownload {
     download: Promise<void>;
 }
 
+/** How many waiting files are read at once: while others are being recorded, each question has to wait. */
+const READ_AHEAD = 20;
+
+/** How long arrived files wait for others, to be recorded with them, in milliseconds. */
+const RECORDING_INTERVAL = 100;
+
 /** Browsers let the requests fail first and tell of the lost connection up to this much later, in milliseconds. */
 const OFFLINE_NEWS_DELAY = 2000;
 
@@ -45,6 +51,13 @@ export class FilepoolQueue {
     private readonly queueDeferreds: Record<string, Record<string, QueueDeferred | undefined>> = {};
 
     private isProcessing = false;
+
+    /** Files that have arrived and are to be recorded: together, because each time the disk takes longer than the file. */
+    private readonly recording = new Set<string>();
+    private nextRecording?: Promise<void>;
+
+    /** The next files, in their order. */
+    private upcoming: FilepoolQueueRow[] = [];
 
     /** Set when somebody asked for the loop while a round ran: what the round found may be old by then. */
     private mustRunAgain = false;
@@ -94,7 +107,10 @@ export class FilepoolQueue {
                 throw ERR_FS_OR_NETWORK_UNAVAILABLE;
             }
 
-            await this.processImportantQueueItem();
+            const arrival = new CorePromisedValue<void>();
+            const item = this.processImportantQueueItem(() => arrival.resolve());
+            item.catch(() => (this.queueState = QUEUE_PAUSED));
+            await Promise.race([item, arrival]);
             setTimeout(() => this.processQueue(), QUEUE_PROCESS_INTERVAL);
         } catch (error) {
             if (error === ERR_FS_OR_NETWORK_UNAVAILABLE) {
@@ -105,6 +121,7 @@ export class FilepoolQueue {
             }
 
             this.queueState = QUEUE_PAUSED;
+            this.upcoming = [];
         } finally {
             this.isProcessing = false;
         }
@@ -114,29 +131,48 @@ export class FilepoolQueue {
         }
     }
 
-    async processImportantQueueItem(): Promise<void> {
-        let rows: FilepoolQueueRow[];
+    async processImportantQueueItem(onArrived?: () => void): Promise<void> {
+        // A change of the queue puts a new list in its place.
+        const { upcoming } = this;
+        if (!upcoming.length) {
+            const recording = new Set(this.recording);
+            const rows = await this.tables.queueTable
+                .getMany(undefined, {
+                    sorting: [{ priority: 'desc' }, { added: 'asc' }],
+                    limit: recording.size + READ_AHEAD,
+                })
+                .catch(() => []);
+            upcoming.push(...rows.filter(row => !recording.has(getKey(row))));
+        }
+
+        const row = upcoming.shift();
+        if (!row) {
+            throw ERR_QUEUE_IS_EMPTY;
+        }
+
         try {
-            rows = await this.tables.queueTable.getMany(undefined, {
-                sorting: [{ priority: 'desc' }, { added: 'asc' }],
-                limit: 1,
+            await this.processQueueItem(withLinks(row), () => {
+                this.recording.add(getKey(row));
+                onArrived?.();
+                this.nextRecording ??= CoreUtils.wait(RECORDING_INTERVAL).then(() => {
+                    this.nextRecording = undefined;
+                });
+
+                return this.nextRecording;
             });
-        } catch {
-            throw ERR_QUEUE_IS_EMPTY;
+        } finally {
+            this.recording.delete(getKey(row));
         }
 
-        if (!rows.length) {
-            throw ERR_QUEUE_IS_EMPTY;
-        }
-
-        await this.processQueueItem(withLinks(rows[0]));
+        // Somebody may have asked for it anew while it was passed over.
+        this.checkQueueProcessing();
     }
 
     /**
      * Downloads one waiting file. A file that can't be had leaves the queue, so that it does not hold up the others; only a
      * lost network or file system keeps it, and pauses the loop.
      */
-    async processQueueItem(item: FilepoolQueueEntry): Promise<void> {
+    async processQueueItem(item: FilepoolQueueEntry, onArrived?: () => Promise<void>): Promise<void> {
         const { siteId, fileId } = item;
         let wasOffline = false;
         const connection = CoreNetwork.onChange().subscribe(() => {
@@ -153,7 +189,9 @@ export class FilepoolQueue {
                 timemodified: item.timemodified,
                 filePath: item.path,
                 isExternalFile: !!item.isexternalfile,
+                links: item.linksUnserialized,
                 onProgress: event => this.getQueueDeferred(siteId, fileId, false)?.onProgress?.(event),
+                onArrived,
             });
         } catch (error) {
             const isUnanswered = error instanceof FileTransferError && error.http_status < 400;
@@ -317,6 +355,7 @@ export class FilepoolQueue {
             links: JSON.stringify(links),
             added: Date.now(),
         });
+        this.upcoming = [];
         const download = this.getQueueDeferred(siteId, fileId, true, onProgress);
 
         this.checkQueueProcessing();
@@ -355,6 +394,7 @@ export class FilepoolQueue {
             },
             { siteId, fileId },
         );
+        this.upcoming = [];
         const download = this.getQueueDeferred(siteId, fileId, true, onProgress);
         this.checkQueueProcessing();
 
@@ -376,7 +416,7 @@ export class FilepoolQueue {
             }
 
             try {
-                if (success) {
+                if (success && current.links !== item.links) {
                     await this.links.addFileLinks(siteId, fileId, current.linksUnserialized);
                 }
                 await this.tables.queueTable.deleteByPrimaryKey({ siteId, fileId });
@@ -393,7 +433,9 @@ export class FilepoolQueue {
         }
 
         for (const [siteId, deferreds] of Object.entries(this.queueDeferreds)) {
-            Object.keys(deferreds).forEach(fileId => this.settle(siteId, fileId, false));
+            Object.keys(deferreds)
+                .filter(fileId => !this.recording.has(getKey({ siteId, fileId })))
+                .forEach(fileId => this.settle(siteId, fileId, false));
         }
     }
 
@@ -414,4 +456,8 @@ export class FilepoolQueue {
 
 function withLinks(row: FilepoolQueueRow): FilepoolQueueEntry {
     return { ...row, linksUnserialized: CoreTextUtils.parseJSON<FileComponentLink[]>(row.links, []) };
+}
+
+function getKey({ siteId, fileId }: Pick<FilepoolQueueRow, 'siteId' | 'fileId'>): string {
+    return `${siteId}/${fileId}`;
 }
