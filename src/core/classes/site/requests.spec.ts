@@ -1,5 +1,6 @@
 import { lastValueFrom, type Observable, toArray } from 'rxjs';
 import { CoreApp } from '@core/services/app';
+import { CoreConfig } from '@core/services/config';
 import { CoreLang } from '@core/services/lang';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
@@ -312,6 +313,9 @@ describe('requests of a site', () => {
         });
 
         it('send ten at once, and the others a moment later; a refused one fails alone', async () => {
+            // Long enough for a busy machine to answer the first ten before.
+            const delay = 1000;
+            CoreConfig.patchEnvironment({ wsrequestqueuedelay: delay });
             const start = performance.now();
             const calls = Array.from({ length: 12 }, (_, value) => site.read('double', { test, value }));
             calls.forEach(call =>
@@ -321,14 +325,15 @@ describe('requests of a site', () => {
                 ),
             );
             const results = await Promise.allSettled(calls);
+            CoreConfig.resetEnvironment();
 
             expect(network.requests.map(({ body }) => readRequests(body).length)).toEqual([10, 2]);
             expect(results.map(result => result.status === 'fulfilled' && result.value)).toEqual(
                 results.map((_, value) => value !== 5 && { double: 2 * value, settinglang: language }),
             );
             expect(results[5]).toMatchObject({ reason: { errorcode: 'five', name: 'CoreWSError' } });
-            expect(times[8]).toBeLessThan(100);
-            expect(times.at(-1)).toBeGreaterThan(99);
+            expect(times[8]).toBeLessThan(delay);
+            expect(times.at(-1)).toBeGreaterThan(delay - 1);
         });
 
         it('send a single one as it is, and urgent ones at once', async () => {

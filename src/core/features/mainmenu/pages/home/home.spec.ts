@@ -3,6 +3,7 @@ import { RouteReuseStrategy } from '@angular/router';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { CoreNavigator } from '@core/services/navigator';
+import { NgZone } from '@core/singletons/angular';
 import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
 import { MAIN_MENU_HOME_ROUTES, MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { useAccounts } from '../../../../../testing/unit/account';
@@ -38,7 +39,7 @@ describe('The home page', () => {
         [...document.querySelectorAll('page-core-mainmenu-home [role="tab"]')].map(tab => tab.textContent?.trim());
     const offer = async (...pages: string[]): Promise<void> => {
         enabled = pages;
-        await CoreMainMenuHomeDelegate.updateHandlers();
+        await NgZone.run(() => CoreMainMenuHomeDelegate.updateHandlers());
     };
 
     beforeAll(async () => {
@@ -53,9 +54,9 @@ describe('The home page', () => {
     });
 
     it('opens what the user was on the way to, on top of its first tab', async () => {
-        await CoreNavigator.navigate('/main', { reset: true, params: { redirectPath: 'course/5' } });
+        await NgZone.run(() => CoreNavigator.navigate('/main', { reset: true, params: { redirectPath: 'course/5' } }));
         await vi.waitFor(() => expect(path()).toBe('/main/home/course/5'));
-        await CoreNavigator.back();
+        await NgZone.run(() => CoreNavigator.back());
         await vi.waitFor(() => expect(path()).toBe('/main/home/news'));
     });
 
