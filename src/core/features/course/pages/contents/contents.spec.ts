@@ -8,6 +8,7 @@ import { render } from '../../../../../testing/unit/render';
 import { registerCourseFormats } from '../../format/formats';
 import { SITE_SCHEMA } from '../../services/database/course';
 import { OFFLINE_SITE_SCHEMA } from '../../services/database/course-offline';
+import { CoreCourse } from '../../services/course';
 import { CoreCourseFormatDelegate } from '../../services/format-delegate';
 import { CoreCourseContentsPage } from './contents';
 
@@ -15,7 +16,7 @@ import { CoreCourseContentsPage } from './contents';
 class TestPage {}
 
 describe("a course's contents", () => {
-    const { app, server, signIn } = useAccounts([
+    const { app, network, server, signIn } = useAccounts([
         { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA, OFFLINE_SITE_SCHEMA], multi: true },
     ]);
     let component: ComponentRef<CoreCourseContentsPage>;
@@ -39,7 +40,8 @@ describe("a course's contents", () => {
     afterEach(() => component.destroy());
 
     const open = async (id = 5): Promise<CoreCourseContentsPage> => {
-        await CoreNavigator.navigate('/contents', { params: { course: { id, displayname: 'The course' } } });
+        const course = { id, displayname: 'The course', enablecompletion: false };
+        await CoreNavigator.navigate('/contents', { params: { course } });
         component = NgZone.run(() => render(app, CoreCourseContentsPage));
         await vi.waitFor(() => expect(component.instance.dataLoaded).toBe(true));
 
@@ -63,6 +65,28 @@ describe("a course's contents", () => {
 
         tick();
         await vi.waitFor(() => expect(getNames(page)).toEqual(['All sections', 'Open']));
+    });
+
+    it('come from the device while the site is silent, and are those of the site once it speaks', async () => {
+        getSections = () => makeSections('Old');
+        await open(7);
+        component.destroy();
+        await CoreCourse.invalidateSections(7);
+
+        let speak!: () => void;
+        const word = new Promise<void>(resolve => (speak = resolve));
+        network.answer = async request => {
+            await word;
+
+            return server.answer(request);
+        };
+        getSections = () => makeSections('New');
+        const page = await open(7);
+        expect(getNames(page)).toEqual(['All sections', 'Old']);
+
+        speak();
+        await vi.waitFor(() => expect(getNames(page)).toEqual(['All sections', 'New']));
+        network.answer = server.answer;
     });
 
     it("stay when they can't be read again", async () => {
