@@ -13,13 +13,13 @@ describe('a brief wait', () => {
 
     test('gives what comes soon, and hands over what comes late', async () => {
         const onLate = vi.fn();
-        const answers = [waitBriefly(later('soon', 3_000), onLate), waitBriefly(later('late', 5_000), onLate)];
+        const answers = [waitBriefly(later('soon', 2_000), onLate), waitBriefly(later('late', 5_000), onLate)];
 
-        await vi.advanceTimersByTimeAsync(4_000);
+        await vi.advanceTimersByTimeAsync(3_000);
         expect(await Promise.all(answers)).toEqual(['soon', undefined]);
         expect(onLate).not.toHaveBeenCalled();
 
-        await vi.advanceTimersByTimeAsync(1_000);
+        await vi.advanceTimersByTimeAsync(2_000);
         expect(onLate).toHaveBeenCalledExactlyOnceWith('late');
     });
 

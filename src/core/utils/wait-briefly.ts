@@ -1,5 +1,5 @@
 /** On a dead network work takes half a minute to come back. Milliseconds. */
-const PATIENCE = 4_000;
+const PATIENCE = 3_000;
 
 /** Who has just waited in vain waits less the next time, for a while. */
 const LITTLE_PATIENCE = 500;

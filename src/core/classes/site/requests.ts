@@ -13,10 +13,10 @@ import type { CoreSite } from './site';
 import type { WSPreSets } from './types';
 
 /** Milliseconds without any answer of the site after which a stored one serves: a dead network takes half a minute to fail. */
-const PATIENCE = 4_000;
+const PATIENCE = 3_000;
 
 /** The same for an answer that is known to be wrong by now. */
-const PATIENCE_FOR_CHANGES = 8_000;
+const PATIENCE_FOR_CHANGES = 6_000;
 
 /** Asks the site for an answer. */
 export type AskSite = (method: string, data: object, preSets: WSPreSets) => Promise<unknown>;

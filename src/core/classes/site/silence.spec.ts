@@ -24,8 +24,8 @@ describe('a site that says nothing', () => {
     });
 
     test.each([
-        { stored: 'old', isInvalid: false, patience: 4_000 },
-        { stored: 'wrong', isInvalid: true, patience: 8_000 },
+        { stored: 'old', isInvalid: false, patience: 3_000 },
+        { stored: 'wrong', isInvalid: true, patience: 6_000 },
     ])('lets an answer serve that may be $stored after $patience ms', async ({ isInvalid, patience }) => {
         server.functions.get = () => ({ count: ++count });
         const site = await signIn();
