@@ -94,6 +94,17 @@ describe("the browser's databases", () => {
         expect(ids(await (await open('closed')).execute('SELECT * FROM notes'))).toEqual([]);
     });
 
+    it('can be as many as the device has accounts, all opened at once', async () => {
+        const names = Array.from({ length: 12 }, (_, index) => `account-${index}`);
+        const databases = await Promise.all(names.map(name => NativeDatabase.open(name)));
+        const write = (): Promise<SqlResult[]> =>
+            Promise.all(databases.map(db => db.execute('CREATE TABLE IF NOT EXISTS notes (id INTEGER PRIMARY KEY)')));
+
+        await write();
+        await app.restart();
+        await Promise.all(names.map(name => open(name)));
+    });
+
     it('say so when another window has them', async () => {
         const db = await open('shared');
         await db.execute(INSERT, [1, 'a']);

@@ -45,7 +45,12 @@ export class DatabaseStore {
             return open;
         }
 
-        await this.files.reserveMinimumCapacity(this.files.getFileCount() + FILES_PER_DATABASE);
+        // Those that are open already may still need files that they don't have yet.
+        const names = new Set([
+            path(name),
+            ...this.files.getFileNames().map(file => file.replace(/-(wal|journal)$/, '')),
+        ]);
+        await this.files.reserveMinimumCapacity(names.size * FILES_PER_DATABASE);
 
         const database = new this.files.OpfsSAHPoolDb(path(name));
         // Large pages mean few accesses to the file, and in private windows each access is slow.
