@@ -101,3 +101,26 @@ test('People see their courses at once, and are offered what has changed since',
     await expect(page.getByText('Rivers and Lakes').first()).toBeVisible();
     await expect(page.getByRole('button', { name: 'Refresh' })).toHaveCount(0);
 });
+
+test('A course on the device opens soon on a network that says nothing', async ({ app }) => {
+    const { page } = app;
+    // A call that gets no answer ends after thirty seconds.
+    const timeout = 20_000;
+    const openText = async (): Promise<void> => {
+        await page.getByText('Why mud remembers', { exact: true }).first().click({ timeout });
+        await expect(page.getByText('Under water there is little oxygen')).toBeVisible({ timeout });
+        await page.locator('page-core-course-activity').getByRole('button', { name: 'Back' }).click();
+        await expect(page.locator('page-core-course-activity')).toHaveCount(0);
+    };
+
+    // What the app has stored is too old at once.
+    await app.configure({ cache_update_frequency_usually: 1, cache_update_frequency_rarely: 1 });
+    await app.signIn();
+    await page.getByText('Wetland Ecology').first().click();
+    await openText();
+    await page.getByRole('button', { name: 'Back' }).click();
+
+    await page.route(/:8101\//, () => undefined);
+    await page.getByText('Wetland Ecology').first().click();
+    await openText();
+});
