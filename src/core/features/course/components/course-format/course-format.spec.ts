@@ -114,18 +114,19 @@ describe('the layout of a course', () => {
         await vi.waitFor(() => expect(views).toEqual([undefined]));
     });
 
-    it('leads from section to section past those that are locked', async () => {
+    it('leads from section to section past those that are locked or empty', async () => {
+        const locked = makeSection(2, 1, { uservisible: false });
         const format = await show(
-            [makeSection(0, 1), makeSection(1, 1), makeSection(2, 1, { uservisible: false }), makeSection(3, 1)],
+            [makeSection(0, 1), makeSection(1, 1), locked, makeSection(3, 0), makeSection(4, 1)],
             { requestedSectionNumber: 1 },
         );
         expect(getShown()).toEqual(['101']);
-        expect([format.previousSection?.id, format.nextSection?.id]).toEqual([100, 103]);
+        expect([format.previousSection?.id, format.nextSection?.id]).toEqual([100, 104]);
 
-        format.sectionChanged(format.sections[4]);
-        format.sectionChanged(format.sections[4]);
+        format.sectionChanged(format.sections[5]);
+        format.sectionChanged(format.sections[5]);
         expect([format.previousSection?.id, format.nextSection?.id]).toEqual([101, undefined]);
-        await vi.waitFor(() => expect(views).toEqual(['1', '3']));
+        await vi.waitFor(() => expect(views).toEqual(['1', '4']));
     });
 
     it('opens where the user left off, and follows him to other sections', async () => {

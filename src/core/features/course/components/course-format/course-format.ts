@@ -435,7 +435,9 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
     private findNeighbours(section: Section): void {
         const position = this.sections.findIndex(({ id }) => id === section.id);
         const canView = (candidate: Section): boolean =>
-            candidate.id !== this.stealthModulesSectionId && CoreCourseHelper.canUserViewSection(candidate);
+            candidate.id !== this.stealthModulesSectionId &&
+            candidate.hasContent !== false &&
+            CoreCourseHelper.canUserViewSection(candidate);
 
         this.previousSection = this.sections.slice(1, Math.max(position, 1)).reverse().find(canView);
         this.nextSection = this.sections.slice(position + 1).find(canView);
