@@ -53,6 +53,13 @@ describe('Formulas in texts', () => {
         expect(letters.filter(address => !document.querySelector(address))).toEqual([]);
         expect(page.textContent).toContain('for $$5$$');
 
+        // Wider than the page, a formula in a line scrolls.
+        page.style.width = '100px';
+        page.innerHTML = `<p>So ${equation(String.raw`\(a + b + c + d + e + f + g + h\)`)}</p>`;
+        await AddonFilterMathJaxLoaderHandler.handleHtml(page);
+        await new Promise<void>(resolve => window.MathJax!.Hub.Queue(resolve));
+        expect(page.scrollWidth).toBe(100);
+
         base.remove();
         page.remove();
     });

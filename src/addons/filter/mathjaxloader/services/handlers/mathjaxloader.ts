@@ -138,6 +138,23 @@ export class AddonFilterMathJaxLoaderHandlerService extends CoreFilterDefaultHan
                 use.setAttributeNS(XLINK, 'href', href.slice(href.indexOf('#')));
             }
         }
+
+        this.makeWideFormulasScroll(element);
+    }
+
+    /** Those inside a line. The others have a line of their own, which scrolls. */
+    private makeWideFormulasScroll(element: Element): void {
+        // What stands in a line has no width of this kind.
+        let block = element.parentElement;
+        while (block && !block.clientWidth) {
+            block = block.parentElement;
+        }
+
+        for (const formula of element.querySelectorAll<HTMLElement>(':not(.MathJax_SVG_Display) > .MathJax_SVG')) {
+            if (block && formula.offsetWidth > block.clientWidth) {
+                Object.assign(formula.style, { display: 'block', overflow: 'auto hidden' });
+            }
+        }
     }
 
     private async configure(): Promise<void> {
