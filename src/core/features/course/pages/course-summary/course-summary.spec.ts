@@ -108,8 +108,8 @@ describe("a course's summary", () => {
 
         await vi.waitFor(() => expect(goTo).toHaveBeenCalled());
         expect(goTo.mock.calls[0]).toMatchObject(['course/5', { replace: true, params: { course: { id: 5 } } }]);
-        // Dialogs wait, too, for much less.
-        expect(wait.mock.calls.filter(([time]) => time >= 1000)).toHaveLength(3);
+        // Dialogs and requests wait, too, for other times.
+        expect(wait.mock.calls.filter(([time]) => time === 5000)).toHaveLength(3);
         expect(updates).toMatchObject([{ courseId: 5, action: 'enrol' }]);
         listener.off();
     });
