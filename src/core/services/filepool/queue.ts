@@ -38,8 +38,8 @@ interface AddedDownload {
 /** How many waiting files are read at once: while others are being recorded, each question has to wait. */
 const READ_AHEAD = 20;
 
-/** How long arrived files wait for others, to be recorded with them, in milliseconds. */
-const RECORDING_INTERVAL = 100;
+/** How long arrived files wait at most for others, to be recorded with them, in milliseconds. */
+const RECORDING_INTERVAL = 400;
 
 /** Browsers let the requests fail first and tell of the lost connection up to this much later, in milliseconds. */
 const OFFLINE_NEWS_DELAY = 2000;
@@ -54,7 +54,7 @@ export class FilepoolQueue {
 
     /** Files that have arrived and are to be recorded: together, because each time the disk takes longer than the file. */
     private readonly recording = new Set<string>();
-    private nextRecording?: Promise<void>;
+    private nextRecording?: CorePromisedValue<void>;
 
     /** The next files, in their order. */
     private upcoming: FilepoolQueueRow[] = [];
@@ -122,6 +122,7 @@ export class FilepoolQueue {
 
             this.queueState = QUEUE_PAUSED;
             this.upcoming = [];
+            this.nextRecording?.resolve();
         } finally {
             this.isProcessing = false;
         }
@@ -154,11 +155,8 @@ export class FilepoolQueue {
             await this.processQueueItem(withLinks(row), () => {
                 this.recording.add(getKey(row));
                 onArrived?.();
-                this.nextRecording ??= CoreUtils.wait(RECORDING_INTERVAL).then(() => {
-                    this.nextRecording = undefined;
-                });
 
-                return this.nextRecording;
+                return this.waitForRecording();
             });
         } finally {
             this.recording.delete(getKey(row));
@@ -424,6 +422,17 @@ export class FilepoolQueue {
                 this.announce(current, success);
             }
         });
+    }
+
+    /** Resolves for all files that have arrived, after some time or when no more come. */
+    private waitForRecording(): Promise<void> {
+        if (!this.nextRecording || this.nextRecording.isSettled()) {
+            const next = new CorePromisedValue<void>();
+            setTimeout(() => next.resolve(), RECORDING_INTERVAL);
+            this.nextRecording = next;
+        }
+
+        return this.nextRecording;
     }
 
     /** Nobody knows when a lost connection comes back: the files follow then, but what waits for them ends now. */
