@@ -36,7 +36,11 @@ const TYPE_GROUPS: Record<string, string[] | undefined> = {
     templateUrl: './list-mod-type.html',
     styles: `
         section {
-            padding: var(--core-space-2);
+            padding-top: var(--core-space-2);
+        }
+
+        h2 {
+            padding-inline: var(--core-space-2);
         }
     `,
 })
