@@ -103,6 +103,15 @@ describe('courses', () => {
             expect(await getWaiting()).toMatchObject([{ cmid: 1, completed: 0 }]);
         });
 
+        test('What fails after the site has taken a tick does not make it unsent', async () => {
+            vi.spyOn(CoreSites.getCurrentSite()!, 'invalidateWsCacheForKey').mockRejectedValue(new Error('Disk full'));
+
+            const result = await CoreCourse.markCompletedManually(1, true, COURSE_ID);
+
+            expect(result.offline).toBeUndefined();
+            expect(await getWaiting()).toEqual([]);
+        });
+
         test('A tick shows when the course is opened again', async () => {
             const getState = async () => (await CoreCourse.getSection(COURSE_ID, 1)).modules[0].completiondata?.state;
             const section = getSection(1, 1);

@@ -1,4 +1,5 @@
 import { CoreConstants } from '@core/constants';
+import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
@@ -225,6 +226,19 @@ describe('downloads of modules', () => {
 
         expect(await getStatus(1)).toBe(NOT_DOWNLOADED);
         expect(await CoreCourseModulePrefetchDelegate.getModuleStatus(module, COURSE_ID)).toBe(NOT_DOWNLOADED);
+    });
+
+    test('A download for another account stores the filters of that account', async () => {
+        const [module] = await setModules(1);
+        const otherId = await enter('bo');
+        const read = vi.spyOn(CoreFilterHelper.instance, 'getFilters');
+
+        await notes.prefetchPackage(module, COURSE_ID, async () => undefined, siteId);
+
+        expect(read.mock.calls.map(([, , , site]) => site)).toEqual([siteId]);
+        expect(await getStatus(1)).toBe(DOWNLOADED);
+        expect(await CoreFilepool.getPackageStatus(otherId, notes.component, 1)).toBe(NOT_DOWNLOADED);
+        await enter();
     });
 
     test('A refreshed download that fails leaves the older copy in force', async () => {

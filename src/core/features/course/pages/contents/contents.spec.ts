@@ -1,6 +1,8 @@
 import { Component, type ComponentRef } from '@angular/core';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { NgZone, Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../../../testing/unit/account';
@@ -10,6 +12,7 @@ import { SITE_SCHEMA } from '../../services/database/course';
 import { OFFLINE_SITE_SCHEMA } from '../../services/database/course-offline';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseFormatDelegate } from '../../services/format-delegate';
+import { CoreCourseSyncProvider } from '../../services/sync';
 import { CoreCourseContentsPage } from './contents';
 
 @Component({ selector: 'test-page', template: '' })
@@ -65,6 +68,27 @@ describe("a course's contents", () => {
 
         tick();
         await vi.waitFor(() => expect(getNames(page)).toEqual(['All sections', 'Open']));
+    });
+
+    it("follow the account's own synchronisation, not that of another one", async () => {
+        const alert = vi.spyOn(CoreDomUtils.instance, 'showAlert').mockResolvedValue(null as never);
+        getSections = () => makeSections('Before');
+        const page = await open();
+        getSections = () => makeSections('After');
+        await CoreCourse.invalidateSections(5);
+        const sync = (siteId: string, message: string): void =>
+            CoreEvents.trigger(
+                CoreCourseSyncProvider.AUTO_SYNCED,
+                { courseId: 5, warnings: [{ message }, { message: 'Second' }] },
+                siteId,
+            );
+
+        sync('another-site', 'Not yours');
+        sync(CoreSites.getCurrentSiteId(), 'Gone');
+
+        await vi.waitFor(() => expect(getNames(page)).toEqual(['All sections', 'After']));
+        expect(alert.mock.calls).toEqual([[undefined, 'Gone']]);
+        alert.mockRestore();
     });
 
     it('come from the device while the site is silent, and are those of the site once it speaks', async () => {
