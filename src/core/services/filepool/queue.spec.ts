@@ -105,6 +105,26 @@ it.each([{ older: 'Revision 1' }, { older: 404 }])(
     },
 );
 
+it('forgets no request, at whatever moment of a download it comes', async () => {
+    downloads.answer = url => `Revision ${CoreFilepool.getRevisionFromUrl(url)}`;
+    const names = ['a.txt', 'b.txt', 'c.txt'];
+
+    await Promise.all(
+        Array.from({ length: 90 }, async (_, index) => {
+            const revision = Math.ceil((index + 1) / 10);
+            await new Promise(resolve => setTimeout(resolve, index * 17));
+            await CoreFilepool.addToQueueByUrl(pool.siteId, getUrl(names[index % 3], revision), 'wiki', index);
+            expect(await read(getUrl(names[index % 3]))).toMatch(/^Revision/);
+        }),
+    );
+
+    expect(await Promise.all(names.map(name => read(getUrl(name))))).toEqual(Array(3).fill('Revision 9'));
+    for (const name of names) {
+        const links = await CoreFilepool.getFileLinks(pool.siteId, CoreFilepool.getFileIdByUrl(getUrl(name)));
+        expect(links).toHaveLength(30);
+    }
+});
+
 it('tries a file again whose transfer broke with a connection that is back', async () => {
     holdNext();
     const file = CoreFilepool.addToQueueByUrl(pool.siteId, getUrl('tunnel.txt'));
