@@ -90,6 +90,9 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     protected override syncEventName = AddonModChoiceSyncProvider.AUTO_SYNCED;
     protected hasAnsweredOnline = false;
     private userId = 0;
+
+    /** The answer as it was read. What differs from it the user has chosen since. */
+    private readAnswer: number[] = [];
     private now = Date.now();
 
     constructor() {
@@ -101,9 +104,14 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     get canSave(): boolean {
+        return this.answer.length > 0;
+    }
+
+    /** Ids of the options that are chosen on the screen. */
+    private get answer(): number[] {
         return this.choice?.allowmultiple
-            ? this.options.some(({ checked }) => checked)
-            : this.selectedOption.id !== NOTHING_SELECTED;
+            ? this.options.filter(({ checked }) => checked).map(({ id }) => id)
+            : [this.selectedOption.id].filter(id => id !== NOTHING_SELECTED);
     }
 
     override async ngOnInit(): Promise<void> {
@@ -127,13 +135,12 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             return;
         }
 
-        const responses = choice.allowmultiple
-            ? this.options.filter(({ checked }) => checked).map(({ id }) => id)
-            : [this.selectedOption.id];
+        const responses = this.answer;
 
         await this.send(async () => {
             const online = await AddonModChoice.submitResponse(choice.id, choice.name, this.courseId, responses);
 
+            this.readAnswer = this.answer;
             void this.content?.scrollToTop();
             if (online) {
                 CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'choice' });
@@ -152,6 +159,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
 
         await this.send(async () => {
             await AddonModChoice.deleteResponses(choice.id, choice.name, this.courseId);
+            this.readAnswer = this.answer;
             void this.content?.scrollToTop();
             this.analyticsLogEvent('mod_choice_view_choice', { data: { action: 'delchoice' } });
             await this.refreshContent(false);
@@ -225,6 +233,8 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             options = await this.getOfflineResponses(choice, options);
         }
 
+        const { answer } = this;
+        const isUnsaved = String(answer) !== String(this.readAnswer);
         const chosen = options.find(({ checked }) => checked);
         const isOpen = this.isChoiceOpen(choice);
 
@@ -232,8 +242,20 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         this.canEdit = isOpen && (!!choice.allowupdate || !chosen);
         this.canDelete = isOpen && !!choice.allowupdate && !!chosen;
         this.options = options;
+        this.readAnswer = this.answer;
+        if (isUnsaved && this.canEdit) {
+            this.showAnswer(choice, answer);
+        }
         if (this.canEdit) {
             this.publishInfo = getPublishInfo(choice);
+        }
+    }
+
+    private showAnswer({ allowmultiple }: ChoiceRecord, answer: number[]): void {
+        if (allowmultiple) {
+            this.options.forEach(option => (option.checked = answer.includes(option.id)));
+        } else {
+            this.selectedOption = { id: answer[0] ?? NOTHING_SELECTED };
         }
     }
 
