@@ -88,15 +88,16 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
     pageLoaded = false;
     supportConfig?: CoreUserSupportConfig;
 
-    /** Name and password were wrong, and are still the same. */
-    protected refused = false;
     protected readonly backPath = CoreLoginHelper.getBackPath();
     protected readonly hasKeyboard = !CorePlatform.isMobile();
     private eventThrown = false;
     private viewLeft = false;
     private siteId?: string;
     private urlToOpen?: string;
-    private readonly formChanges = this.credForm.valueChanges.subscribe(() => (this.refused = false));
+    /** Another name deserves another try. */
+    private readonly nameChanges = this.credForm.controls.username.valueChanges.subscribe(() =>
+        this.credForm.controls.password.updateValueAndValidity(),
+    );
 
     async ngOnInit(): Promise<void> {
         try {
@@ -125,7 +126,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
 
     ngOnDestroy(): void {
         this.viewLeft = true;
-        this.formChanges.unsubscribe();
+        this.nameChanges.unsubscribe();
         CoreEvents.trigger(
             CoreEvents.LOGIN_SITE_UNCHECKED,
             { config: this.siteConfig, loginSuccessful: !!this.siteId },
@@ -246,7 +247,9 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
             this.credForm.controls.password.reset();
         } else if (errorcode === 'invalidlogin') {
             this.loginAttempts++;
-            this.refused = true;
+            // Until another one is typed.
+            this.credForm.controls.password.setErrors({ refused: true });
+            this.credForm.controls.password.markAsTouched();
         }
     }
 

@@ -93,14 +93,11 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     /** How often the site refused the password. */
     reconnectAttempts = 0;
 
-    /** The password was wrong, and is still the same. */
-    protected refused = false;
     protected readonly hasKeyboard = !CorePlatform.isMobile();
     private readonly isLoggedOut = CoreSites.getCurrentSite()?.isLoggedOut() ?? true;
     private loginSuccessful = false;
     private eventThrown = false;
     private viewLeft = false;
-    private readonly formChanges = this.credForm.valueChanges.subscribe(() => (this.refused = false));
 
     async ngOnInit(): Promise<void> {
         try {
@@ -120,7 +117,6 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
 
     ngOnDestroy(): void {
         this.viewLeft = true;
-        this.formChanges.unsubscribe();
         CoreEvents.trigger(
             CoreEvents.LOGIN_SITE_UNCHECKED,
             { config: this.siteConfig, loginSuccessful: this.loginSuccessful },
@@ -235,7 +231,9 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
             this.credForm.controls.password.reset();
         } else if (errorcode === 'invalidlogin') {
             this.reconnectAttempts++;
-            this.refused = true;
+            // Until another one is typed.
+            this.credForm.controls.password.setErrors({ refused: true });
+            this.credForm.controls.password.markAsTouched();
         }
     }
 
