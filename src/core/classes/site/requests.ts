@@ -85,6 +85,10 @@ export class SiteRequests {
         return request.answers.pipe(concatMap(answer => answer.take<T>()));
     }
 
+    isSiteSilent(): boolean {
+        return this.silence.hasLasted(PATIENCE_FOR_CHANGES);
+    }
+
     /** What was asked before a change on the site isn't given to those who ask after it, and is old when it comes. */
     invalidate(isInvalid: (key: string) => boolean): void {
         [...this.ongoingRequests.values()]

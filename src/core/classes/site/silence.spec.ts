@@ -51,9 +51,11 @@ describe('a site that says nothing', () => {
 
         await vi.waitFor(() => expect(received).toEqual([first]));
         expect(waited).toBe(patience);
+        expect(site.isSilent()).toBe(isInvalid);
 
         speak();
         await vi.waitFor(() => expect(received).toEqual([first, first + 1]));
+        expect(site.isSilent()).toBe(false);
         network.answer = server.answer;
     });
 

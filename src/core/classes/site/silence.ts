@@ -39,6 +39,11 @@ export class SiteSilence {
         }
     }
 
+    /** Whether calls are waiting, and none has been answered for so long. */
+    hasLasted(milliseconds: number): boolean {
+        return this.calls > 0 && Date.now() - this.since >= milliseconds;
+    }
+
     /** Whether the site answers none of its calls for so long, as long as this one waits. */
     async lasts(milliseconds: number, call: Promise<unknown>): Promise<boolean> {
         let hasEnded = false;

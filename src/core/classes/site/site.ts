@@ -250,6 +250,11 @@ export class CoreSite {
 
     // Calls of the site's functions.
 
+    /** Whether the site leaves its calls without an answer, as on a dead network. What can be sent later needn't be tried. */
+    isSilent(): boolean {
+        return this.requests.isSiteSilent();
+    }
+
     /** Gets data: from the device while it is fresh, else from the site, and without an answer from the device again. */
     read<T = unknown>(method: string, data: object = {}, preSets?: WSPreSets): Promise<T> {
         return firstValueFrom(this.readObservable<T>(method, data, preSets));

@@ -105,6 +105,16 @@ describe('an answer to a choice', () => {
         expect(events).toMatchObject([{ choiceId: CHOICE, userId: 3, warnings: [] }]);
     });
 
+    test('Given while the site answers nothing else, it waits on the device without being tried', async () => {
+        const silence = vi.spyOn(CoreSites.getRequiredCurrentSite(), 'isSilent').mockReturnValue(true);
+        expect(await answer(FRIDAY)).toBe(false);
+        silence.mockRestore();
+        expect(getSent()).toHaveLength(0);
+
+        await AddonModChoiceSync.syncChoice(CHOICE);
+        expect(answers).toEqual([FRIDAY]);
+    });
+
     test.each([
         { fault: 'no answer', given: undefined },
         { fault: 'a site under repair', given: { status: 503 } },

@@ -237,7 +237,7 @@ export class AddonModChoiceProvider {
             return false;
         };
 
-        if (!CoreNetwork.isOnline()) {
+        if (!CoreNetwork.isOnline() || (await CoreSites.getSite(siteId)).isSilent()) {
             return store();
         }
 
