@@ -1,5 +1,6 @@
 import { Directive, EventEmitter, inject, Input, type OnDestroy, type OnInit, Output } from '@angular/core';
 import { CoreConstants } from '@core/constants';
+import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
@@ -92,7 +93,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     protected readonly finishSuccessfulFetch = CoreTime.once(() => this.performFinishSuccessfulFetch());
     protected readonly debouncedUpdateModule = CoreUtils.debounce(() => {
         if (!this.isDestroyed) {
-            void CoreUtils.ignoreErrors(this.fetchModule());
+            void CoreUtils.ignoreErrors(this.storeNewCompletion());
         }
     }, UPDATE_MODULE_DELAY);
 
@@ -118,10 +119,9 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
                 CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, async ({ cmId }) => {
                     if (cmId === this.module.id) {
                         await CoreUtils.ignoreErrors(CoreCourse.invalidateModule(this.module.id));
-                        void CoreUtils.ignoreErrors(this.fetchModule());
+                        void CoreUtils.ignoreErrors(this.storeNewCompletion());
                     }
                 }),
-                // Without it the old state would come back with the next visit without a connection.
                 CoreEvents.on(CoreEvents.MANUAL_COMPLETION_CHANGED, ({ completion }) => {
                     if (completion.cmid === this.module.id) {
                         this.debouncedUpdateModule();
@@ -262,10 +262,12 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
             await CoreUtils.ignoreErrors(CoreCourse.invalidateSections(this.courseId));
             CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId: this.courseId, cmId: completion.cmid });
         }
-        if (this.courseContentsPage) {
-            // Courses of one activity don't follow its completion. The next visit, perhaps offline, begins with their list.
-            await CoreCourse.getSections(this.courseId, false, true);
-        }
+    }
+
+    /** Without it the old state would come back with the next visit without a connection. */
+    private async storeNewCompletion(): Promise<void> {
+        await this.fetchModule();
+        await Promise.all([CoreCourse.getSections(this.courseId, false, true), CoreCourses.getUserCourses()]);
     }
 
     // Once, after the first load that works.

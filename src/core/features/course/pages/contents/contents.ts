@@ -75,13 +75,15 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
     protected modulesHaveCompletion = false;
     protected readonly listeners: ListenerHandle[] = [];
     private readonly changeDetector = inject(ChangeDetectorRef);
+    private readonly siteId = CoreSites.getCurrentSiteId();
 
     /** Has what was expired on the device again before the user loses the connection. */
     private readonly updateCompletionLater = CoreUtils.debounce((courseId: number) => {
+        void CoreUtils.ignoreErrors(CoreCourses.getUserCourses(false, this.siteId));
         void CoreUtils.ignoreErrors<unknown>(
             this.modulesHaveCompletion
-                ? CoreCourse.getSections(courseId, false, true)
-                : CoreCourse.getActivitiesCompletionStatus(courseId, undefined, undefined, false, false, false),
+                ? CoreCourse.getSections(courseId, false, true, undefined, this.siteId)
+                : CoreCourse.getActivitiesCompletionStatus(courseId, this.siteId, undefined, false, false, false),
         );
     }, COMPLETION_UPDATE_DELAY);
     private isDestroyed = false;
@@ -310,7 +312,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
                         this.showWarning(warnings);
                     }
                 },
-                CoreSites.getCurrentSiteId(),
+                this.siteId,
             ),
         );
     }
