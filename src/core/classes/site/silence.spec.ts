@@ -1,4 +1,3 @@
-import { CoreUtils } from '@core/services/utils/utils';
 import { useAccounts } from '../../../testing/unit/account';
 import type { FakeAnswer } from '../../../testing/unit/network';
 import { SiteSilence } from './silence';
@@ -15,7 +14,7 @@ describe('a site that says nothing', () => {
 
         waited = 0;
         vi.spyOn(Date, 'now').mockImplementation(() => start + waited);
-        vi.spyOn(CoreUtils.instance, 'wait').mockImplementation(async time => {
+        vi.spyOn(SiteSilence.prototype, 'pause').mockImplementation(async time => {
             waited += time;
         });
     });

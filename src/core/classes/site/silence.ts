@@ -58,10 +58,15 @@ export class SiteSilence {
                 return true;
             }
 
-            await Promise.race([end, NgZone.runOutsideAngular(() => CoreUtils.wait(rest))]);
+            await Promise.race([end, this.pause(rest)]);
         }
 
         return false;
+    }
+
+    /** Nothing on the screen changes with it. */
+    pause(milliseconds: number): Promise<void> {
+        return NgZone.runOutsideAngular(() => new Promise(resolve => setTimeout(resolve, milliseconds)));
     }
 
     private end(): void {
