@@ -80,6 +80,20 @@ describe('The end of a session', () => {
         expect(await CoreDomUtils.showErrorModal(error)).toBeNull();
     });
 
+    it('is followed by the page that the app was loaded with', async () => {
+        const siteId = CoreSites.getCurrentSiteId();
+        await CoreSites.logout({ forceLogout: true });
+        const getParams = (): unknown => navigate.mock.lastCall?.at(1);
+
+        openPagesOfSession();
+        await CoreSites.loadSite(siteId);
+        expect(getParams()).toMatchObject({ params: { siteId, redirectPath: '/main/home/course/5' } });
+
+        await Router.navigateByUrl(`/login/reconnect?siteId=${siteId}&redirectPath=course/7`);
+        await CoreSites.loadSite(siteId);
+        expect(getParams()).toMatchObject({ params: { siteId, redirectPath: 'course/7' } });
+    });
+
     it('comes when the site wants a newer app', async () => {
         server.publicConfig = { tool_mobile_minimumversion: '99.0' };
         await CoreLoginCronHandler.execute();

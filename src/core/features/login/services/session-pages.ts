@@ -10,10 +10,16 @@ import { CoreLoginHelper } from './login-helper';
 export function openPagesOfSession(): void {
     /** Whose pages the app shows. */
     let activeSiteId: string | undefined;
+    /** The address that the app starts with belongs to the account that it comes back to. */
+    let isStarting = true;
 
-    CoreEvents.on(CoreEvents.LOGIN, ({ siteId }) => (activeSiteId = siteId));
+    CoreEvents.on(CoreEvents.LOGIN, ({ siteId }) => {
+        activeSiteId = siteId;
+        isStarting = false;
+    });
     CoreEvents.on(CoreEvents.LOGOUT, ({ isRedirected }) => {
         activeSiteId = undefined;
+        isStarting = false;
 
         if (!isRedirected && !CoreSites.restartsAfterLogout) {
             void CoreNavigator.navigate('/login/sites', { reset: true });
@@ -22,7 +28,7 @@ export function openPagesOfSession(): void {
 
     CoreEvents.on(CoreEvents.SESSION_EXPIRED, ({ siteId, ...redirectData }) => {
         const isOnTheWay = !!redirectData.redirectPath || !!redirectData.urlToOpen;
-        const redirect = !isOnTheWay && siteId === activeSiteId ? getCurrentPage() : redirectData;
+        const redirect = !isOnTheWay && (isStarting || siteId === activeSiteId) ? getCurrentPage() : redirectData;
 
         void CoreNavigator.navigate('/login/reconnect', { params: { siteId, ...redirect }, reset: true });
     });
@@ -39,6 +45,10 @@ function getCurrentPage(): SiteRedirectData {
     // The router doesn't know yet where the app has been opened.
     const [path] = Location.path().split('?');
     const { queryParams } = Router.parseUrl(Location.path());
+
+    if (path === '/login/reconnect') {
+        return queryParams;
+    }
 
     return path.startsWith('/main/')
         ? { redirectPath: path, redirectOptions: { params: queryParams, preferCurrentTab: false } }
