@@ -21,11 +21,15 @@ interface Options {
     isEnabled: boolean;
 }
 
+/** How many files begin to load before the page may do something else. */
+const FILES_AT_ONCE = 10;
+
 /** The elements of one text that need the app: links, pictures, media and frames. */
 export class SiteTextElements {
     readonly controllers: ElementController[] = [];
     private readonly directives: CoreExternalContentDirective[] = [];
     private readonly frames: FrameElement[] = [];
+    private isDestroyed = false;
 
     constructor(
         container: ParentNode,
@@ -57,12 +61,25 @@ export class SiteTextElements {
 
     /** Begins to load, once the elements are in the page. */
     start(): void {
-        this.directives.forEach(directive => directive.ngAfterViewInit());
+        this.loadFiles();
         this.frames.forEach(frame => CoreIframeUtils.treatFrame(frame, false));
     }
 
     destroy(): void {
+        this.isDestroyed = true;
         this.directives.forEach(directive => directive.ngOnDestroy());
+    }
+
+    private loadFiles(first = 0): void {
+        if (this.isDestroyed) {
+            return;
+        }
+
+        const next = first + FILES_AT_ONCE;
+        this.directives.slice(first, next).forEach(directive => directive.ngAfterViewInit());
+        if (next < this.directives.length) {
+            setTimeout(() => this.loadFiles(next));
+        }
     }
 
     private addExternalContent(element: HTMLElement): void {

@@ -8,6 +8,7 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { CoreWS } from '@core/services/ws';
 import { CorePath } from '@core/singletons/path';
 import { Translate } from '@core/singletons/translate';
+import { CoreQueueRunner } from '@core/utils/queue-runner';
 import { isSafeRelativePath } from '@core/utils/safe-path';
 import { type FilepoolDownloads, type FilepoolFileOptions, isFileOutdated } from './downloads';
 import { fixComponentId, getFileIdByUrl, getRevisionFromUrl } from './file-ids';
@@ -19,6 +20,9 @@ import type { FilepoolQueue } from './queue';
 export const WIFI_DOWNLOAD_THRESHOLD = 20 * 1024 * 1024;
 export const DOWNLOAD_THRESHOLD = 2 * 1024 * 1024;
 
+/** A text with hundreds of pictures asks for all their sizes at once. The page must still answer the finger. */
+const PARALLEL_SIZE_QUESTIONS = 5;
+
 /** Whether a file of this size may be downloaded without asking. */
 export function shouldDownload(size: number): boolean {
     return size <= (CoreNetwork.isWifi() ? WIFI_DOWNLOAD_THRESHOLD : DOWNLOAD_THRESHOLD);
@@ -27,6 +31,7 @@ export function shouldDownload(size: number): boolean {
 /** The forms in which the app asks for files: by size, as lists, as packages, and as addresses to show. */
 export class FilepoolRequests {
     private readonly sizeCache: Record<string, number> = {};
+    private readonly sizeQuestions = new CoreQueueRunner(PARALLEL_SIZE_QUESTIONS);
     private readonly packagesPromises: Record<string, Record<string, Promise<void>>> = {};
 
     constructor(
@@ -217,7 +222,7 @@ export class FilepoolRequests {
                 throw new CoreError(Translate.instant('core.cannotconnect'));
             }
 
-            size = await CoreWS.getRemoteFileSize(fileUrl);
+            size = await this.sizeQuestions.run(fileUrl, () => CoreWS.getRemoteFileSize(fileUrl));
         }
 
         if (size <= 0) {
