@@ -3,6 +3,7 @@ import { provideRouter, Router as AngularRouter, RouteReuseStrategy, type Routes
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { CoreEvents } from '@core/singletons/events';
+import { NavController } from '@core/singletons/ionic';
 import { useApp } from '../../testing/unit/app';
 import { openDatabases } from '../../testing/unit/databases';
 import { FakeSite } from '../../testing/unit/fake-site';
@@ -111,6 +112,13 @@ describe('CoreNavigator', () => {
             expect(CoreNavigator.getCurrentPath()).toBe(path);
         }
         await expect(CoreNavigator.leavePage()).resolves.toBe(false);
+    });
+
+    it('leaves no page behind the only one, also when it opens in the middle of another navigation', async () => {
+        void CoreNavigator.navigate('course/5');
+        await CoreNavigator.navigate('/login/sites', { reset: true });
+
+        await expect(NavController.pop()).resolves.toBe(false);
     });
 
     it('goes on from the new page only when it got there', async () => {

@@ -99,9 +99,17 @@ export class CoreNavigatorService {
             replaceUrl: options.replace,
         });
 
-        const result = await (options.reset
+        const navigation = options.reset
             ? NavController.navigateRoot(url, extras)
-            : NavController.navigateForward(url, extras));
+            : NavController.navigateForward(url, extras);
+        // The screen kit forgets it when this navigation breaks off another one.
+        NavController.setDirection(
+            options.reset ? 'root' : 'forward',
+            options.animated,
+            options.animationDirection,
+            options.animation,
+        );
+        const result = await navigation;
 
         // The router answers nothing when there was nothing to do.
         if (result === false) {
