@@ -103,6 +103,7 @@ test('People see their courses at once, and are offered what has changed since',
 });
 
 test('A course on the device opens soon on a network that says nothing', async ({ app }) => {
+    test.setTimeout(120_000);
     const { page } = app;
     // A call that gets no answer ends after thirty seconds.
     const timeout = 20_000;

@@ -7,6 +7,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import {
     CoreFilter,
     type CoreFilterFormatTextOptions,
@@ -28,7 +29,7 @@ export class CoreFilterHelperProvider {
     > = {};
 
     /** Groups that are being asked for: a course page shows hundreds of texts at once. */
-    private readonly pendingGroups = new Map<string, Promise<FiltersByContext>>();
+    private readonly pendingGroups = new Map<string, Promise<FiltersByContext | undefined>>();
 
     constructor() {
         CoreEvents.onMultiple([CoreEvents.WS_CACHE_INVALIDATED, CoreEvents.SITE_STORAGE_DELETED], ({ siteId }) => {
@@ -96,11 +97,17 @@ export class CoreFilterHelperProvider {
 
         // Courses are grouped by whether the user is enrolled, not by the course that the text is in.
         const key = [site.getId(), contextLevel, contextLevel === 'course' ? instanceId : courseId].join('#');
-        const group = this.pendingGroups.get(key) ?? this.fetchGroup(getContexts, courseId, contextLevel, site);
+        const group =
+            this.pendingGroups.get(key) ?? waitBriefly(this.fetchGroup(getContexts, courseId, contextLevel, site));
         this.pendingGroups.set(key, group);
 
         try {
-            return (await group)[contextLevel]?.[instanceId] ?? [];
+            const contexts = await group;
+
+            // On a dead network a course would have no names. Most filters are on.
+            return contexts
+                ? (contexts[contextLevel]?.[instanceId] ?? [])
+                : CoreFilterDelegate.getEnabledFilters(contextLevel, instanceId);
         } finally {
             this.pendingGroups.delete(key);
         }
