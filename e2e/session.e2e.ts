@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import type { Site } from '../demo-site/site';
 import type { App } from './kit/app';
 import { expect, test } from './kit/test';
 
@@ -25,20 +26,31 @@ const signInToSite = async (page: Page): Promise<void> => {
     await page.getByRole('button', { name: 'Log in' }).click();
 };
 
-test('A session that ends in a course is followed by that course', async ({ app, site }) => {
-    const { page } = app;
-    await app.signIn();
-    await page.getByText('Climate and Weather').first().click();
-    await expect(page).toHaveURL(/\/course\/\d+\/contents/);
+for (const [moment, loseSession] of Object.entries({
+    'in a course': async ({ page }: App, site: Site) => {
+        await page.getByText('Climate and Weather').first().click();
+        await expect(page).toHaveURL(/\/course\/\d+\/contents/);
+        site.sessions.expireTokens();
+        await page.reload();
+    },
+    'on the way to a course': async ({ page }: App, site: Site) => {
+        const course = page.getByText('Climate and Weather').first();
+        await expect(course).toBeVisible();
+        site.sessions.expireTokens();
+        await course.click();
+    },
+})) {
+    test(`A session that ends ${moment} is followed by that course`, async ({ app, site }) => {
+        const { page } = app;
+        await app.signIn();
+        await loseSession(app, site);
+        await expect(page.getByText('Please sign in again')).toBeVisible();
+        await signIn(page);
 
-    site.sessions.expireTokens();
-    await page.reload();
-    await expect(page.getByText('Please sign in again')).toBeVisible();
-    await signIn(page);
-
-    await expect(page).toHaveURL(/\/main\/home\/course\/\d+\/contents/);
-    await expect(page.getByRole('alertdialog')).toHaveCount(0);
-});
+        await expect(page).toHaveURL(/\/main\/home\/course\/\d+\/contents/);
+        await expect(page.getByRole('alertdialog')).toHaveCount(0);
+    });
+}
 
 test('People sign in on the site’s own pages, and bring the address back', async ({ app }) => {
     const { page } = app;
