@@ -118,19 +118,23 @@ describe("a course's summary", () => {
         ['closed the page', () => component.destroy()],
         ['gone to another tab', () => component.instance.ionViewDidLeave()],
     ])('leaves the user alone who has %s meanwhile', async (_, leave) => {
+        await CoreCourses.invalidateUserCourses();
         const page = await open();
         const updated = new Promise(resolve =>
             CoreEvents.once(CoreCoursesProvider.EVENT_MY_COURSES_UPDATED, () => resolve(true)),
         );
-        vi.spyOn(CoreUtils.instance, 'wait').mockImplementation(async () => {
-            leave();
-            readsUntilListed = 0;
+        vi.spyOn(CoreUtils.instance, 'wait').mockImplementation(async time => {
+            if (time === 5000) {
+                leave();
+                readsUntilListed = 0;
+            }
         });
         const goTo = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
 
         await enrolWithKey(page, ['ladle']);
 
         expect(await updated).toBe(true);
+        expect(await CoreCourses.getUserCourses()).toMatchObject([{ id: 5 }]);
         await new Promise(resolve => setTimeout(resolve, 100));
         expect(goTo).not.toHaveBeenCalled();
     });

@@ -418,6 +418,10 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
 
         // The user may be somewhere else by now: then the course only appears in his lists.
         const isRefreshed = !this.isDestroyed && (await this.refreshData());
+        if (!isRefreshed) {
+            // The last answer may be from before the site listed the course.
+            await CoreUtils.ignoreErrors(CoreCourses.invalidateUserCourses(siteId));
+        }
         await this.announceEnrolment(siteId);
 
         if (isRefreshed && !this.isDestroyed && this.isInSight) {
