@@ -52,6 +52,7 @@ describe('Profile fields of every site', () => {
         ['a tick that only others can set', { datatype: 'checkbox', required: 1, locked: 1 }, false, true],
         ['a text that is needed', { datatype: 'text', required: 1 }, '', false],
         ['a choice', { datatype: 'menu', param1: 'One\nTwo', defaultdata: 'Two' }, 'Two', true],
+        ['a long text', { datatype: 'textarea', defaultdata: '<p>A &lt; B</p><p>C</p>' }, 'A < B\nC', true],
         ['a date', { datatype: 'datetime', defaultdata: '43200', param3: '0' }, '1970-01-01', true],
         ['a time', { datatype: 'datetime', defaultdata: '', param3: '1' }, '', true],
     ])('begin with their default: %s', async (_, field, value, isValid) => {

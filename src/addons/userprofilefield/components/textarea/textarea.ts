@@ -1,9 +1,11 @@
 import { Component } from '@angular/core';
-import { ReactiveFormsModule } from '@angular/forms';
+import { type FormControl, ReactiveFormsModule } from '@angular/forms';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
 import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
+import type { UserProfileField } from '@core/features/user/services/user-profile-field-delegate';
+import { CoreTextUtils } from '@core/services/utils/text';
 
 @Component({
     selector: 'addon-user-profile-field-textarea',
@@ -24,4 +26,14 @@ import { CoreUserProfileFieldValueComponent } from '@core/features/user/componen
         }
     `,
 })
-export class AddonUserProfileFieldTextareaComponent extends CoreUserProfileFieldBaseComponent {}
+export class AddonUserProfileFieldTextareaComponent extends CoreUserProfileFieldBaseComponent {
+    /** Sites keep the default in HTML. */
+    protected override createFormControl(field: UserProfileField): FormControl<string | null> {
+        const html = (field.defaultdata ?? '').replace(/<br\s*\/?>|<\/(p|div|li)>/gi, '\n');
+
+        return super.createFormControl({
+            ...field,
+            defaultdata: CoreTextUtils.convertToElement(html).textContent.trim(),
+        });
+    }
+}
