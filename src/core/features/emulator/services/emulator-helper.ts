@@ -1,12 +1,16 @@
 import { inject, Injectable } from '@angular/core';
 import { CoreFile } from '@core/services/file';
 import { CoreUtils } from '@core/services/utils/utils';
+import { ApplicationInit } from '@core/singletons/angular';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { FileMock } from './file-system';
 
 /** Milliseconds. The app starts without stored pictures rather than not at all. */
 const MAX_WAIT = 2000;
+
+/** How long the first page has the network for itself, in milliseconds. */
+const STORING_DELAY = 1000;
 
 /** Prepares what stands in for the device when the app runs in a desktop browser. */
 @Injectable({ providedIn: 'root' })
@@ -44,7 +48,8 @@ export class CoreEmulatorHelperProvider {
                 await Promise.race([isTaken, CoreUtils.wait(MAX_WAIT)]);
             }
 
-            active?.postMessage('store-app');
+            // Its hundreds of files would hold up the first page.
+            ApplicationInit.whenDone(() => setTimeout(() => active?.postMessage('store-app'), STORING_DELAY));
         } catch (error) {
             this.logger.warn('Stored files cannot be shown in frames', error);
         }
