@@ -1,54 +1,99 @@
 import { spawnSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { chromium } from 'playwright';
+import { type Browser, chromium } from 'playwright';
 import { format } from 'prettier';
+import { measureStarts, type Row } from './bench-starts';
+import { APP_FOLDER, build, BUILD_SETTINGS } from './build';
 import { findChromium, provideChromium } from './chromium';
 import { ROOT } from './files';
-import { generate } from './generate';
-import { startServers } from './serve';
+import { serveApp, type Servers, startServers } from './serve';
 
-/** Measures the benchmarks of `bench/` in Chromium, on optimized code, and keeps the table in `docs/benchmarks.md`. */
+/** Measures the benchmarks in Chromium, on optimized code, and keeps the table in `docs/benchmarks.md`. */
 const RESULTS = join(ROOT, 'docs/benchmarks.md');
 
-await provideChromium();
-await generate();
+declare function startBenchmarks(): Promise<Omit<Row, 'ratio'>[]>;
+declare function measure(index: number): Promise<number>;
 
-const { status } = spawnSync('npx', ['ng', 'build', '--configuration=production,bench', '--progress=false'], {
-    cwd: ROOT,
-    stdio: ['ignore', 'ignore', 'inherit'],
-});
-if (status !== 0) {
-    process.exit(1);
+await provideChromium();
+await build();
+
+const rows = [
+    ...(await inBrowser(APP_FOLDER, async (browser, servers) => {
+        const emptyPage = await serveApp(0, buildPart('empty-page'));
+
+        try {
+            return await measureStarts(browser, servers, emptyPage);
+        } finally {
+            emptyPage.closeAllConnections();
+            emptyPage.close();
+        }
+    })),
+    ...(await inBrowser(buildPart('bench'), measureInside)),
+];
+const table = [
+    '| Ratio | At most | |',
+    '|---:|---:|---|',
+    ...rows.map(({ name, limit, ratio }) => `| ${ratio.toFixed(2)} | ${limit} | ${name} |`),
+].join('\n');
+const report = `# Benchmarks\n\nWritten by \`npm run bench\`. Each row compares two things in the same run.\n\n${table}`;
+
+console.log(table);
+writeFileSync(RESULTS, await format(report, { parser: 'markdown' }));
+process.exit(rows.every(({ limit, ratio }) => ratio <= limit) ? 0 : 1);
+
+/** Builds what a configuration of the same name describes, and returns its folder. */
+function buildPart(name: string): string {
+    const { status } = spawnSync('npx', ['ng', 'build', `--configuration=production,${name}`, '--progress=false'], {
+        cwd: ROOT,
+        env: { ...process.env, ...BUILD_SETTINGS },
+        stdio: ['ignore', 'ignore', 'inherit'],
+    });
+    if (status !== 0) {
+        process.exit(1);
+    }
+
+    return join(ROOT, 'dist', name, 'www');
 }
 
-const servers = await startServers(join(ROOT, 'dist/bench/www'));
-const browser = await chromium.launch({ executablePath: findChromium(), args: servers.browserArguments });
+async function inBrowser(
+    folder: string,
+    measure: (browser: Browser, servers: Servers) => Promise<Row[]>,
+): Promise<Row[]> {
+    const servers = await startServers(folder);
+    const browser = await chromium.launch({ executablePath: findChromium(), args: servers.browserArguments });
 
-try {
+    // Anybody may see it, and it has 20 kB.
+    servers.site.files.add({
+        contextid: 1,
+        component: 'course',
+        filearea: 'overviewfiles',
+        filepath: '/',
+        filename: 'benchmark.svg',
+        timemodified: 0,
+        content: Buffer.from(
+            '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><circle r="90"/></svg>'.padEnd(20_000),
+        ),
+    });
+
+    try {
+        return await measure(browser, servers);
+    } finally {
+        await browser.close();
+        await servers.stop();
+    }
+}
+
+/** Runs the benchmarks of `bench/` in a page that has the app's services but no screen. */
+async function measureInside(browser: Browser): Promise<Row[]> {
     const page = await browser.newPage();
     page.on('pageerror', error => console.error(error));
     await page.goto('http://localhost:8100');
 
-    const rows = await page.evaluate(() => {
-        const { runBenchmarks } = window as unknown as {
-            runBenchmarks(): Promise<{ name: string; limit: number; ratio: number }[]>;
-        };
+    const results: Row[] = [];
+    for (const [index, row] of (await page.evaluate(() => startBenchmarks())).entries()) {
+        results.push({ ...row, ratio: await page.evaluate(position => measure(position), index) });
+    }
 
-        return runBenchmarks();
-    });
-    const table = [
-        '| Ratio | At most | |',
-        '|---:|---:|---|',
-        ...rows.map(({ name, limit, ratio }) => `| ${ratio.toFixed(2)} | ${limit} | ${name} |`),
-    ].join('\n');
-
-    const report = `# Benchmarks\n\nWritten by \`npm run bench\`. Each row compares two things in the same run.\n\n${table}`;
-
-    console.log(table);
-    writeFileSync(RESULTS, await format(report, { parser: 'markdown' }));
-    process.exitCode = rows.every(({ limit, ratio }) => ratio <= limit) ? 0 : 1;
-} finally {
-    await browser.close();
-    await servers.stop();
+    return results;
 }

@@ -15,3 +15,12 @@ export function signIn(): Promise<CoreSite> {
 
     return site;
 }
+
+let pictures = 0;
+
+/** The address of a picture of 20 kB that the device doesn't have yet. */
+export async function getPictureUrl(): Promise<string> {
+    const { siteUrl } = await signIn();
+
+    return `${siteUrl}/webservice/pluginfile.php/1/course/overviewfiles/benchmark.svg?picture=${++pictures}`;
+}

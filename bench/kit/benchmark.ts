@@ -14,18 +14,19 @@ const ROUNDS = 5;
  * middle round counts.
  */
 export async function compare(subject: () => Promise<unknown>, reference: () => Promise<unknown>): Promise<number> {
-    const ratios: number[] = [];
+    return findMedian(async () => (await time(subject)) / (await time(reference)));
+}
 
-    for (let round = 0; round <= ROUNDS; round++) {
-        const ratio = (await time(subject)) / (await time(reference));
+/** The middle one of several measurements. One more, the first, warms up. */
+export async function findMedian(measure: () => Promise<number>): Promise<number> {
+    const results: number[] = [];
 
-        // The first round warms up.
-        if (round) {
-            ratios.push(ratio);
-        }
+    await measure();
+    for (let round = 0; round < ROUNDS; round++) {
+        results.push(await measure());
     }
 
-    return ratios.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)];
+    return results.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)];
 }
 
 async function time(work: () => Promise<unknown>): Promise<number> {

@@ -4,14 +4,10 @@ import { benchmarks } from '../../generated/benchmarks';
 
 /** The app as it starts, without a screen. `tools/bench.ts` calls this from outside. */
 Object.assign(window, {
-    async runBenchmarks(): Promise<{ name: string; limit: number; ratio: number }[]> {
+    async startBenchmarks(): Promise<{ name: string; limit: number }[]> {
         await createApplication(appConfig);
 
-        const results = [];
-        for (const { name, limit, measure } of benchmarks) {
-            results.push({ name, limit, ratio: await measure() });
-        }
-
-        return results;
+        return benchmarks.map(({ name, limit }) => ({ name, limit }));
     },
+    measure: (index: number): Promise<number> => benchmarks[index].measure(),
 });

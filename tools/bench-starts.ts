@@ -1,0 +1,152 @@
+import type { Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { brotliCompressSync } from 'node:zlib';
+import type { Browser, BrowserContext, Page, Response } from 'playwright';
+import { App } from '../e2e/kit/app';
+import type { Servers } from './serve';
+
+const ROUNDS = 9;
+
+/** Milliseconds. */
+const SETTLING_TIME = 1500;
+
+export interface Row {
+    name: string;
+    limit: number;
+    ratio: number;
+}
+
+/** What the app offers in the browser's console. */
+declare const dbProvider: { getDB(name: string): { insertRecords(table: string, rows: object[]): Promise<unknown> } };
+declare const configProvider: { get(name: string): Promise<string> };
+
+/** Notes when the first page can be seen. */
+const WATCH = `(function look() {
+    if (document.querySelector('ion-router-outlet > .ion-page:not(.ion-page-invisible)')) {
+        window.firstPageTime = performance.now();
+    } else {
+        requestAnimationFrame(look);
+    }
+})()`;
+
+/** How long the app takes to its first page. What is compared starts in turns, each in a browser that knows it already. */
+export async function measureStarts(browser: Browser, servers: Servers, emptyPage: Server): Promise<Row[]> {
+    const open = async (): Promise<BrowserContext> => {
+        const context = await browser.newContext({ baseURL: 'http://localhost:8100' });
+        await context.addInitScript(WATCH);
+
+        return context;
+    };
+
+    const newcomer = await open();
+    const empty = await open();
+    const scriptSize = await measureScripts(newcomer);
+    const [toSignIn, toEmptyPage] = await compareStarts(
+        () => start(newcomer, '/'),
+        () => start(empty, `http://localhost:${(emptyPage.address() as AddressInfo).port}`),
+    );
+
+    const light = await open();
+    const heavy = await open();
+    await signIn(light, servers);
+    await signIn(heavy, servers);
+    const [withFiles, withoutFiles] = await compareStarts(
+        () => start(heavy, '/', fillPool),
+        () => start(light, '/'),
+    );
+
+    return [
+        { name: 'Start to the first page: the app / an empty page', limit: 1.5, ratio: toSignIn / toEmptyPage },
+        { name: 'Compressed script before the first page / 300 kB', limit: 1, ratio: scriptSize / 300_000 },
+        {
+            name: 'Start with 2,000 stored files and 50 that wait: what it takes longer than without any / 100 ms',
+            limit: 1,
+            ratio: Math.max(0, withFiles - withoutFiles) / 100,
+        },
+    ];
+}
+
+/** The middle times of two kinds of starts. The first round warms up. */
+async function compareStarts(...starts: (() => Promise<number>)[]): Promise<number[]> {
+    const times: number[][] = starts.map(() => []);
+
+    for (let round = 0; round <= ROUNDS; round++) {
+        for (const [index, run] of starts.entries()) {
+            const time = await run();
+            if (round) {
+                times[index].push(time);
+            }
+        }
+    }
+
+    return times.map(ofOne => ofOne.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)]);
+}
+
+/** Resolves with the milliseconds until the first page of a new window shows. */
+async function start(
+    context: BrowserContext,
+    url: string,
+    prepareNext?: (page: Page) => Promise<void>,
+): Promise<number> {
+    const page = await context.newPage();
+    await page.goto(url);
+    const shown = await page.waitForFunction(() => (window as { firstPageTime?: number }).firstPageTime);
+    const time = await shown.jsonValue();
+    // The app goes on for a moment after its first page. The next start must not pay for it.
+    await page.waitForTimeout(SETTLING_TIME);
+    await prepareNext?.(page);
+    await page.close();
+
+    return time ?? 0;
+}
+
+/** Compressed bytes of all scripts that a first visit loads up to its first page. */
+async function measureScripts(context: BrowserContext): Promise<number> {
+    const scripts: Promise<Buffer>[] = [];
+    const note = (response: Response): void => {
+        if (response.request().resourceType() === 'script') {
+            scripts.push(response.body());
+        }
+    };
+    const page = await context.newPage();
+
+    context.on('response', note);
+    await page.goto('/');
+    await page.waitForFunction(() => 'firstPageTime' in window);
+    context.off('response', note);
+    const sizes = (await Promise.all(scripts)).map(script => brotliCompressSync(script).length);
+    await page.close();
+
+    return sizes.reduce((sum, size) => sum + size, 0);
+}
+
+async function signIn(context: BrowserContext, { site }: Servers): Promise<void> {
+    const page = await context.newPage();
+    const app = new App(page, site);
+    await app.configure();
+    await app.signIn();
+    await page.waitForTimeout(SETTLING_TIME);
+    await page.close();
+}
+
+/** Gives the account 2,000 files, and 50 more that wait. */
+async function fillPool(page: Page): Promise<void> {
+    const siteId = await page.evaluate(() => configProvider.get('current_site_id'));
+    const makeRows = (count: number, more: object): object[] =>
+        Array.from({ length: count }, (_, index) => ({
+            fileId: `benchmark_${index}`,
+            url: `http://localhost:8101/webservice/pluginfile.php/1/course/overviewfiles/benchmark.svg?file=${index}`,
+            revision: 0,
+            timemodified: 0,
+            isexternalfile: 0,
+            ...more,
+        }));
+    const tables = [
+        [`Site-${siteId}`, 'file_pool_files', makeRows(2000, { stale: 0, path: 'benchmark', extension: 'svg' })],
+        ['RiraroDazuzu', 'file_pool_queue', makeRows(50, { siteId, added: Date.now(), priority: 0, links: '[]' })],
+    ] as const;
+
+    for (const table of tables) {
+        await page.evaluate(([database, name, rows]) => dbProvider.getDB(database).insertRecords(name, rows), table);
+    }
+}
