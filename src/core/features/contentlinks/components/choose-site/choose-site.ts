@@ -12,6 +12,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreLoginSiteNameComponent } from '@core/features/login/components/site-name/site-name';
 import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -25,6 +26,7 @@ import { CoreContentLinksHelper } from '../../services/contentlinks-helper';
     imports: [
         CoreFaIconDirective,
         CoreLoadingComponent,
+        CoreLoginSiteNameComponent,
         IonButton,
         IonButtons,
         IonContent,

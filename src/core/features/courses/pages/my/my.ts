@@ -14,6 +14,7 @@ import { CoreBlockComponent } from '@core/features/block/components/block/block'
 import { CoreBlockSideBlocksButtonComponent } from '@core/features/block/components/side-blocks-button/side-blocks-button';
 import { CoreBlockDelegate } from '@core/features/block/services/block-delegate';
 import type { CourseBlock } from '@core/features/course/services/types';
+import { CoreLoginSiteNameComponent } from '@core/features/login/components/site-name/site-name';
 import { CoreMainMenuDeepLinkManager } from '@core/features/mainmenu/classes/deep-link-manager';
 import { CoreMainMenuUserButtonComponent } from '@core/features/mainmenu/components/user-menu-button/user-menu-button';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
@@ -32,7 +33,7 @@ import { CoreCoursesDashboard, CoreCoursesDashboardProvider } from '../../servic
     selector: 'page-core-courses-my',
     imports: [
         ...[CoreBlockComponent, CoreBlockSideBlocksButtonComponent, CoreEmptyBoxComponent, CoreLoadingComponent],
-        ...[CoreMainMenuUserButtonComponent, TranslatePipe],
+        ...[CoreLoginSiteNameComponent, CoreMainMenuUserButtonComponent, TranslatePipe],
         ...[IonButtons, IonContent, IonHeader, IonRefresher, IonRefresherContent, IonTitle, IonToolbar],
     ],
     templateUrl: './my.html',

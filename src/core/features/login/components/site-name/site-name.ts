@@ -2,7 +2,7 @@ import { Component, Input, type OnChanges } from '@angular/core';
 import { CoreLang } from '@core/services/lang';
 import { CoreTextUtils } from '@core/services/utils/text';
 
-/** The name of a site where nobody is signed in: without markup, in the user's language. */
+/** The name of a site without markup, in the user's language. Nobody needs to be signed in there. */
 @Component({ selector: 'core-login-site-name', template: '{{ text }}' })
 export class CoreLoginSiteNameComponent implements OnChanges {
     @Input() name?: string;

@@ -8,6 +8,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreTabsOutletComponent, type RoutedTabItem } from '@core/components/tabs-outlet/tabs-outlet';
+import { CoreLoginSiteNameComponent } from '@core/features/login/components/site-name/site-name';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreMainMenuDeepLinkManager } from '../../classes/deep-link-manager';
@@ -19,7 +20,8 @@ import { CoreMainMenuHomeDelegate } from '../../services/home-delegate';
 @Component({
     selector: 'page-core-mainmenu-home',
     imports: [
-        ...[CoreEmptyBoxComponent, CoreMainMenuUserButtonComponent, CoreTabsOutletComponent, TranslatePipe],
+        ...[CoreEmptyBoxComponent, CoreLoginSiteNameComponent, CoreMainMenuUserButtonComponent],
+        ...[CoreTabsOutletComponent, TranslatePipe],
         ...[IonButtons, IonContent, IonHeader, IonTitle, IonToolbar],
     ],
     templateUrl: './home.html',

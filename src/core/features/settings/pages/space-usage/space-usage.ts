@@ -14,6 +14,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { CoreLoginSiteNameComponent } from '@core/features/login/components/site-name/site-name';
 import { CoreBytesToSizePipe } from '@core/pipes/bytes-to-size';
 import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
@@ -27,7 +28,8 @@ type SiteWithUsage = SiteSummary & { usage: SiteSpaceUsage };
 @Component({
     selector: 'page-core-app-settings-space-usage',
     imports: [
-        ...[CoreBytesToSizePipe, CoreEmptyBoxComponent, CoreFaIconDirective, CoreLoadingComponent, TranslatePipe],
+        ...[CoreBytesToSizePipe, CoreEmptyBoxComponent, CoreFaIconDirective, CoreLoadingComponent],
+        ...[CoreLoginSiteNameComponent, TranslatePipe],
         ...[IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList],
         ...[IonTitle, IonToolbar],
     ],

@@ -9,6 +9,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { getPlainSiteName } from '@core/features/login/components/site-name/site-name';
 import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -29,7 +30,10 @@ export class CoreSettingsSynchronizationPage implements OnInit {
 
     async ngOnInit(): Promise<void> {
         try {
-            this.sites = await CoreSites.getSites();
+            const sites = await CoreSites.getSites();
+            this.sites = await Promise.all(
+                sites.map(async site => ({ ...site, siteName: await getPlainSiteName(site.siteName) })),
+            );
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
         }
