@@ -57,7 +57,7 @@ export class CoreSettingsDevPage implements OnInit {
         this.RTLChanged();
         this.forceSafeAreaMargins = document.documentElement.classList.contains(SAFE_AREA_CLASS);
         this.siteId = CoreSites.getCurrentSite()?.getId();
-        this.loadSite();
+        await this.loadSite();
 
         this.stagingSitesCount = CoreConstants.CONFIG.sites.filter(({ staging }) => staging).length;
         if (this.stagingSitesCount) {
@@ -109,7 +109,7 @@ export class CoreSettingsDevPage implements OnInit {
         }
     }
 
-    private loadSite(): void {
+    private async loadSite(): Promise<void> {
         const site = CoreSites.getCurrentSite();
         if (!site) {
             return;
@@ -118,7 +118,9 @@ export class CoreSettingsDevPage implements OnInit {
         this.userToursEnabled = !CoreUserTours.isDisabled();
         ({ count: this.remoteStylesCount, enabled: this.remoteStyles } = judgeStyles(this.getSiteStyles()));
         ({ count: this.pluginStylesCount, enabled: this.pluginStyles } = judgeStyles(getPluginStyles()));
-        this.disabledFeatures = site.getStoredConfig('tool_mobile_disabledfeatures')?.split(',').filter(Boolean) ?? [];
+
+        const config = await CoreUtils.ignoreErrors(site.getPublicConfig());
+        this.disabledFeatures = config?.tool_mobile_disabledfeatures?.split(',').filter(Boolean) ?? [];
     }
 
     private getSiteStyles(): HTMLStyleElement[] {

@@ -32,8 +32,14 @@ it('changes the language for good after ten seconds, unless the user goes back',
     expect(page.selectedLanguage).toBe(before);
     expect(restart).not.toHaveBeenCalled();
 
+    // Closed without an answer, and chosen anew before the time is over: only the new choice counts.
+    await choose('de');
+    await document.querySelector('ion-alert')?.dismiss();
+    await vi.advanceTimersByTimeAsync(5000);
     await choose('fr');
-    await vi.advanceTimersByTimeAsync(11_000);
+    await vi.advanceTimersByTimeAsync(6000);
+    expect(restart).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(5000);
     vi.useRealTimers();
     await vi.waitFor(() => expect(restart).toHaveBeenCalledExactlyOnceWith('/reload', { reset: true }));
     expect(told).toEqual(['fr']);

@@ -57,6 +57,8 @@ export class CoreSettingsGeneralPage implements OnInit {
     displayIframeHelp = false;
     loaded = false;
 
+    private restart?: ReturnType<typeof setTimeout>;
+
     async ngOnInit(): Promise<void> {
         const { languages, zoomlevels } = CoreConstants.CONFIG;
 
@@ -92,6 +94,8 @@ export class CoreSettingsGeneralPage implements OnInit {
             return;
         }
 
+        // Of a choice whose question was closed without an answer.
+        clearTimeout(this.restart);
         // In the language that the user surely knows.
         const cancelText = Translate.instant('core.cancel');
         await CoreUtils.ignoreErrors(CoreLang.changeCurrentLanguage(language));
@@ -122,7 +126,7 @@ export class CoreSettingsGeneralPage implements OnInit {
             ],
         });
 
-        setTimeout(async () => {
+        this.restart = setTimeout(async () => {
             if (!isAnswered) {
                 await alert.dismiss();
                 await this.applyLanguageAndRestart();
