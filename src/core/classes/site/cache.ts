@@ -133,6 +133,9 @@ export class SiteCache {
 
         this.logger.debug(`Invalidate cache for key: ${key}`);
 
+        // The change that this one joins may have written the other answers already.
+        this.unwritten.forEach(row => row.key === key && (row.expirationTime = 0));
+
         // A refresh invalidates many keys at once. Those that come while another change runs go together.
         this.keysToInvalidate.add(key);
         this.nextInvalidation ??= this.change(() => {

@@ -166,6 +166,18 @@ describe('CoreSite', () => {
             expect(network.requests).toHaveLength(3);
         });
 
+        it('are stale also when they came while others were written', async () => {
+            void save('Old');
+            void site.invalidateWsCacheForKey('Old');
+            // By now the old one is on its way to the database.
+            await CoreUtils.nextTick();
+            const saved = save('New');
+            await site.invalidateWsCacheForKey('New');
+            await saved;
+
+            expect(await getStale()).toEqual(['New', 'Old']);
+        });
+
         it('can be found by their key, and be the only one of it', async () => {
             const read = (time: number, uniqueCacheKey: boolean) =>
                 site.read('get', { time }, { cacheKey: 'Latest', getCacheUsingCacheKey: true, uniqueCacheKey });
