@@ -22,7 +22,7 @@ import { CoreLoginMethodsComponent } from '../login-methods/login-methods';
         <core-login-methods />
         @if (identityProviders.length) {
             <section class="core-login-options">
-                <h2>{{ 'core.login.orsigninwith' | translate }}</h2>
+                <h2>{{ (isAlone ? 'core.login.signinwith' : 'core.login.orsigninwith') | translate }}</h2>
                 @for (provider of identityProviders; track provider.url) {
                     <ion-button expand="block" fill="outline" (click)="chooseProvider.emit(provider)">
                         @if (provider.iconurl) {
@@ -40,6 +40,8 @@ import { CoreLoginMethodsComponent } from '../login-methods/login-methods';
 export class CoreLoginOtherWaysComponent {
     @Input() identityProviders: SiteIdentityProvider[] = [];
     @Input() showScanQR = false;
+    /** There is no form before them. */
+    @Input() isAlone = false;
 
     @Output() readonly chooseProvider = new EventEmitter<SiteIdentityProvider>();
     @Output() readonly scanQR = new EventEmitter<void>();

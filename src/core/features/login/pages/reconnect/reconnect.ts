@@ -99,6 +99,11 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     private eventThrown = false;
     private viewLeft = false;
 
+    /** An account of an identity provider has no password on the site. */
+    protected get hasOnlyProviders(): boolean {
+        return this.isOAuth && this.identityProviders.length > 0;
+    }
+
     async ngOnInit(): Promise<void> {
         try {
             this.siteId = CoreNavigator.getRequiredRouteParam('siteId');
