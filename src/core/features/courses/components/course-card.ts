@@ -16,6 +16,7 @@ import type { CourseAnyRecord } from '@core/features/course/services/types';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { CoreCourses, CoreCoursesProvider } from '../services/courses';
@@ -268,10 +269,17 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
                 },
                 siteId,
             );
+            void CoreUtils.ignoreErrors(this.readCoursesAgain(siteId));
         } catch (error) {
             this.showError(error, defaultError);
         } finally {
             this.showSpinner = false;
         }
+    }
+
+    /** The next start shows the list of the device first: it must not undo the change. */
+    private async readCoursesAgain(siteId: string): Promise<void> {
+        await CoreCourses.invalidateUserCourses(siteId);
+        await CoreCourses.getUserCourses(false, siteId);
     }
 }

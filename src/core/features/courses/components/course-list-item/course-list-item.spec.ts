@@ -32,6 +32,7 @@ describe('a course in a list', () => {
         { provide: CORE_SITE_SCHEMAS, useValue: [COURSE_SCHEMA, USER_SCHEMA, OFFLINE_SITE_SCHEMA], multi: true },
     ]);
     let item: ComponentRef<CoreCoursesCourseListItemComponent> | undefined;
+    let changesOnSite: Partial<ListedCourseRecord> = {};
 
     const show = (members: Partial<CoreCoursesCourseListItemComponent>): HTMLElement => {
         NgZone.run(() => {
@@ -56,11 +57,19 @@ describe('a course in a list', () => {
         Object.assign(server.functions, {
             core_enrol_get_users_courses: () => [
                 course(1, { progress: null, isfavourite: false }),
-                course(2, { progress: 40, completionusertracked: true, isfavourite: false }),
+                course(2, { progress: 40, completionusertracked: true, isfavourite: false, ...changesOnSite }),
             ],
             core_filters_get_available_in_context: () => ({ filters: [], warnings: [] }),
-            core_course_set_favourite_courses: () => ({ warnings: [] }),
-            core_user_update_user_preferences: () => ({}),
+            core_course_set_favourite_courses: () => {
+                changesOnSite = { isfavourite: true };
+
+                return { warnings: [] };
+            },
+            core_user_update_user_preferences: () => {
+                changesOnSite = { hidden: true };
+
+                return {};
+            },
         });
         await signIn();
         // Texts wait until the app knows its filters.
@@ -127,6 +136,8 @@ describe('a course in a list', () => {
         await vi.waitFor(() => expect(updates).toMatchObject([{ courseId: 2, state, value: true }]), TIMEOUT);
         expect(record).toMatchObject(changes);
         expect(network.requests.find(({ body }) => body['wsfunction'] === wsfunction)?.body).toMatchObject(parameters);
+        // What the device has is shown first at the next start.
+        await vi.waitFor(async () => expect(await CoreCourses.getUserCourse(2, true)).toMatchObject(changes), TIMEOUT);
         listener.off();
     });
 
