@@ -531,10 +531,15 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
         if (handler?.removeFiles) {
             await handler.removeFiles(module, courseId);
         } else {
-            const files = await this.getModuleFiles(module, courseId);
-            await CoreUtils.allPromisesIgnoringErrors(
-                files.map(file => CoreFilepool.removeFileByUrl(siteId, CoreFileHelper.getFileUrl(file))),
-            );
+            const files = await CoreUtils.ignoreErrors(this.getModuleFiles(module, courseId));
+            if (files) {
+                await CoreUtils.allPromisesIgnoringErrors(
+                    files.map(file => CoreFilepool.removeFileByUrl(siteId, CoreFileHelper.getFileUrl(file))),
+                );
+            } else if (handler) {
+                // The site tells no files of what is closed to the user.
+                await CoreFilepool.removeFilesByComponent(siteId, handler.component, module.id);
+            }
         }
 
         if (!handler) {

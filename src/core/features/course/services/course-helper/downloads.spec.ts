@@ -109,6 +109,18 @@ describe('downloads of courses', () => {
         expect(await getStatuses()).toEqual([NOT_DOWNLOADED, NOT_DOWNLOADED]);
     });
 
+    test('A course is removed with an activity that has closed since', async () => {
+        await CoreCourseHelper.prefetchCourse(course, sections, [], []);
+        const [{ modules, ...section }] = sections;
+        await setSections({ ...section, modules: [modules[0], { ...getModule(2, 'booklet'), uservisible: false }] });
+        await CoreCourse.invalidateModule(2);
+
+        await CoreCourseHelper.deleteCourseFiles(COURSE_ID);
+
+        expect(await CoreFilepool.getFilesByComponent(siteId, booklets.component, 2)).toEqual([]);
+        expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(NOT_DOWNLOADED);
+    });
+
     test('When one activity fails the others are downloaded, and the course is not', async () => {
         notes.run = async ({ id }) => {
             if (id === 3) {
