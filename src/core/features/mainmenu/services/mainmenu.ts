@@ -104,7 +104,10 @@ export class CoreMainMenuProvider {
         };
 
         return items
-            .filter(({ label }) => typeof label === 'string' || language in label || fallback in label)
+            .filter(
+                ({ label, url }) =>
+                    !!url && !!label && (typeof label === 'string' || language in label || fallback in label),
+            )
             .map(item => ({
                 ...item,
                 url: replacePlaceholders(item.url, replacements),
