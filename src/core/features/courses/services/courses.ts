@@ -210,7 +210,7 @@ export class CoreCoursesProvider {
     }
 
     /** Widens a question about one of the user's courses to all of them: the answer is likely to be there. */
-    protected async fixCoursesByFieldParams(
+    async fixCoursesByFieldParams(
         field = '',
         value: string | number = '',
         siteId?: string,
@@ -598,7 +598,7 @@ export class CoreCoursesProvider {
     }
 
     /** By course id. */
-    protected formatUserAdminOrNavOptions(courses: OptionsAnswer['courses']): Record<number, CourseOptionFlags> {
+    formatUserAdminOrNavOptions(courses: OptionsAnswer['courses']): Record<number, CourseOptionFlags> {
         return Object.fromEntries(
             courses.map(({ id, options = [] }) => [
                 id,

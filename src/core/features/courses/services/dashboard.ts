@@ -93,10 +93,7 @@ export class CoreCoursesDashboardProvider {
     }
 
     /** @param userId 0 for the site's own user. */
-    protected getDashboardBlocksCacheKey(
-        myPage: string = CoreCoursesDashboardProvider.MY_PAGE_DEFAULT,
-        userId = 0,
-    ): string {
+    getDashboardBlocksCacheKey(myPage: string = CoreCoursesDashboardProvider.MY_PAGE_DEFAULT, userId = 0): string {
         return `${this.ROOT_CACHE_KEY}blocks:${myPage}:${userId}`;
     }
 }
