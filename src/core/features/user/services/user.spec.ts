@@ -1,8 +1,11 @@
+import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
+import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../../testing/unit/account';
 import { OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './database/user';
+import { CoreUserProfileLinkHandler } from './handlers/profile-link';
 import { CoreUser } from './user';
 import { CoreUserOffline } from './user-offline';
 import { CoreUserSync } from './user-sync';
@@ -103,6 +106,23 @@ describe('People', () => {
         CoreEvents.trigger(CoreEvents.USER_DELETED, { params }, siteId);
 
         await vi.waitFor(() => expect(CoreUser.getUserFromLocalDb(42)).rejects.toThrow());
+    });
+
+    it.each([
+        ['/user/view.php?course=5&id=12', 12, 5],
+        ['/user/profile.php', undefined, undefined],
+    ])('have links to their profiles: %s', async (path, userId, courseId) => {
+        const site = await signIn();
+        const navigate = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
+        CoreContentLinksDelegate.registerHandler(CoreUserProfileLinkHandler.instance);
+
+        const [action] = await CoreContentLinksDelegate.getActionsFor(site.getURL() + path);
+        await action.action(site.getId());
+
+        expect(navigate.mock.lastCall).toMatchObject([
+            'user',
+            { params: { userId: userId ?? site.getUserId(), courseId } },
+        ]);
     });
 
     it('come page by page in courses', async () => {
