@@ -9,26 +9,24 @@ import { findChromium, provideChromium } from './chromium';
 import { ROOT } from './files';
 import { serveApp, type Servers, startServers } from './serve';
 
-/** Measures the benchmarks in Chromium, on optimized code, and keeps the table in `docs/benchmarks.md`. */
+/**
+ * Measures the benchmarks in Chromium, on optimized code, and keeps the table in `docs/benchmarks.md`. Words in the names
+ * of rows choose some of them, whose figures are only shown.
+ *
+ *     npm run bench -- files
+ */
 const RESULTS = join(ROOT, 'docs/benchmarks.md');
+
+const words = process.argv.slice(2);
+const isWanted = (name: string): boolean => !words.length || words.some(word => name.includes(word));
 
 declare function startBenchmarks(): Promise<Omit<Row, 'ratio'>[]>;
 declare function measure(index: number): Promise<number>;
 
 await provideChromium();
-await build();
 
 const rows = [
-    ...(await inBrowser(APP_FOLDER, async (browser, servers) => {
-        const emptyPage = await serveApp(0, buildPart('empty-page'));
-
-        try {
-            return await measureStarts(browser, servers, emptyPage);
-        } finally {
-            emptyPage.closeAllConnections();
-            emptyPage.close();
-        }
-    })),
+    ...(isWanted('Start') ? await measureOutside() : []),
     ...(await inBrowser(buildPart('bench'), measureInside)),
 ];
 const table = [
@@ -39,7 +37,9 @@ const table = [
 const report = `# Benchmarks\n\nWritten by \`npm run bench\`. Each row compares two things in the same run.\n\n${table}`;
 
 console.log(table);
-writeFileSync(RESULTS, await format(report, { parser: 'markdown' }));
+if (!words.length) {
+    writeFileSync(RESULTS, await format(report, { parser: 'markdown' }));
+}
 process.exit(rows.every(({ limit, ratio }) => ratio <= limit) ? 0 : 1);
 
 /** Builds what a configuration of the same name describes, and returns its folder. */
@@ -84,6 +84,18 @@ async function inBrowser(
     }
 }
 
+async function measureOutside(): Promise<Row[]> {
+    await build();
+    const emptyPage = await serveApp(0, buildPart('empty-page'));
+
+    try {
+        return await inBrowser(APP_FOLDER, (browser, servers) => measureStarts(browser, servers, emptyPage));
+    } finally {
+        emptyPage.closeAllConnections();
+        emptyPage.close();
+    }
+}
+
 /** Runs the benchmarks of `bench/` in a page that has the app's services but no screen. */
 async function measureInside(browser: Browser): Promise<Row[]> {
     const page = await browser.newPage();
@@ -92,7 +104,9 @@ async function measureInside(browser: Browser): Promise<Row[]> {
 
     const results: Row[] = [];
     for (const [index, row] of (await page.evaluate(() => startBenchmarks())).entries()) {
-        results.push({ ...row, ratio: await page.evaluate(position => measure(position), index) });
+        if (isWanted(row.name)) {
+            results.push({ ...row, ratio: await page.evaluate(position => measure(position), index) });
+        }
     }
 
     return results;
