@@ -1,10 +1,10 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
-import { CoreCourseHelper } from '@core/features/course/services/course-helper';
+import { registerModuleReminderClick } from '@core/features/course/reminders';
 import { CoreCronDelegate } from '@core/services/cron';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { onAppStart } from '@core/utils/feature';
-import { AddonModChoiceProvider } from './services/choice';
+import { CHOICE_COMPONENT } from './component';
 import { OFFLINE_SITE_SCHEMA } from './services/database/choice';
 import { AddonModChoiceModuleHandler, AddonModChoiceModuleHandlerService } from './services/handlers/module';
 import { AddonModChoicePrefetchHandler } from './services/handlers/prefetch';
@@ -22,6 +22,6 @@ export const AddonModChoiceModule = makeEnvironmentProviders([
             downloads: AddonModChoicePrefetchHandler.instance,
         });
         CoreCronDelegate.register(AddonModChoiceSyncCronHandler.instance);
-        CoreCourseHelper.registerModuleReminderClick(AddonModChoiceProvider.COMPONENT);
+        registerModuleReminderClick(CHOICE_COMPONENT);
     }),
 ]);

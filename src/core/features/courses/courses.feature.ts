@@ -1,6 +1,5 @@
 import { inject, Injector, makeEnvironmentProviders } from '@angular/core';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
-import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { CoreMainMenuHomeDelegate } from '@core/features/mainmenu/services/home-delegate';
 import { CoreMainMenuDelegate } from '@core/features/mainmenu/services/mainmenu-delegate';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
@@ -14,7 +13,6 @@ import {
     MAIN_MENU_TAB_ROUTES,
     provideModuleRoutes,
 } from '@core/utils/routes';
-import { CoreCoursesHelper } from './services/courses-helper';
 import { CoreCoursesCourseLinkHandler } from './services/handlers/course-link';
 import { CoreCoursesIndexLinkHandler } from './services/handlers/courses-index-link';
 import { CoreDashboardHomeHandler, CoreDashboardHomeHandlerService } from './services/handlers/dashboard-home';
@@ -41,6 +39,7 @@ export const CoreCoursesModule = makeEnvironmentProviders([
                 path: CoreCoursesMyCoursesHomeHandlerService.PAGE_NAME,
                 loadChildren: async () => {
                     const injector = inject(Injector);
+                    const { CoreCoursesHelper } = await import('./services/courses-helper');
                     const [mainRoute] = await CoreCoursesHelper.getMyRouteModule();
 
                     return buildTabMainRoutes(injector, {
@@ -68,6 +67,7 @@ export const CoreCoursesModule = makeEnvironmentProviders([
             'course',
             async ({ instanceId, siteId }) => {
                 await ApplicationInit.donePromise;
+                const { CoreCourseHelper } = await import('@core/features/course/services/course-helper');
                 await CoreCourseHelper.getAndOpenCourse(instanceId, undefined, siteId);
             },
         );

@@ -12,6 +12,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CHOICE_PUBLISH, CHOICE_SHOW_RESULTS } from '@core/site-protocol/choice';
+import { CHOICE_COMPONENT } from '../component';
 import { AddonModChoiceOffline } from './choice-offline';
 
 export interface ChoiceRecord extends ActivityInstance {
@@ -67,7 +68,7 @@ interface Warning {
 /** Reads choices and their results, and takes the user's answers, also without a connection. */
 @Injectable({ providedIn: 'root' })
 export class AddonModChoiceProvider {
-    static readonly COMPONENT = 'zqaModChoice';
+    static readonly COMPONENT = CHOICE_COMPONENT;
     static readonly RESULTS_NOT = CHOICE_SHOW_RESULTS.NOT;
     static readonly RESULTS_AFTER_ANSWER = CHOICE_SHOW_RESULTS.AFTER_ANSWER;
     static readonly RESULTS_AFTER_CLOSE = CHOICE_SHOW_RESULTS.AFTER_CLOSE;

@@ -2,7 +2,6 @@ import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreConstants } from '@core/constants';
 import { CoreCourse } from '@core/features/course/services/course';
-import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import type { CourseModuleRecord, ModuleContentFile } from '@core/features/course/services/types';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreFile } from '@core/services/file';
@@ -28,6 +27,7 @@ export class AddonModResourceHelperProvider {
     /** The file as part of the page: a picture, a film or a sound. */
     async getEmbeddedHtml(module: CourseModuleRecord): Promise<string> {
         const contents = await this.getContents(module);
+        const { CoreCourseHelper } = await import('@core/features/course/services/course-helper');
         const { path } = await CoreCourseHelper.downloadModuleWithMainFileIfNeeded(
             module,
             module.course,
@@ -124,6 +124,7 @@ export class AddonModResourceHelperProvider {
         const modal = await CoreDomUtils.showModalLoading();
 
         try {
+            const { CoreCourseHelper } = await import('@core/features/course/services/course-helper');
             await CoreCourseHelper.downloadModuleAndOpenFile(
                 module,
                 courseId,

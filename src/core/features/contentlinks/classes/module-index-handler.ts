@@ -1,5 +1,4 @@
 import type { Params } from '@angular/router';
-import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import type { NavigationOptions } from '@core/services/navigator';
 import type { ContentLinkAction } from '../services/contentlinks-delegate';
 import { CoreContentLinksHandlerBase } from './base-handler';
@@ -61,22 +60,28 @@ export class CoreContentLinksModuleIndexHandler extends CoreContentLinksHandlerB
 
             return [
                 {
-                    action: siteId =>
-                        CoreCourseHelper.navigateToModuleByInstance(instanceId, this.modName, {
+                    action: async siteId => {
+                        const { CoreCourseHelper } = await import('@core/features/course/services/course-helper');
+
+                        await CoreCourseHelper.navigateToModuleByInstance(instanceId, this.modName, {
                             ...getOptions(siteId),
                             useModNameToGetModule: this.useModNameToGetModule,
-                        }),
+                        });
+                    },
                 },
             ];
         }
 
         return [
             {
-                action: siteId =>
-                    CoreCourseHelper.navigateToModule(parseInt(params.id, 10), {
+                action: async siteId => {
+                    const { CoreCourseHelper } = await import('@core/features/course/services/course-helper');
+
+                    await CoreCourseHelper.navigateToModule(parseInt(params.id, 10), {
                         ...getOptions(siteId),
                         modName: this.useModNameToGetModule ? this.modName : undefined,
-                    }),
+                    });
+                },
             },
         ];
     }

@@ -2,15 +2,14 @@ import { Injectable, type Type } from '@angular/core';
 import type { CoreSite } from '@core/classes/site/site';
 import type { DownloadStatus } from '@core/constants';
 import type { RemoteFileInfo } from '@core/services/file-helper';
-import { CoreLocalNotifications } from '@core/services/local-notifications';
 import type { NavigationOptions } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import type { OpenFileOptions } from '@core/services/utils/utils/files';
 import type { DownloadSizeInfo } from '@core/services/plugin-file-delegate';
-import { ApplicationInit } from '@core/singletons/angular';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ReadingStrategy } from '@core/classes/site/types';
+import { registerModuleReminderClick } from '../reminders';
 import { type ActivityCompletionStatus, CoreCourse } from './course';
 import * as courseDownloads from './course-helper/course-downloads';
 import * as mainFile from './course-helper/main-file';
@@ -74,10 +73,7 @@ export class CoreCourseHelperProvider {
 
     /** Has a tap on an activity's reminder open the activity. */
     registerModuleReminderClick(component: string): void {
-        CoreLocalNotifications.registerClick<{ instanceId: number; siteId: string }>(component, async notification => {
-            await ApplicationInit.donePromise;
-            await this.navigateToModule(notification.instanceId, { siteId: notification.siteId });
-        });
+        registerModuleReminderClick(component);
     }
 
     // Opening courses.

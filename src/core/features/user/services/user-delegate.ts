@@ -1,13 +1,11 @@
 import { Injectable } from '@angular/core';
 import { BehaviorSubject, type Observable } from 'rxjs';
 import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
-import { CoreCourses } from '@core/features/courses/services/courses';
 import type { CourseOptionFlags } from '@core/features/courses/services/types';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import type { UserSummary } from './types';
-import { CoreUserProvider } from './user';
 
 /** Where a person's buttons are shown. */
 export enum CoreUserDelegateContext {
@@ -100,7 +98,7 @@ export class CoreUserDelegateService extends CoreDelegate<ProfileHandler> {
 
         CoreEvents.on<string, HandlerUpdate>(USER_DELEGATE_UPDATE_HANDLER_EVENT, update => this.updateEntry(update));
         CoreEvents.on(CoreEvents.LOGOUT, () => this.clearHandlerCache());
-        CoreEvents.on(CoreUserProvider.USER_PROFILE_REFRESHED, ({ userId, courseId }) =>
+        CoreEvents.on('user_profile_refreshed', ({ userId, courseId }) =>
             this.clearHandlerCache(
                 userId,
                 courseId ? CoreUserDelegateContext.COURSE : CoreUserDelegateContext.SITE,
@@ -162,6 +160,7 @@ export class CoreUserDelegateService extends CoreDelegate<ProfileHandler> {
         contextId?: number,
     ): Promise<void> {
         const list = this.getHandlersData(user.id, context, contextId);
+        const { CoreCourses } = await import('@core/features/courses/services/courses');
         const courses = await CoreCourses.getUserCourses(true);
         const options = await CoreCourses.getCoursesAdminAndNavOptions(courses.map(({ id }) => id));
         const courseId = (context === CoreUserDelegateContext.COURSE && contextId) || CoreSites.getCurrentSiteHomeId();

@@ -2,37 +2,41 @@ import { Injectable } from '@angular/core';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivityPrefetchHandlerBase } from '@core/features/course/classes/activity-prefetch-handler';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
-import { CoreUser } from '@core/features/user/services/user';
 import { CoreFilepool } from '@core/services/filepool';
 import { makeSingleton } from '@core/singletons/singletons';
-import { AddonModChoice, AddonModChoiceProvider } from '../choice';
-import { AddonModChoiceSync } from '../choice-sync';
+import { CHOICE_COMPONENT } from '../../component';
 
 /** Makes choices available without a connection. */
 @Injectable({ providedIn: 'root' })
 export class AddonModChoicePrefetchHandlerService extends CoreCourseActivityPrefetchHandlerBase {
     override name = 'AddonModChoice';
     override modName = 'choice';
-    override component = AddonModChoiceProvider.COMPONENT;
+    override component = CHOICE_COMPONENT;
     override updatesNames = /^configuration$|^.*files$|^answers$/;
 
     override prefetch(module: CourseModuleRecord, courseId: number): Promise<void> {
         return this.prefetchPackage(module, courseId, siteId => this.prefetchChoice(module, courseId, siteId));
     }
 
-    override invalidateContent(moduleId: number, courseId: number): Promise<void> {
-        return AddonModChoice.invalidateContent(moduleId, courseId);
+    override async invalidateContent(moduleId: number, courseId: number): Promise<void> {
+        const { AddonModChoice } = await import('../choice');
+        await AddonModChoice.invalidateContent(moduleId, courseId);
     }
 
     async invalidateModule(_module: CourseModuleRecord, courseId: number): Promise<void> {
+        const { AddonModChoice } = await import('../choice');
         await AddonModChoice.invalidateChoiceData(courseId);
     }
 
-    sync(module: CourseModuleRecord, _courseId: number, siteId?: string): Promise<unknown> {
+    async sync(module: CourseModuleRecord, _courseId: number, siteId?: string): Promise<unknown> {
+        const { AddonModChoiceSync } = await import('../choice-sync');
+
         return AddonModChoiceSync.syncChoice(module.instance ?? 0, undefined, siteId);
     }
 
     private async prefetchChoice(module: CourseModuleRecord, courseId: number, siteId: string): Promise<void> {
+        const { AddonModChoice } = await import('../choice');
+        const { CoreUser } = await import('@core/features/user/services/user');
         const options = { cmId: module.id, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
         const choice = await AddonModChoice.getChoice(courseId, module.id, options);
         const [results] = await Promise.all([

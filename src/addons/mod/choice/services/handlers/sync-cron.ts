@@ -1,18 +1,18 @@
 import { Injectable } from '@angular/core';
 import type { CronHandler } from '@core/services/cron';
 import { makeSingleton } from '@core/singletons/singletons';
-import { AddonModChoiceSync } from '../choice-sync';
 
 @Injectable({ providedIn: 'root' })
 export class AddonModChoiceSyncCronHandlerService implements CronHandler {
     readonly name = 'AddonModChoiceSyncCronHandler';
 
-    execute(siteId?: string, force?: boolean): Promise<void> {
-        return AddonModChoiceSync.syncAllChoices(siteId, force);
+    async execute(siteId?: string, force?: boolean): Promise<void> {
+        const { AddonModChoiceSync } = await import('../choice-sync');
+        await AddonModChoiceSync.syncAllChoices(siteId, force);
     }
 
     getInterval(): number {
-        return AddonModChoiceSync.syncInterval;
+        return 300_000;
     }
 }
 

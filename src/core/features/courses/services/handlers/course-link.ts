@@ -1,7 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreContentLinksHandlerBase } from '@core/features/contentlinks/classes/base-handler';
 import type { ContentLinkAction } from '@core/features/contentlinks/services/contentlinks-delegate';
-import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { CoreSiteHomeHomeHandlerService } from '@core/features/sitehome/services/handlers/sitehome-home';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
@@ -41,6 +40,7 @@ export class CoreCoursesCourseLinkHandlerService extends CoreContentLinksHandler
                 return;
             }
 
+            const { CoreCourseHelper } = await import('@core/features/course/services/course-helper');
             const { enrolled, course } = await CoreCourseHelper.getCourse(courseId, siteId);
             const canEnter =
                 enrolled ||

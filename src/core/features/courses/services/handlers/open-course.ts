@@ -1,14 +1,16 @@
-import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
-import { CoreCourses } from '../courses';
 
 /** Opens a course that the user may have got into, or lost, a moment ago: its summary for those who are not in it. */
 export async function openCourseAfterChange(courseId: number, siteId?: string): Promise<void> {
     const modal = await CoreDomUtils.showModalLoading();
 
     try {
+        const [{ CoreCourseHelper }, { CoreCourses }] = await Promise.all([
+            import('@core/features/course/services/course-helper'),
+            import('../courses'),
+        ]);
         await CoreUtils.ignoreErrors(CoreCourses.invalidateUserCourses(siteId));
         const { enrolled, course } = await CoreCourseHelper.getCourse(courseId, siteId);
 

@@ -9,7 +9,6 @@ import type { CourseAnyRecord } from '@core/features/course/services/types';
 import type { CourseOptionFlags } from '@core/features/courses/services/types';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
-import { CoreUser, CoreUserProvider } from '../user';
 
 /** The people of a course, a tab beside its contents. */
 @Injectable({ providedIn: 'root' })
@@ -33,11 +32,19 @@ export class CoreUserCourseOptionHandlerService implements CourseTabHandler {
             return false;
         }
 
-        return navOptions?.['participants'] ?? (await CoreUser.isPluginEnabledForCourse(courseId));
+        const isEnabled = navOptions?.['participants'];
+        if (isEnabled !== undefined) {
+            return isEnabled;
+        }
+
+        const { CoreUser } = await import('../user');
+
+        return CoreUser.isPluginEnabledForCourse(courseId);
     }
 
     async invalidateEnabledForCourse(courseId: number, navOptions?: CourseOptionFlags): Promise<void> {
         if (navOptions?.['participants'] === undefined) {
+            const { CoreUser } = await import('../user');
             await CoreUser.invalidateParticipantsList(courseId);
         }
     }
@@ -53,6 +60,7 @@ export class CoreUserCourseOptionHandlerService implements CourseTabHandler {
     /** One page after the other: courses can have thousands of people. */
     async prefetch({ id }: CourseAnyRecord): Promise<void> {
         const siteId = CoreSites.getCurrentSiteId();
+        const { CoreUser, CoreUserProvider } = await import('../user');
         const limit = CoreUserProvider.PARTICIPANTS_LIST_LIMIT;
         let canLoadMore = true;
 

@@ -1,14 +1,14 @@
 import { Injectable } from '@angular/core';
 import type { CronHandler } from '@core/services/cron';
 import { makeSingleton } from '@core/singletons/singletons';
-import { CoreUserSync } from '../user-sync';
 
 @Injectable({ providedIn: 'root' })
 export class CoreUserSyncCronHandlerService implements CronHandler {
     readonly name = 'CoreUserSyncCronHandler';
 
-    execute(siteId?: string): Promise<void> {
-        return CoreUserSync.syncPreferences(siteId);
+    async execute(siteId?: string): Promise<void> {
+        const { CoreUserSync } = await import('../user-sync');
+        await CoreUserSync.syncPreferences(siteId);
     }
 
     getInterval(): number {

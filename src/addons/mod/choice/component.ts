@@ -1,0 +1,2 @@
+/** Names choices among stored files, work that waits and reminders. */
+export const CHOICE_COMPONENT = 'zqaModChoice';
