@@ -24,7 +24,7 @@ import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import { CORE_REFRESH_CONTEXT } from '@core/utils/refresh-context';
 import { treatAppLinks } from './format-text/app-links';
-import { createContent, reachWideParts, treatWindowOpen } from './format-text/content';
+import { createContent, reachWideParts, showInParts, treatWindowOpen } from './format-text/content';
 import { addMagnifyingGlasses, getElementWidth } from './format-text/images';
 import { SiteTextElements } from './format-text/elements';
 
@@ -166,9 +166,11 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         // Media that adapt themselves would disturb the measuring.
         this.element.classList.add('core-disable-media-adapt');
         this.release();
-        this.element.replaceChildren(contents.content);
         this.elementControllers = contents.elementControllers;
         this.siteElements = siteElements;
+        if (!(await showInParts(this.element, contents.content, () => rendering === this.rendering))) {
+            return;
+        }
         siteElements.start();
 
         await CoreUtils.nextTick();

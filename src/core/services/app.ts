@@ -88,15 +88,15 @@ export class CoreAppProvider {
 
     async initializeDatabase(): Promise<void> {
         const db = this.getDB();
-        await db.createTableFromSchema(SCHEMA_VERSIONS_TABLE_SCHEMA);
-
+        // The table reads after it is made: the database works in the order of the calls.
+        const creation = db.createTableFromSchema(SCHEMA_VERSIONS_TABLE_SCHEMA);
         const table = new CoreDatabaseTableProxy<SchemaVersionRow>(
             { cachingStrategy: CoreDatabaseCachingStrategy.Eager },
             db,
             SCHEMA_VERSIONS_TABLE_NAME,
             ['name'],
         );
-        await table.initialize();
+        await Promise.all([creation, table.initialize()]);
         this.schemaVersions.setInstance(table);
     }
 

@@ -32,29 +32,29 @@ const SAMPLE = new Date(2001, 1, 3, 4, 5, 6);
  *
  * @param name How dayjs is to call it.
  */
-export function makeDatesLocale(name: string, intlLocale: string): DatesLocale {
-    const locale = `${intlLocale}-u-ca-gregory-nu-latn`;
+export function makeDatesLocale(name: string, getIntlLocale: () => string): DatesLocale {
+    const getLocale = (): string => `${getIntlLocale()}-u-ca-gregory-nu-latn`;
     const weekdays = (weekday: 'long' | 'short' | 'narrow'): string[] => {
-        const format = new Intl.DateTimeFormat(locale, { weekday });
+        const format = new Intl.DateTimeFormat(getLocale(), { weekday });
 
         // The month begins with a Sunday.
         return range(7).map(day => format.format(new Date(2001, 6, 1 + day)));
     };
     const dayPeriods = (): string[] => {
-        const hours = new Intl.DateTimeFormat(locale, { hour: 'numeric', hour12: true });
+        const hours = new Intl.DateTimeFormat(getLocale(), { hour: 'numeric', hour12: true });
 
         return [9, 21].map(hour => getPart(hours, new Date(2001, 0, 1, hour), 'dayPeriod'));
     };
 
     return makeLazily<DatesLocale>({
         name: () => name,
-        months: () => makeMonths(locale, 'long'),
-        monthsShort: () => makeMonths(locale, 'short'),
+        months: () => makeMonths(getLocale(), 'long'),
+        monthsShort: () => makeMonths(getLocale(), 'short'),
         weekdays: () => weekdays('long'),
         weekdaysShort: () => weekdays('short'),
         weekdaysMin: () => weekdays('narrow'),
-        weekStart: () => getWeekInfo(intlLocale).firstDay % 7,
-        yearStart: () => getWeekInfo(intlLocale).minimalDays,
+        weekStart: () => getWeekInfo(getIntlLocale()).firstDay % 7,
+        yearStart: () => getWeekInfo(getIntlLocale()).minimalDays,
         meridiem: () => {
             const periods = dayPeriods();
 
@@ -66,12 +66,12 @@ export function makeDatesLocale(name: string, intlLocale: string): DatesLocale {
         },
         ordinal: () => number => String(number),
         formats: () => ({
-            LT: toTokens(locale, TIME),
-            LTS: toTokens(locale, { ...TIME, second: '2-digit' }),
-            L: toTokens(locale, { year: 'numeric', month: '2-digit', day: '2-digit' }),
-            LL: toTokens(locale, DATE),
-            LLL: toTokens(locale, { ...DATE, ...TIME }),
-            LLLL: toTokens(locale, { ...DATE, ...TIME, weekday: 'long' }),
+            LT: toTokens(getLocale(), TIME),
+            LTS: toTokens(getLocale(), { ...TIME, second: '2-digit' }),
+            L: toTokens(getLocale(), { year: 'numeric', month: '2-digit', day: '2-digit' }),
+            LL: toTokens(getLocale(), DATE),
+            LLL: toTokens(getLocale(), { ...DATE, ...TIME }),
+            LLLL: toTokens(getLocale(), { ...DATE, ...TIME, weekday: 'long' }),
         }),
     });
 }

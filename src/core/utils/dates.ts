@@ -22,19 +22,26 @@ const LIMITS: Partial<Record<DurationUnit, number>> = { second: 60, minute: 60, 
 
 const FALLBACK_LOCALE = 'en-gb';
 
-let intlLocale = FALLBACK_LOCALE;
+let getLocale = (): string => FALLBACK_LOCALE;
 let timezone: string | undefined;
 
 /** Makes dates speak a language of the app from now on. English is British where no country is named. */
 export function setDatesLocale(language: string): void {
     const name = language === 'en' ? 'en-gb' : language;
-    intlLocale = getIntlLocale(name);
+    let locale: string | undefined;
+    // Not before the first date is written: browsers take long to find out which languages they know.
+    getLocale = () => (locale ??= findSupportedLocale(getIntlLocale(name)));
 
-    if (!Intl.DateTimeFormat.supportedLocalesOf(intlLocale).length) {
-        intlLocale = FALLBACK_LOCALE;
+    dayjs.locale(makeDatesLocale(name, getLocale) as unknown as Parameters<typeof dayjs.locale>[0]);
+}
+
+function findSupportedLocale(locale: string): string {
+    try {
+        return Intl.DateTimeFormat.supportedLocalesOf(locale).length ? locale : FALLBACK_LOCALE;
+    } catch {
+        // No name that a language can have.
+        return FALLBACK_LOCALE;
     }
-
-    dayjs.locale(makeDatesLocale(name, intlLocale) as unknown as Parameters<typeof dayjs.locale>[0]);
 }
 
 /** Makes dates tell the time of a place, such as "Europe/Oslo", whatever the device's own. */
@@ -47,7 +54,7 @@ export async function setDatesTimezone(name: string): Promise<void> {
 
 /** Writes a count with its unit: "3 minutes". */
 export function formatUnit(count: number, unit: DurationUnit, unitDisplay: 'long' | 'narrow' = 'long'): string {
-    return new Intl.NumberFormat(intlLocale, { style: 'unit', unit, unitDisplay }).format(count);
+    return new Intl.NumberFormat(getLocale(), { style: 'unit', unit, unitDisplay }).format(count);
 }
 
 const addTokens: PluginFunc = (_, { prototype }) => {
@@ -86,7 +93,7 @@ const addRelativeTime: PluginFunc = (_, { prototype }) => {
 
         return withoutDirection
             ? formatUnit(Math.abs(count(unit)), unit)
-            : new Intl.RelativeTimeFormat(intlLocale).format(count(unit), unit);
+            : new Intl.RelativeTimeFormat(getLocale()).format(count(unit), unit);
     };
 };
 

@@ -1,3 +1,4 @@
+import { CoreUtils } from '@core/services/utils/utils';
 import { markColors } from './colors';
 import { showFontIcons } from './icons';
 
@@ -46,6 +47,59 @@ export function createContent(text: string, isClean: boolean): DocumentFragment 
     }
 
     return fragment;
+}
+
+/** Characters that are laid out at once, up to the end of a block: lines that flow on would be laid out again. */
+const PART_LENGTH = 30_000;
+const BLOCKS = 'p, div, section, article, ul, ol, dl, table, figure, blockquote, pre, hr, h1, h2, h3, h4, h5, h6';
+
+/**
+ * Puts the content in the place of the element's own. The page stands still while a text is laid out, so a long one goes
+ * in part by part. Resolves with whether all of it is shown: it breaks off when it is no longer wanted.
+ */
+export async function showInParts(
+    element: HTMLElement,
+    content: DocumentFragment,
+    isWanted: () => boolean,
+): Promise<boolean> {
+    if ((content.textContent ?? '').length <= PART_LENGTH) {
+        element.replaceChildren(content);
+
+        return true;
+    }
+
+    // Sites put a whole text into a box.
+    let box: ParentNode & Node = content;
+    while (box.childNodes.length === 1 && box.firstElementChild?.matches('div')) {
+        box = box.firstElementChild;
+    }
+
+    const nodes = [...box.childNodes];
+    box.replaceChildren();
+    const target = box === content ? element : box;
+    element.replaceChildren(content);
+
+    let part: Node[] = [];
+    let length = 0;
+    for (const node of nodes) {
+        part.push(node);
+        length += node.textContent?.length ?? 0;
+        if (length >= PART_LENGTH && node instanceof Element && node.matches(BLOCKS)) {
+            target.append(...part);
+            part = [];
+            length = 0;
+
+            // Reading it lays the part out now, not together with the next ones.
+            void element.offsetHeight;
+            await CoreUtils.nextTick();
+            if (!isWanted()) {
+                return false;
+            }
+        }
+    }
+    target.append(...part);
+
+    return true;
 }
 
 /** Lets the keyboard scroll tables and lines of code that are wider than the screen. */

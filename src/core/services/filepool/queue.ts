@@ -35,6 +35,9 @@ interface AddedDownload {
     download: Promise<void>;
 }
 
+/** How long the first page has the app for itself before files of the last run follow, in milliseconds. */
+const START_DELAY = 1000;
+
 /** How many waiting files are read at once: while others are being recorded, each question has to wait. */
 const READ_AHEAD = 20;
 
@@ -72,7 +75,7 @@ export class FilepoolQueue {
 
     initialize(): void {
         ApplicationInit.whenDone(() => {
-            this.checkQueueProcessing();
+            setTimeout(() => this.checkQueueProcessing(), START_DELAY);
 
             CoreNetwork.onConnectShouldBeStable().subscribe(() => {
                 NgZone.run(() => this.checkQueueProcessing());

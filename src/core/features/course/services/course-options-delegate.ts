@@ -1,13 +1,16 @@
 import { Injectable } from '@angular/core';
 import type { Params } from '@angular/router';
 import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
-import { CoreCourses, CoreCoursesProvider } from '@core/features/courses/services/courses';
+import type { CoreCoursesProvider } from '@core/features/courses/services/courses';
 import type { CourseOptionFlags } from '@core/features/courses/services/types';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CoreCourseProvider } from './course';
 import type { CourseAnyRecord } from './types';
+
+/** Only its type comes from the courses' service: this delegate is there from the start, the service isn't. */
+const MY_COURSES_REFRESHED: typeof CoreCoursesProvider.EVENT_MY_COURSES_REFRESHED = 'courses_my_courses_refreshed';
 
 /** How the user reaches a course: `ACCESS_DEFAULT` or `ACCESS_GUEST` of `CoreCourseProvider`. */
 export interface CourseAccess {
@@ -183,6 +186,7 @@ export class CoreCourseOptionsDelegateService extends CoreDelegate<CourseTabHand
             return;
         }
 
+        const { CoreCourses } = await import('@core/features/courses/services/courses');
         const { navOptions, admOptions } = await CoreCourses.getCoursesAdminAndNavOptions([course.id]);
         course.navOptions = navOptions[course.id];
         course.admOptions = admOptions[course.id];
@@ -210,22 +214,20 @@ export class CoreCourseOptionsDelegateService extends CoreDelegate<CourseTabHand
 
     /** Has the options of one course read anew, or of all. */
     async clearAndInvalidateCoursesOptions(courseId?: number): Promise<void> {
-        CoreEvents.trigger(CoreCoursesProvider.EVENT_MY_COURSES_REFRESHED);
+        CoreEvents.trigger(MY_COURSES_REFRESHED);
 
-        const invalidations =
-            courseId === undefined
-                ? [
-                      CoreCourses.invalidateUserNavigationOptions(),
-                      CoreCourses.invalidateUserAdministrationOptions(),
-                      ...[...this.courses.keys()].map(id => this.invalidateCourseHandlers(id)),
-                  ]
-                : [
-                      CoreCourses.invalidateCoursesAdminAndNavOptions([courseId]),
-                      this.invalidateCourseHandlers(courseId),
-                  ];
+        const courseIds = courseId === undefined ? [...this.courses.keys()] : [courseId];
+        const invalidations = courseIds.map(id => this.invalidateCourseHandlers(id));
         this.clearCoursesHandlers(courseId);
 
-        await Promise.all(invalidations);
+        const { CoreCourses } = await import('@core/features/courses/services/courses');
+
+        await Promise.all([
+            ...invalidations,
+            ...(courseId === undefined
+                ? [CoreCourses.invalidateUserNavigationOptions(), CoreCourses.invalidateUserAdministrationOptions()]
+                : [CoreCourses.invalidateCoursesAdminAndNavOptions([courseId])]),
+        ]);
     }
 
     /** Site plug-ins add handlers while the app runs. */

@@ -1,18 +1,14 @@
 import { Injectable } from '@angular/core';
-import type { CronHandler } from '@core/services/cron';
+import { CoreSyncCronHandlerBase } from '@core/classes/sync-cron-handler';
 import { makeSingleton } from '@core/singletons/singletons';
 
 @Injectable({ providedIn: 'root' })
-export class AddonModChoiceSyncCronHandlerService implements CronHandler {
+export class AddonModChoiceSyncCronHandlerService extends CoreSyncCronHandlerBase {
     readonly name = 'AddonModChoiceSyncCronHandler';
 
-    async execute(siteId?: string, force?: boolean): Promise<void> {
+    protected async sync(siteId?: string, force?: boolean): Promise<void> {
         const { AddonModChoiceSync } = await import('../choice-sync');
         await AddonModChoiceSync.syncAllChoices(siteId, force);
-    }
-
-    getInterval(): number {
-        return 300_000;
     }
 }
 

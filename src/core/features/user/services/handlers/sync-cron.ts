@@ -1,18 +1,14 @@
 import { Injectable } from '@angular/core';
-import type { CronHandler } from '@core/services/cron';
+import { CoreSyncCronHandlerBase } from '@core/classes/sync-cron-handler';
 import { makeSingleton } from '@core/singletons/singletons';
 
 @Injectable({ providedIn: 'root' })
-export class CoreUserSyncCronHandlerService implements CronHandler {
+export class CoreUserSyncCronHandlerService extends CoreSyncCronHandlerBase {
     readonly name = 'CoreUserSyncCronHandler';
 
-    async execute(siteId?: string): Promise<void> {
+    protected async sync(siteId?: string): Promise<void> {
         const { CoreUserSync } = await import('../user-sync');
         await CoreUserSync.syncPreferences(siteId);
-    }
-
-    getInterval(): number {
-        return 300_000;
     }
 }
 
