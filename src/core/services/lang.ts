@@ -67,11 +67,15 @@ export class CoreLangProvider {
 
     /** Makes the app speak another language, now and from the next start on. */
     async changeCurrentLanguage(language: string): Promise<void> {
+        await this.useLanguage(language, () => CoreConfig.set(CURRENT_LANGUAGE_SETTING, language));
+    }
+
+    private async useLanguage(language: string, store?: () => Promise<void>): Promise<void> {
         setDatesLocale(language);
         this.currentLanguage = language;
 
         try {
-            await Promise.all([this.reloadLanguageStrings(), CoreConfig.set(CURRENT_LANGUAGE_SETTING, language)]);
+            await Promise.all([this.reloadLanguageStrings(), store?.()]);
         } finally {
             const hasCustomStrings = this.customStrings.loadLangStrings(language);
             const hasPluginStrings = this.sitePluginsStrings.loadLangStrings(language, key =>
@@ -188,7 +192,11 @@ export class CoreLangProvider {
     protected async initializeCurrentLanguage(): Promise<void> {
         await CorePlatform.ready();
 
-        await this.changeCurrentLanguage(CoreAppProvider.isAutomated() ? 'en' : await this.getCurrentLanguage());
+        const stored = await CoreConfig.get<string>(CURRENT_LANGUAGE_SETTING, '');
+        const language = CoreAppProvider.isAutomated() ? 'en' : await this.getCurrentLanguage();
+
+        // Everything that the first page reads would wait for the disk.
+        await (language === stored ? this.useLanguage(language) : this.changeCurrentLanguage(language));
     }
 
     /** The user's choice, a default that is forced, the device's language or the default, whichever comes first. */

@@ -11,8 +11,7 @@ import { sortRecords } from './sorting';
 /** Keeps the whole table in memory, for small tables that are read often. All writes must go through it. */
 export class CoreEagerDatabaseTable<Row extends object> extends CoreInMemoryDatabaseTable<Row> {
     override async initialize(): Promise<void> {
-        await super.initialize();
-        const records = await super.getMany();
+        const [records] = await Promise.all([super.getMany(), super.initialize()]);
         records.forEach(record => this.records.set(this.serializePrimaryKey(record), record));
     }
 
