@@ -26,6 +26,13 @@ const PATIENCE = 3000;
 const TEXT_TYPES = /^(text\/(?!html)|application\/(json|javascript))/;
 const SCRIPTED_TYPES = /^text\/html$|[/+]xml$/;
 
+/**
+ * Where the files of the shown page come from; none for the network. Looked up once for a page, which asks for dozens.
+ *
+ * @type {Promise<Cache | undefined> | undefined}
+ */
+let shownBuild;
+
 worker.addEventListener('install', event => {
     event.waitUntil(worker.skipWaiting());
 });
@@ -38,7 +45,11 @@ worker.addEventListener('message', event => {
     if (event.data === 'claim') {
         event.waitUntil(worker.clients.claim());
     } else if (event.data === 'store-app') {
-        event.waitUntil(storeApp().catch(() => undefined));
+        event.waitUntil(
+            storeApp()
+                .catch(() => undefined)
+                .then(() => (shownBuild = undefined)),
+        );
     }
 });
 
@@ -122,12 +133,19 @@ async function serveFile(url, request) {
  */
 async function serveApp(request) {
     if (request.destination === 'document') {
-        return servePage(request);
+        return servePage(request).finally(() => (shownBuild = undefined));
     }
 
+    shownBuild ??= findShownBuild().catch(() => undefined);
+    const build = await shownBuild;
+
+    return (await build?.match(new URL(request.url).pathname)) ?? fetch(request);
+}
+
+async function findShownBuild() {
     const [build] = (await caches.has(NEWER_PAGE)) ? [] : await findBuilds();
 
-    return (await build?.cache.match(new URL(request.url).pathname)) ?? fetch(request);
+    return build?.cache;
 }
 
 /**
