@@ -1,6 +1,5 @@
 import type { CronHandler } from '@core/services/cron';
 import { CoreSites } from '@core/services/sites';
-import { ApplicationInit } from '@core/singletons/angular';
 
 /** A job that sends what the user did without a connection. Its code is loaded when there is an account that may have such work. */
 export abstract class CoreSyncCronHandlerBase implements CronHandler {
@@ -10,9 +9,6 @@ export abstract class CoreSyncCronHandlerBase implements CronHandler {
     protected abstract sync(siteId?: string, force?: boolean): Promise<unknown>;
 
     async execute(siteId?: string, force?: boolean): Promise<void> {
-        // Jobs that are due run while the app starts, and the first page comes first.
-        await ApplicationInit.donePromise;
-
         if (siteId || (await CoreSites.hasSites())) {
             await this.sync(siteId, force);
         }
