@@ -71,7 +71,22 @@ export default function generateMimetypes(): GeneratedFiles {
         }
     }
 
-    return { 'assets/exttomime.json': toJson(extensions), 'assets/mimetoext.json': toJson(types) };
+    return {
+        'assets/exttomime.json': toJson(extensions),
+        'assets/mimetoext.json': toJson(types),
+        'mimetoext-rest.json': toJson(getRest(types, extensions)),
+    };
+}
+
+/** The types whose extensions don't follow from the other table. The app's first page has to load no more than these. */
+function getRest(types: Record<string, string[]>, extensions: Record<string, ExtensionInfo>): Record<string, string[]> {
+    const names = Object.keys(extensions).sort();
+
+    return Object.fromEntries(
+        Object.entries(types).filter(
+            ([type, ofType]) => String(ofType) !== String(names.filter(name => extensions[name].type === type)),
+        ),
+    );
 }
 
 function getTypes(): Record<string, string[]> {

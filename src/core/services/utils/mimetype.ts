@@ -5,7 +5,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { CoreUrl } from '@core/singletons/url';
 import extToMime from '../../../../generated/assets/exttomime.json';
-import mimeToExt from '../../../../generated/assets/mimetoext.json';
+import mimeToExtRest from '../../../../generated/mimetoext-rest.json';
 import { CoreFile } from '../file';
 import { CoreFileHelper, type RemoteFileInfo } from '../file-helper';
 import { describeMimetype } from './mimetype/descriptions';
@@ -43,7 +43,7 @@ export class CoreMimetypeUtilsProvider {
     private readonly logger = CoreLogger.getInstance('CoreMimetypeUtilsProvider');
     private readonly extToMime: Record<string, ExtensionInfo | undefined> = extToMime;
     /** The main extension of a type is the first one. */
-    private readonly mimeToExt: Record<string, string[] | undefined> = mimeToExt;
+    private readonly mimeToExt = getExtensionsOfTypes(extToMime);
     private readonly groups = new Map<string, MimetypeGroupInfo>();
 
     // Extensions and types.
@@ -267,6 +267,16 @@ export class CoreMimetypeUtilsProvider {
     private getExtensionInfo(extension?: string): ExtensionInfo | undefined {
         return extension ? this.extToMime[this.cleanExtension(extension).toLowerCase()] : undefined;
     }
+}
+
+/** Turns the table of extensions round. Where the order counts, or an extension has several types, the rest holds. */
+function getExtensionsOfTypes(table: Record<string, ExtensionInfo>): Record<string, string[] | undefined> {
+    const extensions: Record<string, string[]> = {};
+    for (const extension of Object.keys(table).sort()) {
+        (extensions[table[extension].type ?? ''] ??= []).push(extension);
+    }
+
+    return { ...extensions, ...mimeToExtRest };
 }
 
 /** Drops what follows a type, such as its codecs. */
