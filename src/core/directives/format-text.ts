@@ -168,7 +168,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         this.release();
         this.elementControllers = contents.elementControllers;
         this.siteElements = siteElements;
-        if (!(await showInParts(this.element, contents.content, () => rendering === this.rendering))) {
+        if (!(await showInParts(this.element, contents.content, () => this.siteElements === siteElements))) {
             return;
         }
         siteElements.start();

@@ -1,4 +1,4 @@
-import { createContent } from './content';
+import { createContent, showInParts } from './content';
 
 const create = (markup: string): HTMLElement => createContent(markup, false).firstElementChild as HTMLElement;
 
@@ -33,5 +33,34 @@ describe('what authors wrote for another page', () => {
         expect(create(markup).style.getPropertyValue('--core-font-icon')).toEqual(
             icon ? expect.stringContaining(`/${icon}"`) : '',
         );
+    });
+});
+
+describe('a long text', () => {
+    const paragraph = `<p>${'The reed warbler weaves its nest. '.repeat(100)}</p>`;
+    const long = Array.from({ length: 30 }, (_, index) => `<h4>${index}</h4>${paragraph} and <b>so</b> on`).join('');
+
+    test.each([
+        { name: 'blocks', markup: long },
+        { name: 'blocks in boxes', markup: `<div class="no-overflow"><div>${long}</div></div>` },
+        { name: 'lines that flow on', markup: `${'word '.repeat(10_000)}<br>`.repeat(3) },
+    ])('is shown whole and in order: $name', async ({ markup }) => {
+        const element = document.createElement('div');
+        element.innerHTML = 'The text before';
+
+        expect(await showInParts(element, createContent(markup, false), () => true)).toBe(true);
+        expect(element.innerHTML).toBe(markup);
+    });
+
+    test('leaves the place to a newer one', async () => {
+        const element = document.createElement('div');
+        let isWanted = true;
+        const isShown = showInParts(element, createContent(long, false), () => isWanted);
+
+        isWanted = false;
+        element.textContent = 'The newer text';
+
+        expect(await isShown).toBe(false);
+        expect(element.textContent).toBe('The newer text');
     });
 });

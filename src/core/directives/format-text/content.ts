@@ -1,4 +1,4 @@
-import { CoreUtils } from '@core/services/utils/utils';
+import { nextTicks } from '@core/services/utils/utils/timing';
 import { markColors } from './colors';
 import { showFontIcons } from './icons';
 
@@ -91,7 +91,7 @@ export async function showInParts(
 
             // Reading it lays the part out now, not together with the next ones.
             void element.offsetHeight;
-            await CoreUtils.nextTick();
+            await nextTicks(1);
             if (!isWanted()) {
                 return false;
             }
