@@ -7,6 +7,7 @@ import { measureStarts, type Row } from './bench-starts';
 import { APP_FOLDER, build, BUILD_SETTINGS } from './build';
 import { findChromium, provideChromium } from './chromium';
 import { ROOT } from './files';
+import { generate } from './generate';
 import { serveApp, type Servers, startServers } from './serve';
 
 /**
@@ -24,6 +25,7 @@ declare function startBenchmarks(): Promise<Omit<Row, 'ratio'>[]>;
 declare function measure(index: number): Promise<number>;
 
 await provideChromium();
+await generate();
 
 const rows = [
     ...(isWanted('Start') ? await measureOutside() : []),
