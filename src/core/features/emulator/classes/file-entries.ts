@@ -99,12 +99,10 @@ export class BrowserFileEntry extends BrowserEntry<FileSystemFileHandle> impleme
 
     moveTo(parent: BrowserDirectoryEntry, newName = this.name): Promise<FileEntry> {
         return withFileErrors(async () => {
-            // Files are moved without copying their bytes; an existing target is replaced.
+            // Files are moved without copying their bytes; an existing target is replaced. The handle goes with the file.
             await (this.handle as MovableHandle).move(parent.handle, newName);
 
-            const target = await parent.handle.getFileHandle(newName);
-
-            return this.child(BrowserFileEntry, target, parent.handle, parent.fullPath);
+            return this.child(BrowserFileEntry, this.handle, parent.handle, parent.fullPath);
         });
     }
 

@@ -82,3 +82,19 @@ it('copies and moves files and folders into others', async () => {
     expect(await FileSystem.readAsText(root, 'to/moved/x.txt')).toBe('x');
     await expect(FileSystem.checkDir(root, 'from')).rejects.toMatchObject({ code: FileErrorCode.NOT_FOUND });
 });
+
+it('notices that a folder is gone, and uses it again when it is back', async () => {
+    const folder = `${root}/sometimes`;
+    await FileSystem.createDir(root, 'sometimes', false);
+    await FileSystem.writeFile(folder, 'x.txt', 'old');
+
+    await FileSystem.removeRecursively(root, 'sometimes');
+    await expect(FileSystem.checkDir(root, 'sometimes')).rejects.toMatchObject({ code: FileErrorCode.NOT_FOUND });
+    await expect(FileSystem.writeFile(folder, 'x.txt', 'lost')).rejects.toMatchObject({
+        code: FileErrorCode.NOT_FOUND,
+    });
+
+    await FileSystem.createDir(root, 'sometimes', false);
+    await FileSystem.writeFile(folder, 'x.txt', 'new');
+    expect(await FileSystem.readAsText(root, 'sometimes/x.txt')).toBe('new');
+});

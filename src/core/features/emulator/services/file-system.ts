@@ -20,6 +20,9 @@ export class FileMock extends CoreFileSystem {
     private root?: BrowserDirectoryEntry;
     private rootUrl = '';
 
+    /** Folders that were looked up, by address. They name a place, so one that is removed and made again stays right. */
+    private readonly folders = new Map<string, DirectoryEntry>();
+
     /** Opens the storage and resolves with the address of its root folder. */
     async load(rootFolder = 'files'): Promise<string> {
         const storage = await navigator.storage.getDirectory();
@@ -27,6 +30,7 @@ export class FileMock extends CoreFileSystem {
 
         this.rootUrl = `${location.origin}${LOCAL_FILES_PATH}${rootFolder}`;
         this.root = new BrowserDirectoryEntry(this.rootUrl, '/', handle);
+        this.folders.clear();
 
         return this.rootUrl;
     }
@@ -47,11 +51,11 @@ export class FileMock extends CoreFileSystem {
     }
 
     async createDir(path: string, dirName: string, replace: boolean): Promise<DirectoryEntry> {
-        return this.getDirectory(await this.resolveDirectoryUrl(path), dirName, { create: true, exclusive: !replace });
+        return this.getDirectory(await this.openFolder(path), dirName, { create: true, exclusive: !replace });
     }
 
     async createFile(path: string, fileName: string, replace: boolean): Promise<FileEntry> {
-        return this.getFile(await this.resolveDirectoryUrl(path), fileName, { create: true, exclusive: !replace });
+        return this.getFile(await this.openFolder(path), fileName, { create: true, exclusive: !replace });
     }
 
     async getDirectory(folder: DirectoryEntry, name: string, flags: LookupFlags): Promise<DirectoryEntry> {
@@ -67,7 +71,7 @@ export class FileMock extends CoreFileSystem {
     }
 
     async listDir(path: string, dirName: string): Promise<FileSystemEntry[]> {
-        const folder = await this.getDirectory(await this.resolveDirectoryUrl(path), dirName, {});
+        const folder = await this.getDirectory(await this.openFolder(path), dirName, {});
 
         return folder.readEntries();
     }
@@ -110,7 +114,7 @@ export class FileMock extends CoreFileSystem {
         data: string | Blob | ArrayBuffer,
         options: WriteOptions = {},
     ): Promise<FileEntry> {
-        const folder = await this.resolveDirectoryUrl(path);
+        const folder = await this.openFolder(path);
         const entry = (await this.getFile(folder, fileName, {
             create: !options.append,
             exclusive: !options.append && !options.replace,
@@ -144,15 +148,15 @@ export class FileMock extends CoreFileSystem {
     }
 
     async removeDir(path: string, dirName: string): Promise<void> {
-        await (await this.getDirectory(await this.resolveDirectoryUrl(path), dirName, {})).remove();
+        await (await this.getDirectory(await this.openFolder(path), dirName, {})).remove();
     }
 
     async removeFile(path: string, fileName: string): Promise<void> {
-        await (await this.getFile(await this.resolveDirectoryUrl(path), fileName, {})).remove();
+        await (await this.getFile(await this.openFolder(path), fileName, {})).remove();
     }
 
     async removeRecursively(path: string, dirName: string): Promise<void> {
-        await (await this.getDirectory(await this.resolveDirectoryUrl(path), dirName, {})).removeRecursively();
+        await (await this.getDirectory(await this.openFolder(path), dirName, {})).removeRecursively();
     }
 
     async resolveLocalFilesystemUrl(url: string): Promise<FileSystemEntry> {
@@ -163,14 +167,14 @@ export class FileMock extends CoreFileSystem {
             throw new FileError(FileErrorCode.ENCODING, 'The address is not one of a local file.');
         }
 
-        const segments = url.substring(this.rootUrl.length).split('/').filter(Boolean);
-        let entry: BrowserFileEntry | BrowserDirectoryEntry = this.root;
-
-        for (const segment of segments) {
-            entry = await this.findChild(entry, segment);
+        const address = url.replace(/\/+$/, '');
+        if (address === this.rootUrl) {
+            return this.root;
         }
 
-        return entry;
+        const separator = address.lastIndexOf('/');
+
+        return findChild(await this.openFolder(address.substring(0, separator)), address.substring(separator + 1));
     }
 
     async resolveDirectoryUrl(url: string): Promise<DirectoryEntry> {
@@ -192,28 +196,12 @@ export class FileMock extends CoreFileSystem {
         return Math.max(0, quota - usage) / 1024;
     }
 
-    /** Entries are found by their plain name, or by its encoded form as `toURL()` gives it. */
-    private async findChild(
-        folder: BrowserFileEntry | BrowserDirectoryEntry,
-        segment: string,
-    ): Promise<BrowserFileEntry | BrowserDirectoryEntry> {
-        if (folder.isFile) {
-            throw new FileError(FileErrorCode.NOT_FOUND, 'File or folder not found.');
-        }
+    /** The folder of what an operation is about. Whether it is still there shows in the operation itself. */
+    private async openFolder(url: string): Promise<DirectoryEntry> {
+        const folder = this.folders.get(url) ?? (await this.resolveDirectoryUrl(url));
+        this.folders.set(url, folder);
 
-        let lastError: unknown;
-        for (const name of new Set([segment, decode(segment)])) {
-            try {
-                return await folder.getDirectory(name);
-            } catch (error) {
-                lastError = error;
-                if (error instanceof FileError && error.code === FileErrorCode.TYPE_MISMATCH) {
-                    return folder.getFile(name);
-                }
-            }
-        }
-
-        throw lastError;
+        return folder;
     }
 
     /** A name can hold folders before it, which must exist. */
@@ -221,24 +209,19 @@ export class FileMock extends CoreFileSystem {
         const segments = path.replaceAll('%20', ' ').split('/').filter(Boolean);
         const lastName = segments.pop() ?? '';
 
-        let current = folder;
-        for (const segment of segments) {
-            current = await current.getDirectory(segment);
-        }
-
-        return [current, lastName];
+        return [segments.length ? await this.openFolder(join(folder.toURL(), segments.join('/'))) : folder, lastName];
     }
 
     private async transfer(operation: 'copyTo' | 'moveTo', from: string, to: string): Promise<FileSystemEntry> {
         const entry = await this.resolveLocalFilesystemUrl(from);
-        const parent = await this.resolveDirectoryUrl(to.substring(0, to.lastIndexOf('/')));
+        const parent = await this.openFolder(to.substring(0, to.lastIndexOf('/')));
         const newName = to.substring(to.lastIndexOf('/') + 1).replaceAll('%20', ' ');
 
         return entry[operation](parent, newName);
     }
 
     private async fileObject(path: string, file: string): Promise<File> {
-        return (await this.getFile(await this.resolveDirectoryUrl(path), file, {})).file();
+        return (await this.getFile(await this.openFolder(path), file, {})).file();
     }
 
     private async read(path: string, file: string, start: (reader: FileReader, data: File) => void): Promise<string> {
@@ -260,6 +243,23 @@ export class FileMock extends CoreFileSystem {
 
 function join(folder: string, path: string): string {
     return path ? `${folder.replace(/\/$/, '')}/${path.replace(/^\/|\/$/g, '')}` : folder;
+}
+
+/** Entries are found by their plain name, or by its encoded form as `toURL()` gives it. */
+async function findChild(folder: DirectoryEntry, segment: string): Promise<FileSystemEntry> {
+    let lastError: unknown;
+    for (const name of new Set([segment, decode(segment)])) {
+        try {
+            return await folder.getFile(name);
+        } catch (error) {
+            lastError = error;
+            if (error instanceof FileError && error.code === FileErrorCode.TYPE_MISMATCH) {
+                return folder.getDirectory(name);
+            }
+        }
+    }
+
+    throw lastError;
 }
 
 function decode(segment: string): string {
