@@ -69,6 +69,27 @@ describe('tables', () => {
         ]);
     });
 
+    it.each(STRATEGIES)(
+        'leave together what follows writes made together, so that the disk is waited for once (%s)',
+        async strategy => {
+            const name = `together_${strategy}`;
+            await createTable(name);
+            const table = await open(name, strategy);
+            const post = vi.spyOn(Worker.prototype, 'postMessage');
+
+            await Promise.all(
+                [1, 2, 3, 4, 5].map(async reader => {
+                    await table.insert({ book: 'a', reader });
+                    await table.deleteByPrimaryKey({ book: 'a', reader });
+                }),
+            );
+
+            const messages = post.mock.calls.filter(([message]) => JSON.stringify(message).includes(name));
+            post.mockRestore();
+            expect(messages).toHaveLength(2);
+        },
+    );
+
     describe('give the same answers, however they cache', () => {
         /** The same "random" numbers for the same seed. */
         const createRandom = (seed: number) => (below: number) => {

@@ -12,8 +12,9 @@ export abstract class CoreInMemoryDatabaseTable<Row extends object> extends Core
 
     /** How many writes have begun so far. */
     protected writes = 0;
-    private pendingWrites = 0;
-    private previousWrites: Promise<unknown> = Promise.resolve();
+
+    /** Writes that the memory doesn't show yet, in the order of the calls. Those that the database has answered can `apply`. */
+    private readonly pendingWrites: { apply?: () => void }[] = [];
     private columns!: TableColumns;
 
     override async initialize(): Promise<void> {
@@ -61,7 +62,7 @@ export abstract class CoreInMemoryDatabaseTable<Row extends object> extends Core
 
     /** Whether the memory shows the effect of all calls so far. */
     protected isCurrent(): boolean {
-        return !this.pendingWrites;
+        return !this.pendingWrites.length;
     }
 
     /** The records in memory that match. They stay the table's own: hand out copies. */
@@ -82,18 +83,24 @@ export abstract class CoreInMemoryDatabaseTable<Row extends object> extends Core
         return JSON.stringify(Object.values(this.columns.getStored(Object.fromEntries(columns))));
     }
 
-    /** Applies writes to the memory in the order of the calls, whenever their answers come. */
+    /**
+     * Applies writes to the memory in the order of the calls, whenever their answers come. Callers don't wait for each other:
+     * what they do after writes that were answered together is done together again.
+     */
     private async write<Result>(stored: Promise<Result>, apply: (result: Result) => void): Promise<void> {
-        const previous = this.previousWrites;
+        const write: { apply?: () => void } = {};
         this.writes++;
-        this.pendingWrites++;
+        this.pendingWrites.push(write);
 
-        const write = Promise.all([stored, previous])
-            .then(([result]) => apply(result))
-            .finally(() => this.pendingWrites--);
-        this.previousWrites = Promise.allSettled([previous, write]);
-
-        return write;
+        try {
+            const result = await stored;
+            write.apply = () => apply(result);
+        } finally {
+            write.apply ??= () => undefined;
+            while (this.pendingWrites[0]?.apply) {
+                this.pendingWrites.shift()?.apply?.();
+            }
+        }
     }
 
     private getInsertion(record: Row): (rowId: number) => void {
