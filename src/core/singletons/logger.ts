@@ -1,4 +1,4 @@
-import { CoreConstants } from '../constants';
+import { isDevMode } from '@angular/core';
 
 /** Writes a class's messages for developers to the console, with the name of the class. */
 export class CoreLogger {
@@ -29,7 +29,7 @@ export class CoreLogger {
     }
 
     private write(level: 'debug' | 'log' | 'warn' | 'error', values: unknown[]): void {
-        if (CoreConstants.BUILD.isProduction && (level === 'debug' || level === 'log')) {
+        if (!isDevMode() && (level === 'debug' || level === 'log')) {
             return;
         }
 
