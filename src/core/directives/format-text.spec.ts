@@ -104,12 +104,33 @@ describe('a text of the site', () => {
         const filter = vi
             .spyOn(CoreFilterHelper.instance, 'getFiltersAndFormatText')
             .mockResolvedValue({ text: 'Filtered', filters: [] });
-        const { page, element } = show({ text: 'Text', filter: undefined, ...members });
+        const { page, element } = show({ text: '<i>Text</i>', filter: undefined, ...members });
         await page.instance.directive.ready();
 
         expect(filter.mock.calls.map(([, level, instance]) => [level, instance])).toEqual(context ? [context] : []);
         expect(element.textContent).toBe(context ? 'Filtered' : 'Text');
         page.destroy();
+    });
+
+    it('shows names at once, and follows the filters that change one after all', async () => {
+        let finish = (_: { text: string; filters: [] }): void => undefined;
+        vi.spyOn(CoreFilterHelper.instance, 'getFiltersAndFormatText').mockReturnValue(
+            new Promise(resolve => (finish = resolve)),
+        );
+        const course = { filter: undefined, contextLevel: 'course', contextInstanceId: 7 };
+        const { page, element } = show({ text: 'Arts &amp; Crafts', ...course });
+        const { page: other, element: inLanguages } = show({ text: '{mlang de}Kunst{mlang}', ...course });
+
+        expect(element.textContent).toBe('Arts & Crafts');
+        expect(getComputedStyle(element).visibility).toBe('visible');
+        expect(inLanguages.textContent!.trim()).toBe('');
+
+        finish({ text: 'Filtered', filters: [] });
+        await vi.waitFor(() =>
+            expect([element.textContent, inLanguages.textContent]).toEqual(['Filtered', 'Filtered']),
+        );
+        page.destroy();
+        other.destroy();
     });
 
     it.each([

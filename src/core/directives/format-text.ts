@@ -19,6 +19,7 @@ import { CoreFilter, type CoreFilterFormatTextOptions, type FilterData } from '@
 import { CoreFilterDelegate } from '@core/features/filter/services/filter-delegate';
 import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
@@ -27,6 +28,9 @@ import { treatAppLinks } from './format-text/app-links';
 import { createContent, reachWideParts, showInParts, treatWindowOpen } from './format-text/content';
 import { addMagnifyingGlasses, getElementWidth } from './format-text/images';
 import { SiteTextElements } from './format-text/elements';
+
+/** Signs of tags, formulas and languages in braces: without them, filters have nothing to change. */
+const MARKUP = /[<{\\$]/;
 
 interface FormattedContents {
     content: DocumentFragment;
@@ -155,6 +159,10 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         }
 
         this.text = this.text.trim();
+        if (!this.maxHeight && !MARKUP.test(this.text)) {
+            this.showAtOnce(this.text);
+        }
+
         const { siteElements, ...contents } = await this.formatContents();
         if (rendering !== this.rendering) {
             contents.elementControllers.forEach(controller => controller.destroy());
@@ -204,6 +212,17 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
 
         this.element.classList.remove('core-disable-media-adapt');
         await this.finishRender();
+    }
+
+    /** Names don't wait for the site to tell which filters are on. Should one change them after all, they follow. */
+    private showAtOnce(text: string): void {
+        const clean = CoreUtils.isTrueOrOne(this.clean);
+        const singleLine = CoreUtils.isTrueOrOne(this.singleLine);
+
+        this.element.replaceChildren(
+            createContent(clean ? CoreTextUtils.cleanTags(text, { singleLine }) : text, clean),
+        );
+        void this.finishRender();
     }
 
     protected async formatContents(): Promise<FormattedContents & { siteElements: SiteTextElements }> {

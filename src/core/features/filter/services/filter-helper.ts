@@ -4,10 +4,10 @@ import { CoreSite } from '@core/classes/site/site';
 import { CoreNetwork } from '@core/services/network';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
-import { waitBriefly } from '@core/utils/wait-briefly';
 import {
     CoreFilter,
     type CoreFilterFormatTextOptions,
@@ -16,6 +16,9 @@ import {
     type FiltersByContext,
 } from './filter';
 import { CoreFilterDelegate } from './filter-delegate';
+
+/** How long a text stays hidden because of its filters, in milliseconds. */
+const PATIENCE = 300;
 
 /** Formats texts with the filters of their context, which it asks for in groups: all modules of a course at once. */
 @Injectable({ providedIn: 'root' })
@@ -29,7 +32,10 @@ export class CoreFilterHelperProvider {
     > = {};
 
     /** Groups that are being asked for: a course page shows hundreds of texts at once. */
-    private readonly pendingGroups = new Map<string, Promise<FiltersByContext | undefined>>();
+    private readonly pendingGroups = new Map<string, Promise<FiltersByContext>>();
+
+    /** One for all texts that show together: each timer would draw the screen again. */
+    private patience?: Promise<void>;
 
     constructor() {
         CoreEvents.onMultiple([CoreEvents.WS_CACHE_INVALIDATED, CoreEvents.SITE_STORAGE_DELETED], ({ siteId }) => {
@@ -37,6 +43,7 @@ export class CoreFilterHelperProvider {
         });
     }
 
+    /** When the site takes long to tell which filters are on, all count as on: most are. */
     async getFiltersAndFormatText(
         text: string,
         contextLevel: string,
@@ -44,7 +51,12 @@ export class CoreFilterHelperProvider {
         options: CoreFilterFormatTextOptions = {},
         siteId?: string,
     ): Promise<{ text: string; filters: FilterData[] }> {
-        const filters = await this.getFilters(contextLevel, instanceId, options, siteId);
+        this.patience ??= CoreUtils.wait(PATIENCE).finally(() => (this.patience = undefined));
+        let filters = await Promise.race([this.getFilters(contextLevel, instanceId, options, siteId), this.patience]);
+        if (!filters) {
+            filters = CoreFilterDelegate.getEnabledFilters(contextLevel, instanceId);
+            options.filter = true;
+        }
 
         return { text: await CoreFilter.formatText(text, options, filters, siteId), filters };
     }
@@ -97,17 +109,11 @@ export class CoreFilterHelperProvider {
 
         // Courses are grouped by whether the user is enrolled, not by the course that the text is in.
         const key = [site.getId(), contextLevel, contextLevel === 'course' ? instanceId : courseId].join('#');
-        const group =
-            this.pendingGroups.get(key) ?? waitBriefly(this.fetchGroup(getContexts, courseId, contextLevel, site));
+        const group = this.pendingGroups.get(key) ?? this.fetchGroup(getContexts, courseId, contextLevel, site);
         this.pendingGroups.set(key, group);
 
         try {
-            const contexts = await group;
-
-            // On a dead network a course would have no names. Most filters are on.
-            return contexts
-                ? (contexts[contextLevel]?.[instanceId] ?? [])
-                : CoreFilterDelegate.getEnabledFilters(contextLevel, instanceId);
+            return (await group)[contextLevel]?.[instanceId] ?? [];
         } finally {
             this.pendingGroups.delete(key);
         }
