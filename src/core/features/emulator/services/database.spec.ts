@@ -74,6 +74,28 @@ describe("the browser's databases", () => {
         expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1, 3, 4]);
     });
 
+    it('store what fits when the disk is too full for something that came with it', async () => {
+        const db = await open();
+        await db.execute('PRAGMA max_page_count = 10');
+        const results = await Promise.allSettled([
+            db.execute(INSERT, [1, 'a']),
+            db.execute(INSERT, [2, 'b'.repeat(200_000)]),
+            db.execute(INSERT, [3, 'c']),
+        ]);
+
+        expect(results[1]).toMatchObject({ reason: { code: DatabaseErrorCode.QUOTA } });
+        expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1, 3]);
+    });
+
+    it('soon empty their logs, which the next start would have to read', async () => {
+        const db = await open();
+        const measureLog = async () => (await db.execute('PRAGMA wal_checkpoint')).rows.item(0)['log'];
+        await db.execute(INSERT, [1, 'a'.repeat(100_000)]);
+
+        await vi.waitFor(async () => expect(await measureLog()).toBe(0), 10_000);
+        expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1]);
+    });
+
     it('refuse a value that no worker could receive, and go on with the rest', async () => {
         const db = await open();
         const refused = db.execute(INSERT, [1, (() => 'a') as never]);

@@ -69,6 +69,11 @@ export class DatabaseStore {
         return opened;
     }
 
+    /** Moves what the logs hold into the databases. Opening a database reads its whole log, and the first page waits for it. */
+    emptyLogs(): void {
+        this.databases.forEach(database => database.emptyLog());
+    }
+
     close(name: string): void {
         this.databases.get(name)?.close();
         this.databases.delete(name);

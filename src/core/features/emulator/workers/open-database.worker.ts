@@ -14,9 +14,13 @@ export class OpenDatabase {
         this.database.close();
     }
 
+    emptyLog(): void {
+        this.database.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+    }
+
     /**
      * Answers requests that came together. They share one transaction, so that the disk is waited for once;
-     * each still fails alone, unless the disk refuses the whole transaction.
+     * each still fails alone.
      */
     run(requests: StatementsRequest[]): DatabaseReply[] {
         const prepared = new Map<string, SqliteStatement>();
@@ -35,8 +39,9 @@ export class OpenDatabase {
                     }
                 }),
             );
-        } catch (error) {
-            return requests.map(({ id }) => ({ id, error: describe(error) }));
+        } catch {
+            // A full disk refuses them together, but may take some.
+            return requests.flatMap(request => this.run([request]));
         } finally {
             prepared.forEach(statement => statement.finalize());
         }
