@@ -83,3 +83,25 @@ test.describe('On a tablet', () => {
         await goUp(app, '/settings/spaceusage', [DASHBOARD]);
     });
 });
+
+test('The keyboard goes along to each page, and back to what opened it', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+
+    const course = page.getByRole('button', { name: 'Wetland Ecology' });
+    await course.press('Enter');
+    await expect(page.getByRole('heading', { name: 'Wetland Ecology', level: 1 }).first()).toBeFocused();
+
+    const activity = page.getByRole('button', { name: 'Why mud remembers' }).first();
+    await activity.press('Enter');
+    await expect(page.getByRole('heading', { name: 'Why mud remembers' })).toBeFocused();
+
+    await page.goBack();
+    await expect(activity).toBeFocused();
+    await page.getByRole('tab', { name: 'Participants' }).press('Enter');
+    await expect(page.getByText('Tomás Herrera')).toBeVisible();
+    await expect(page.getByRole('tab', { name: 'Participants' })).toBeFocused();
+
+    await getBackButton(app).press('Enter');
+    await expect(course).toBeFocused();
+});

@@ -10,6 +10,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { moveFocusWithPages } from '@core/services/utils/dom/page-focus';
 import { keepPageReadable } from '@core/services/utils/dom/page-readability';
 import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
@@ -57,6 +58,7 @@ export class AppComponent implements OnInit, AfterViewInit {
 
         CoreNavigator.followNavigations();
         keepPageReadable();
+        moveFocusWithPages();
         this.followSite();
         void this.onPlatformReady();
     }

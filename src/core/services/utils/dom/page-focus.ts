@@ -1,0 +1,55 @@
+/** What had the focus when a page was left. */
+const openers = new WeakMap<EventTarget, HTMLElement>();
+
+/**
+ * Takes the focus along to the page that opens: to its title, which screen readers then read out, or on the way back to what
+ * had opened the other page. Focus that is still on the screen stays, such as on a tab, in a list beside its item, or in a
+ * field that the page has chosen itself.
+ *
+ * The screen kit can do so too, but returns to the first thing that ever opened a page, and takes it out of the keyboard's way.
+ */
+export function moveFocusWithPages(): void {
+    let leftPage: HTMLElement | undefined;
+    /** Pages inside of the one that opens tell of themselves too. */
+    let outlet: HTMLElement | null = null;
+
+    // The events of pages don't bubble.
+    const listen = (name: string, listener: (page: HTMLElement) => void): void =>
+        document.addEventListener(name, ({ target }) => listener(target as HTMLElement), { capture: true });
+
+    listen('ionViewWillLeave', page => {
+        leftPage = page;
+        outlet = page.parentElement;
+        if (page.contains(document.activeElement)) {
+            openers.set(page, getFocused());
+        }
+    });
+
+    listen('ionViewDidEnter', page => {
+        const focused = document.activeElement;
+        if (page.parentElement !== outlet || (focused !== document.body && !leftPage?.contains(focused))) {
+            return;
+        }
+
+        const opener = openers.get(page);
+        if (opener?.checkVisibility()) {
+            opener.focus({ preventScroll: true });
+
+            return;
+        }
+
+        const title = [...page.querySelectorAll('h1')].find(title => title.checkVisibility()) ?? page;
+        title.tabIndex = -1;
+        title.focus({ preventScroll: true });
+    });
+}
+
+/** The kit's buttons and items hold the real ones inside. */
+function getFocused(): HTMLElement {
+    let focused = document.activeElement;
+    while (focused?.shadowRoot?.activeElement) {
+        focused = focused.shadowRoot.activeElement;
+    }
+
+    return focused as HTMLElement;
+}
