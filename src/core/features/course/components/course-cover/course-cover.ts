@@ -15,7 +15,7 @@ import type { CourseAnyRecord } from '../../services/types';
     imports: [CoreExternalContentDirective, CoreFaIconDirective, IonIcon],
     template: `
         @if (image && image !== brokenImage) {
-            <img core-external-content [src]="image" [siteId]="siteId" alt="" (error)="imageFailed()" />
+            <img core-external-content [src]="image" [siteId]="siteId" alt="" (error)="brokenImage = image" />
         } @else {
             <ion-icon name="fas-graduation-cap" aria-hidden="true" />
         }
@@ -50,19 +50,12 @@ export class CoreCourseCoverComponent implements OnChanges {
 
         this.image = course.courseimage;
         this.colorNumber = course.colorNumber ?? course.id % 10;
-        this.setColor(course.color);
-    }
 
-    /** The colour takes the picture's place. */
-    protected async imageFailed(): Promise<void> {
-        this.brokenImage = this.image;
-
+        // It is behind the picture until that has loaded, and instead of one that can't be loaded.
         const colors = await CoreUtils.ignoreErrors(CoreCoursesHelper.loadCourseSiteColors());
-        this.setColor(colors?.[this.colorNumber ?? 0]);
-    }
-
-    private setColor(color?: string | null): void {
-        this.color = color ?? undefined;
-        this.tint = this.color && CoreColors.lighter(this.color, 50);
+        if (course === this.course) {
+            this.color = colors?.[this.colorNumber];
+            this.tint = this.color && CoreColors.lighter(this.color, 50);
+        }
     }
 }
