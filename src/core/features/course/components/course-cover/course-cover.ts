@@ -53,7 +53,7 @@ export class CoreCourseCoverComponent implements OnChanges {
 
         // It is behind the picture until that has loaded, and instead of one that can't be loaded.
         const colors = await CoreUtils.ignoreErrors(CoreCoursesHelper.loadCourseSiteColors());
-        if (course === this.course) {
+        if (course === (this.course as EnrolledCourseRecord | undefined)) {
             this.color = colors?.[this.colorNumber];
             this.tint = this.color && CoreColors.lighter(this.color, 50);
         }
