@@ -5,6 +5,7 @@ import { CoreMainMenuDelegate } from '@core/features/mainmenu/services/mainmenu-
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
 import { CoreLocalNotifications } from '@core/services/local-notifications';
 import { ApplicationInit } from '@core/singletons/angular';
+import { CoreEvents } from '@core/singletons/events';
 import { onAppStart } from '@core/utils/feature';
 import {
     buildTabMainRoutes,
@@ -61,6 +62,11 @@ export const CoreCoursesModule = makeEnvironmentProviders([
         CoreContentLinksDelegate.registerHandler(CoreCoursesDashboardLinkHandler.instance);
         CorePushNotificationsDelegate.registerClickHandler(CoreCoursesEnrolPushClickHandler.instance);
         CorePushNotificationsDelegate.registerClickHandler(CoreCoursesRequestPushClickHandler.instance);
+
+        CoreEvents.on(CoreEvents.SITE_ADDED, async ({ siteId }) => {
+            const { readFirstPages } = await import('./services/first-pages');
+            await readFirstPages(siteId);
+        });
 
         // Reminders of courses.
         CoreLocalNotifications.registerClick<{ instanceId: number; siteId: string }>(
