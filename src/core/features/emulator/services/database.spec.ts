@@ -6,6 +6,13 @@ import { DatabaseMock } from './database';
 const INSERT = 'INSERT INTO notes (id, text) VALUES (?, ?)';
 const ids = ({ rows }: SqlResult) => Array.from({ length: rows.length }, (_, index) => rows.item(index)['id']);
 
+/** A database and its log as they lie on the disk, compressed. Its table has one row. */
+const EARLIER_FILES = {
+    database:
+        '7dk/SgNBFMfx2TGQIgSbwJa+MoIkhRdwlUGCa4zrJJhyJSMs5A+sU1jY2Fh4AQ9gk1vkHik9hpVj1CaNlQTJ98P7DbyZV7x+2i4vx4UrFbZU9PS6eHupzR+Wm94EAAAAAPB3ri7Twju5nZWT3MuhEqW1OhIJT/o7P6KQylr/G61az4365/DeXIUCAAAAAAAAAAAAAGCrDaJqHMfRY83nN2M3nXl3tzr0SWYSa8Qmx6mR1ZU0i5F0utacmkx6Wec8yYZyZoYH4t29F2uurXQvQvppuv/1N/+uQgEAAAAAAAAAAAAAgH+nUt1Ru/kH',
+    log: '009NLMrJTC3SLU/MYRgFIw9wMLStNQpq/ys0UWKgnTIKRsEoGAWjYBSMglEwCkbBKBgFo4B2AAA=',
+};
+
 describe("the browser's databases", () => {
     const app = useApp();
 
@@ -24,6 +31,23 @@ describe("the browser's databases", () => {
         expect(ids(await (await open('kept')).execute('SELECT * FROM notes'))).toEqual([1]);
     });
 
+    it('read what earlier versions of the app stored', async () => {
+        const root = await navigator.storage.getDirectory();
+        const folder = await root.getDirectoryHandle(app.injector.get(DatabaseMock).store, { create: true });
+        const files = await folder.getDirectoryHandle('.opaque', { create: true });
+        for (const [name, packed] of Object.entries(EARLIER_FILES)) {
+            const file = await files.getFileHandle(name, { create: true });
+            const bytes = await (await fetch(`data:;base64,${packed}`)).blob();
+            await bytes
+                .stream()
+                .pipeThrough(new DecompressionStream('deflate-raw'))
+                .pipeTo(await file.createWritable());
+        }
+        await app.restart();
+
+        expect(ids(await (await open('earlier')).execute('SELECT * FROM notes'))).toEqual([7]);
+    });
+
     it('take back a whole batch when one statement fails', async () => {
         const db = await open();
         const batch = db.executeBatch([[INSERT, [1, 'a']], 'INSERT INTO missing VALUES (1)', [INSERT, [3, 'c']]]);
@@ -35,6 +59,22 @@ describe("the browser's databases", () => {
         });
         expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([]);
         expect(await db.executeBatch([])).toEqual([]);
+    });
+
+    it('take back changes that are large', async () => {
+        const db = await open();
+        await db.executeBatch(Array.from({ length: 100 }, (_, id) => [INSERT, [id, 'a'.repeat(10_000)]]));
+        const results = await Promise.allSettled([
+            db.execute(INSERT, [100, 'b']),
+            db.executeBatch(["UPDATE notes SET text = text || 'c'", [INSERT, [1, 'again']]]),
+        ]);
+
+        expect(results[1]).toMatchObject({ reason: { code: DatabaseErrorCode.CONSTRAINT } });
+        const { rows } = await db.execute('SELECT text, count(*) AS count FROM notes GROUP BY text ORDER BY text');
+        expect([rows.item(0), rows.item(1)]).toEqual([
+            { text: 'a'.repeat(10_000), count: 100 },
+            { text: 'b', count: 1 },
+        ]);
     });
 
     it('tell which statement failed, and why', async () => {

@@ -1,9 +1,8 @@
-import sqlite3InitModule, { type SAHPoolUtil, type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import type { OpenStoreMessage } from './database-messages';
+import { FilePool } from './file-pool.worker';
 import { OpenDatabase } from './open-database.worker';
-
-/** SQLite's result code for a database that somebody else holds. */
-const SQLITE_BUSY = 5;
+import { useFiles } from './sqlite-files.worker';
+import { Sqlite, SQLITE, SqliteError } from './sqlite.worker';
 
 /** How long a page that was reloaded may take to let go of the databases. */
 const RELEASE_TIME = 3000;
@@ -16,27 +15,15 @@ export class DatabaseStore {
     private readonly databases = new Map<string, OpenDatabase>();
 
     private constructor(
-        private readonly sqlite: Sqlite3Static,
-        private readonly files: SAHPoolUtil,
+        private readonly sqlite: Sqlite,
+        private readonly files: FilePool,
     ) {}
 
     static async open({ store, wasmUrl }: OpenStoreMessage): Promise<DatabaseStore> {
-        const [sqlite] = await Promise.all([loadSqlite(wasmUrl), reserveFolder(store)]);
-        const deadline = Date.now() + RELEASE_TIME;
+        const [sqlite, files] = await Promise.all([loadSqlite(wasmUrl), openFiles(store)]);
+        useFiles(sqlite, files);
 
-        // The browser may need a moment to release the files of a page that has just gone.
-        for (;;) {
-            try {
-                const options = { directory: store, forceReinitIfPreviouslyFailed: true };
-
-                return new DatabaseStore(sqlite, await sqlite.installOpfsSAHPoolVfs(options));
-            } catch (error) {
-                if (Date.now() > deadline) {
-                    throw error;
-                }
-                await new Promise(resolve => setTimeout(resolve, 50));
-            }
-        }
+        return new DatabaseStore(sqlite, files);
     }
 
     async getDatabase(name: string): Promise<OpenDatabase> {
@@ -46,24 +33,10 @@ export class DatabaseStore {
         }
 
         // Those that are open already may still need files that they don't have yet.
-        const names = new Set([
-            path(name),
-            ...this.files.getFileNames().map(file => file.replace(/-(wal|journal)$/, '')),
-        ]);
-        await this.files.reserveMinimumCapacity(names.size * FILES_PER_DATABASE);
+        const names = new Set([path(name), ...this.files.names.map(file => file.replace(/-(wal|journal)$/, ''))]);
+        await this.files.reserve(names.size * FILES_PER_DATABASE);
 
-        const database = new this.files.OpfsSAHPoolDb(path(name));
-        // Large pages mean few accesses to the file, and in private windows each access is slow.
-        // The log works here only with exclusive locking. FULL lets each commit survive a power failure.
-        database.exec(`
-            PRAGMA page_size = 8192;
-            PRAGMA locking_mode = exclusive;
-            PRAGMA journal_mode = wal;
-            PRAGMA synchronous = full;
-            PRAGMA temp_store = memory;
-        `);
-
-        const opened = new OpenDatabase(this.sqlite, database);
+        const opened = new OpenDatabase(this.sqlite, path(name));
         this.databases.set(name, opened);
 
         return opened;
@@ -81,8 +54,8 @@ export class DatabaseStore {
 
     delete(name: string): void {
         this.close(name);
-        this.files.unlink(path(name));
-        this.files.unlink(`${path(name)}-wal`);
+        this.files.delete(path(name));
+        this.files.delete(`${path(name)}-wal`);
     }
 }
 
@@ -90,24 +63,35 @@ function path(name: string): string {
     return `/${encodeURIComponent(name)}`;
 }
 
-async function loadSqlite(wasmUrl: string): Promise<Sqlite3Static> {
-    // Failures reach the caller; SQLite would also print them, with the values of the statement.
-    const silence = { debug: () => undefined, log: () => undefined, warn: () => undefined, error: () => undefined };
-    Object.assign(globalThis, { sqlite3ApiConfig: silence });
+async function loadSqlite(url: string): Promise<Sqlite> {
+    const code = await WebAssembly.compileStreaming(fetch(url)).catch(async () => {
+        // Compiling while it arrives needs the type "application/wasm", which not every server knows.
+        const response = await fetch(url);
 
-    // When SQLite can't open one of its files, it deletes the whole folder, and with it all that the user has.
-    const { removeEntry } = FileSystemDirectoryHandle.prototype;
-    FileSystemDirectoryHandle.prototype.removeEntry = async function (name, options) {
-        if (options?.recursive) {
-            throw new Error('Databases are not deleted.');
-        }
-        await removeEntry.call(this, name, options);
-    };
+        return WebAssembly.compile(await response.arrayBuffer());
+    });
 
-    return sqlite3InitModule({ locateFile: () => wasmUrl } as Parameters<typeof sqlite3InitModule>[0]);
+    return new Sqlite(code);
 }
 
-/** Keeps the folder for this worker as long as it lives. Fails when another window of the app has it. */
+/** Opens the files for this worker as long as it lives. Fails when another window of the app has them. */
+async function openFiles(store: string): Promise<FilePool> {
+    const deadline = Date.now() + RELEASE_TIME;
+    await reserveFolder(store);
+
+    // The browser may need a moment to release the files of a page that has just gone.
+    for (;;) {
+        try {
+            return await FilePool.open(store);
+        } catch (error) {
+            if (Date.now() > deadline) {
+                throw error;
+            }
+            await new Promise(resolve => setTimeout(resolve, 50));
+        }
+    }
+}
+
 async function reserveFolder(store: string): Promise<void> {
     await new Promise<void>((resolve, reject) => {
         const hold = () => {
@@ -118,8 +102,6 @@ async function reserveFolder(store: string): Promise<void> {
 
         navigator.locks
             .request(`databases:${store}`, { signal: AbortSignal.timeout(RELEASE_TIME) }, hold)
-            .catch(() =>
-                reject(Object.assign(new Error('Another window has the databases.'), { resultCode: SQLITE_BUSY })),
-            );
+            .catch(() => reject(new SqliteError('Another window has the databases.', SQLITE.BUSY)));
     });
 }

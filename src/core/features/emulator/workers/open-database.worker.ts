@@ -1,21 +1,51 @@
-import type { Database, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import type { SqlStatement } from '@core/native/database';
 import type { DatabaseReply, StatementsRequest, TransferredError, TransferredResult } from './database-messages';
 import { SqliteStatement } from './sqlite-statement.worker';
+import { type Sqlite, SQLITE } from './sqlite.worker';
 
 /** Runs the statements of one database. */
 export class OpenDatabase {
+    /** SQLite's address of it. */
+    private readonly database: number;
+
     constructor(
-        private readonly sqlite: Sqlite3Static,
-        private readonly database: Database,
-    ) {}
+        private readonly sqlite: Sqlite,
+        path: string,
+    ) {
+        const name = sqlite.placeText(path);
+        const result = sqlite.place(new Uint8Array(4));
+        const { sqlite3_open_v2, sqlite3_extended_result_codes } = sqlite.functions;
+
+        const resultCode = sqlite3_open_v2(name, result, SQLITE.OPEN_READWRITE | SQLITE.OPEN_CREATE, 0);
+        this.database = sqlite.readNumber(result);
+        sqlite.free(name);
+        sqlite.free(result);
+
+        try {
+            sqlite.check(resultCode, this.database);
+            sqlite3_extended_result_codes(this.database, 1);
+            // Large pages mean few accesses to the file, and in private windows each access is slow.
+            // The log works here only with exclusive locking. FULL lets each commit survive a power failure.
+            this.execute(`
+                PRAGMA page_size = 8192;
+                PRAGMA locking_mode = exclusive;
+                PRAGMA journal_mode = wal;
+                PRAGMA synchronous = full;
+                PRAGMA temp_store = memory;
+            `);
+        } catch (error) {
+            this.close();
+
+            throw error;
+        }
+    }
 
     close(): void {
-        this.database.close();
+        this.sqlite.functions['sqlite3_close_v2'](this.database);
     }
 
     emptyLog(): void {
-        this.database.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+        this.execute('PRAGMA wal_checkpoint(TRUNCATE)');
     }
 
     /**
@@ -53,30 +83,32 @@ export class OpenDatabase {
             return run();
         }
 
-        this.database.exec('SAVEPOINT step');
+        this.execute('SAVEPOINT step');
 
         try {
             const result = run();
-            this.database.exec('RELEASE step');
+            this.execute('RELEASE step');
 
             return result;
         } catch (error) {
             // Some failures, like a full disk, have already ended the transaction.
             if (this.inTransaction()) {
-                this.database.exec('ROLLBACK TO step; RELEASE step');
+                this.execute('ROLLBACK TO step; RELEASE step');
             }
 
             throw error;
         }
     }
 
-    private inTransaction(): boolean {
-        const { sqlite3_get_autocommit } = this.sqlite.capi as unknown as Record<
-            string,
-            (database: Database) => number
-        >;
+    private execute(sql: string): void {
+        const text = this.sqlite.placeText(sql);
+        const resultCode = this.sqlite.functions['sqlite3_exec'](this.database, text, 0, 0, 0);
+        this.sqlite.free(text);
+        this.sqlite.check(resultCode, this.database);
+    }
 
-        return !sqlite3_get_autocommit(this.database);
+    private inTransaction(): boolean {
+        return !this.sqlite.functions['sqlite3_get_autocommit'](this.database);
     }
 
     private runAll(statements: SqlStatement[], prepared: Map<string, SqliteStatement>): TransferredResult[] {
@@ -98,9 +130,8 @@ export class OpenDatabase {
     }
 }
 
-/** Strips what SQLite's wrapper puts in front of the message. */
 export function describe(error: unknown): TransferredError {
     const { message, resultCode, statement } = error as TransferredError;
 
-    return { message: message.replace(/^SQLITE_\w+: sqlite3 result code \d+: /, ''), resultCode, statement };
+    return { message, resultCode, statement };
 }

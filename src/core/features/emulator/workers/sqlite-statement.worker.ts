@@ -1,107 +1,119 @@
-import type { Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import type { SqlValue } from '@core/native/database';
 import type { TransferredResult } from './database-messages';
+import { type Sqlite, SQLITE, SqliteType } from './sqlite.worker';
 
 const encoder = new TextEncoder();
-const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
 
-/**
- * A statement that can run again and again with other values.
- * It calls SQLite's compiled functions directly: through the package's wrapper, each value takes several times as long,
- * and texts end at their first zero character.
- */
+/** A statement that can run again and again with other values. */
 export class SqliteStatement {
-    private readonly functions: Record<string, (...args: (number | bigint)[]) => number>;
-    private readonly prepared: PreparedStatement;
-    private readonly pointer: number;
+    private readonly address: number;
+    /** Where the texts are that SQLite still reads. */
+    private texts: number[] = [];
 
     constructor(
-        private readonly sqlite: Sqlite3Static,
-        private readonly database: Database,
+        private readonly sqlite: Sqlite,
+        private readonly database: number,
         sql: string,
     ) {
-        this.functions = sqlite.wasm.exports;
-        this.prepared = database.prepare(sql);
-        this.pointer = this.prepared.pointer as number;
+        const text = sqlite.placeText(sql);
+        const result = sqlite.place(new Uint8Array(4));
+
+        try {
+            this.check(sqlite.functions['sqlite3_prepare_v2'](database, text, -1, result, 0));
+            this.address = sqlite.readNumber(result);
+        } finally {
+            sqlite.free(text);
+            sqlite.free(result);
+        }
     }
 
     run(params: SqlValue[] = []): TransferredResult {
-        const { sqlite3_step, sqlite3_reset, sqlite3_clear_bindings } = this.functions;
-        const changesBefore = this.database.changes(true);
+        const { sqlite, address, database } = this;
+        const {
+            sqlite3_step,
+            sqlite3_reset,
+            sqlite3_clear_bindings,
+            sqlite3_column_count,
+            sqlite3_column_name,
+            sqlite3_total_changes,
+            sqlite3_last_insert_rowid,
+        } = sqlite.functions;
+        const changesBefore = sqlite3_total_changes(database);
         const rows: SqlValue[][] = [];
 
         try {
             params.forEach((value, index) => this.check(this.bind(index + 1, value)));
 
-            let state = sqlite3_step(this.pointer);
-            const columns = this.prepared.columnCount ? this.prepared.getColumnNames() : [];
-            for (; state === this.sqlite.capi.SQLITE_ROW; state = sqlite3_step(this.pointer)) {
+            let state = sqlite3_step(address);
+            const columns = Array.from({ length: sqlite3_column_count(address) }, (_, column) =>
+                sqlite.readText(sqlite3_column_name(address, column)),
+            );
+            for (; state === SQLITE.ROW; state = sqlite3_step(address)) {
                 rows.push(columns.map((_, column) => this.read(column)));
             }
-            if (state !== this.sqlite.capi.SQLITE_DONE) {
+            if (state !== SQLITE.DONE) {
                 this.check(state);
             }
 
             return {
                 columns,
                 rows,
-                rowsAffected: this.database.changes(true) - changesBefore,
-                insertId: Number(this.functions.sqlite3_last_insert_rowid(this.database.pointer as number)),
+                rowsAffected: sqlite3_total_changes(database) - changesBefore,
+                insertId: Number(sqlite3_last_insert_rowid(database)),
             };
         } finally {
-            sqlite3_reset(this.pointer);
-            sqlite3_clear_bindings(this.pointer);
+            sqlite3_reset(address);
+            sqlite3_clear_bindings(address);
+            this.texts.forEach(text => sqlite.free(text));
+            this.texts = [];
         }
     }
 
     finalize(): void {
-        this.prepared.finalize();
+        this.sqlite.functions['sqlite3_finalize'](this.address);
     }
 
     private check(resultCode: number): void {
-        this.database.checkRc(resultCode);
+        this.sqlite.check(resultCode, this.database);
     }
 
     private bind(position: number, value: SqlValue | undefined): number {
-        const { pointer, functions } = this;
+        const { address, sqlite } = this;
+        const { sqlite3_bind_null, sqlite3_bind_text, sqlite3_bind_int64, sqlite3_bind_double } = sqlite.functions;
 
         if (value === null || value === undefined) {
-            return functions.sqlite3_bind_null(pointer, position);
+            return sqlite3_bind_null(address, position);
         }
         if (typeof value === 'string') {
-            const { wasm, capi } = this.sqlite;
-            const text = encoder.encode(value);
+            const bytes = encoder.encode(value);
             // An empty text needs an address too, or it would be stored as null.
-            const address = wasm.alloc(text.length || 1);
-            wasm.heap8u().set(text, address);
+            const text = sqlite.place(bytes);
+            this.texts.push(text);
 
-            return functions.sqlite3_bind_text(pointer, position, address, text.length, capi.SQLITE_WASM_DEALLOC);
+            return sqlite3_bind_text(address, position, text, bytes.length, 0);
         }
         if (typeof value !== 'number') {
             throw new TypeError(`Databases can't store a value of the type ${typeof value}.`);
         }
 
         return Number.isSafeInteger(value)
-            ? functions.sqlite3_bind_int64(pointer, position, BigInt(value))
-            : functions.sqlite3_bind_double(pointer, position, value);
+            ? sqlite3_bind_int64(address, position, BigInt(value))
+            : sqlite3_bind_double(address, position, value);
     }
 
     private read(column: number): SqlValue {
-        const { pointer, functions } = this;
-        const { capi, wasm } = this.sqlite;
+        const { address, sqlite } = this;
+        const { sqlite3_column_type, sqlite3_column_double, sqlite3_column_blob, sqlite3_column_bytes } =
+            sqlite.functions;
 
-        switch (functions.sqlite3_column_type(pointer, column)) {
-            case capi.SQLITE_NULL:
+        switch (sqlite3_column_type(address, column)) {
+            case SqliteType.NULL:
                 return null;
-            case capi.SQLITE_INTEGER:
-            case capi.SQLITE_FLOAT:
-                return functions.sqlite3_column_double(pointer, column);
-            default: {
-                const start = functions.sqlite3_column_blob(pointer, column);
-                const length = functions.sqlite3_column_bytes(pointer, column);
-
-                return decoder.decode(wasm.heap8u().subarray(start, start + length));
-            }
+            case SqliteType.INTEGER:
+            case SqliteType.FLOAT:
+                return sqlite3_column_double(address, column);
+            default:
+                return sqlite.readText(sqlite3_column_blob(address, column), sqlite3_column_bytes(address, column));
         }
     }
 }

@@ -1,0 +1,146 @@
+/** Each file begins with its name: 512 bytes with zeros behind, flags, a digest of both, and room up to the content. */
+const NAME_SIZE = 512;
+const DIGEST_START = NAME_SIZE + 4;
+const HEADER_SIZE = 4096;
+
+/** This flag says that there is a digest. */
+const HAS_DIGEST = 0x80;
+
+/**
+ * Files that are open as long as the worker lives, because SQLite can't wait for one to open. Those without a name are
+ * free. The format is that of SQLite's own "opfs-sahpool", so that its tools can read them.
+ */
+export class FilePool {
+    private constructor(
+        private readonly folder: FileSystemDirectoryHandle,
+        private readonly files: PoolFile[],
+    ) {}
+
+    /** Fails while anybody else has one of the files open. */
+    static async open(name: string): Promise<FilePool> {
+        const root = await navigator.storage.getDirectory();
+        const parent = await root.getDirectoryHandle(name, { create: true });
+        const folder = await parent.getDirectoryHandle('.opaque', { create: true });
+        const opening: Promise<PoolFile>[] = [];
+        for await (const handle of folder.values()) {
+            opening.push(PoolFile.open(handle as FileSystemFileHandle));
+        }
+
+        const results = await Promise.allSettled(opening);
+        const files = results.flatMap(result => (result.status === 'fulfilled' ? result.value : []));
+        const failure = results.find(({ status }) => status === 'rejected') as PromiseRejectedResult | undefined;
+        if (failure) {
+            files.forEach(file => file.close());
+            throw failure.reason;
+        }
+
+        return new FilePool(folder, files);
+    }
+
+    get names(): string[] {
+        return this.files.flatMap(({ name }) => name || []);
+    }
+
+    /** Makes files until there are so many, with names or without. */
+    async reserve(count: number): Promise<void> {
+        const missing = Array.from({ length: Math.max(0, count - this.files.length) }, async () => {
+            const file = await PoolFile.open(await this.folder.getFileHandle(crypto.randomUUID(), { create: true }));
+            file.truncate(0);
+            this.files.push(file);
+        });
+        await Promise.all(missing);
+    }
+
+    find(name: string): PoolFile | undefined {
+        return this.files.find(file => file.name === name);
+    }
+
+    /** The file of this name, which is a new one if need be. None when there are no free ones. */
+    provide(name: string, flags: number): PoolFile | undefined {
+        const known = this.find(name);
+        if (known) {
+            return known;
+        }
+
+        const free = this.find('');
+        free?.rename(name, flags);
+
+        return free;
+    }
+
+    delete(name: string): void {
+        this.find(name)?.rename('');
+    }
+}
+
+export class PoolFile {
+    private constructor(
+        private readonly handle: FileSystemSyncAccessHandle,
+        public name: string,
+    ) {}
+
+    static async open(file: FileSystemFileHandle): Promise<PoolFile> {
+        const handle = await file.createSyncAccessHandle();
+        const header = new Uint8Array(DIGEST_START + 8);
+        handle.read(header, { at: 0 });
+        const name = new TextDecoder().decode(header.subarray(0, header.indexOf(0)));
+        const isWhole = makeDigest(header).every((byte, index) => byte === header[DIGEST_START + index]);
+
+        // Databases begin with a slash. Others are what was left of temporary files.
+        return new PoolFile(handle, isWhole && name.startsWith('/') ? name : '');
+    }
+
+    get size(): number {
+        return this.handle.getSize() - HEADER_SIZE;
+    }
+
+    /** Empties the file, and gives it a name, or none when it isn't needed any more. */
+    rename(name: string, flags = 0): void {
+        const header = new Uint8Array(DIGEST_START + 8);
+        new TextEncoder().encodeInto(name, header);
+        new DataView(header.buffer).setUint32(NAME_SIZE, name ? flags | HAS_DIGEST : 0);
+        header.set(makeDigest(header), DIGEST_START);
+
+        this.truncate(0);
+        this.handle.write(header, { at: 0 });
+        this.handle.flush();
+        this.name = name;
+    }
+
+    /** Answers how many bytes there were. */
+    read(target: Uint8Array<ArrayBuffer>, start: number): number {
+        return this.handle.read(target, { at: HEADER_SIZE + start });
+    }
+
+    write(bytes: Uint8Array<ArrayBuffer>, start: number): number {
+        return this.handle.write(bytes, { at: HEADER_SIZE + start });
+    }
+
+    truncate(size: number): void {
+        this.handle.truncate(HEADER_SIZE + size);
+    }
+
+    /** Waits until the disk has everything. */
+    flush(): void {
+        this.handle.flush();
+    }
+
+    close(): void {
+        this.handle.close();
+    }
+}
+
+/** Tells a name that was written whole. */
+function makeDigest(header: Uint8Array<ArrayBuffer>): Uint8Array {
+    const digest = new Uint32Array(2);
+
+    if (new DataView(header.buffer).getUint32(NAME_SIZE) & HAS_DIGEST) {
+        digest.set([0xdeadbeef, 0x41c6ce57]);
+        for (const byte of header.subarray(0, DIGEST_START)) {
+            digest[0] = Math.imul(digest[0] ^ byte, 2654435761);
+            digest[1] = Math.imul(digest[1] ^ byte, 104729);
+        }
+    }
+
+    return new Uint8Array(digest.buffer);
+}
