@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findFiles, ROOT } from './files';
 import { generate } from './generate';
+import { preloadFirstPage } from './preload';
 
 export const APP_FOLDER = join(ROOT, 'dist/app/www');
 
@@ -12,7 +13,10 @@ export const APP_FOLDER = join(ROOT, 'dist/app/www');
 const FILE_LIST = join(APP_FOLDER, 'app-files.json');
 
 /** What the built app is made of. */
-const SOURCES = ['src', 'generated/assets', 'generated/features.ts', 'generated/initializers.ts', 'angular.json'];
+const SOURCES = [
+    ...['src', 'angular.json', 'generated/assets'],
+    ...['generated/start.ts', 'generated/features.ts', 'generated/initializers.ts'],
+];
 const SETTINGS = ['package-lock.json', 'tsconfig.json', 'tsconfig.app.json', 'tsconfig.worker.json'];
 
 /** Joins the hundreds of pieces that the bundler makes. The app starts in half the time. */
@@ -44,6 +48,7 @@ export async function build(): Promise<void> {
         throw new Error('The app could not be built.');
     }
 
+    preloadFirstPage(APP_FOLDER);
     writeFileSync(FILE_LIST, JSON.stringify(listFiles()));
     utimesSync(FILE_LIST, start, start);
 }

@@ -24,15 +24,17 @@ function put(path: string, text: string): void {
 
 test('Features are found by their files', () => {
     put('src/addons/mod/choice/choice.feature.ts', 'export const AddonModChoiceModule = 1;');
-    put('src/core/features/login/login.feature.ts', 'const X = 1;\nexport const CoreLoginModule = 1;');
+    put('src/core/features/user/user.feature.ts', 'const X = 1;\nexport const CoreUserModule = 1;');
+    put('src/core/features/login/login.start.ts', 'export const CoreLoginModule = 1;');
 
-    const code = generateFeatures(root)['features.ts'];
+    const { 'features.ts': features, 'start.ts': start } = generateFeatures(root);
 
-    assert.match(code, /import { AddonModChoiceModule } from '@addons\/mod\/choice\/choice\.feature';/);
-    assert.match(code, /\[\n {4}AddonModChoiceModule,\n {4}CoreLoginModule,\n\]/);
+    assert.match(features, /import { AddonModChoiceModule } from '@addons\/mod\/choice\/choice\.feature';/);
+    assert.match(features, /\[\n {4}AddonModChoiceModule,\n {4}CoreUserModule,\n\]/);
+    assert.match(start, /\[\n {4}CoreLoginModule,\n\]/);
 
-    put('src/core/features/login/login.feature.ts', 'export const CoreLogin = 1;');
-    assert.throws(() => generateFeatures(root), /login\.feature\.ts must export exactly one constant/);
+    put('src/core/features/login/login.start.ts', 'export const CoreLogin = 1;');
+    assert.throws(() => generateFeatures(root), /login\.start\.ts must export exactly one constant/);
 });
 
 test('Each file of the initializers folder gives one initializer, but for the index and tests', () => {

@@ -18,6 +18,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import { CoreUrl } from '@core/singletons/url';
+import { CoreFeatures } from '@core/utils/feature';
 
 const ORVELA_VERSION_PREFIX = 'version-';
 const ORVELA_SITE_URL_PREFIX = 'site-';
@@ -73,6 +74,8 @@ export class AppComponent implements OnInit, AfterViewInit {
             await CorePlatform.ready();
             this.logger.debug('Hide splash screen');
             SplashScreen.hide();
+            // Whoever signs in needn't wait for them then, and stored accounts have their jobs without being used.
+            void CoreUtils.ignoreErrors(CoreFeatures.register());
             void this.followRedirect();
         });
     }

@@ -14,10 +14,11 @@ import { corePageTransition } from '@core/classes/page-transition';
 import { getDatabaseProviders } from '@core/services/database';
 import { CoreEmulatorHelper } from '@core/features/emulator/services/emulator-helper';
 import { provideTranslations } from '@core/singletons/translate';
+import { LOAD_FEATURES } from '@core/utils/feature';
 import { provideScreenKit } from '@core/utils/screen-kit';
 import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
-import { features } from '../../generated/features';
 import { initializers } from '../../generated/initializers';
+import { features } from '../../generated/start';
 import { lastRoutes, routes } from './routes';
 
 /** What runs before the first screen. Adding one is adding a file to `core/initializers`. */
@@ -42,7 +43,8 @@ export const appConfig: ApplicationConfig = {
         provideAppInitializer(() => CoreEmulatorHelper.startFilesWorker()),
         getDatabaseProviders(),
         features,
-        // Behind the routes of all features.
+        { provide: LOAD_FEATURES, useValue: async () => (await import('../../generated/features')).features },
+        // Behind the routes of these features.
         { provide: ROUTES, multi: true, useValue: lastRoutes },
     ],
 };

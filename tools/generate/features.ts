@@ -3,24 +3,29 @@ import { join } from 'node:path';
 import { findFiles, toImportPath } from '../files';
 import type { GeneratedFiles } from '../generate';
 
-/** Lists what features register at start: the one constant that each NAME.feature.ts exports. */
+/**
+ * Lists what features register: the one constant that each NAME.start.ts and NAME.feature.ts exports. The app loads the
+ * latter with the first account.
+ */
 export default function generateFeatures(root: string): GeneratedFiles {
-    const features = findFiles('src', '.feature.ts', root).map(path => ({
+    return { 'start.ts': listFeatures('.start.ts', root), 'features.ts': listFeatures('.feature.ts', root) };
+}
+
+function listFeatures(ending: string, root: string): string {
+    const features = findFiles('src', ending, root).map(path => ({
         name: getModuleName(path, readFileSync(join(root, path), 'utf8')),
         path: toImportPath(path),
     }));
 
-    return {
-        'features.ts': [
-            "import type { EnvironmentProviders } from '@angular/core';",
-            ...features.map(({ name, path }) => `import { ${name} } from '${path}';`),
-            '',
-            'export const features: EnvironmentProviders[] = [',
-            ...features.map(({ name }) => `    ${name},`),
-            '];',
-            '',
-        ].join('\n'),
-    };
+    return [
+        "import type { EnvironmentProviders } from '@angular/core';",
+        ...features.map(({ name, path }) => `import { ${name} } from '${path}';`),
+        '',
+        'export const features: EnvironmentProviders[] = [',
+        ...features.map(({ name }) => `    ${name},`),
+        '];',
+        '',
+    ].join('\n');
 }
 
 function getModuleName(path: string, code: string): string {

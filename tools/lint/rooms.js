@@ -36,7 +36,7 @@ const ROOMS = [
 ];
 
 /** What a feature keeps to itself. Others use its services, components and base classes. */
-const PRIVATE = /^(pages|services\/database)\/|\.feature$/;
+const PRIVATE = /^(pages|services\/database)\/|\.(start|feature)$/;
 
 /** @type {import('eslint').Rule.RuleModule} */
 export const rooms = {

@@ -21,7 +21,7 @@ const CASES: [file: string, source: string, message?: string][] = [
     ['core/features/course/services/course.ts', '@core/features/emulator/services/zip', 'platform'],
     ['addons/mod/quiz/services/quiz.ts', '@core/features/course/classes/main-activity-component'],
     ['addons/mod/quiz/services/quiz.ts', '@addons/mod/lesson/services/database/lesson', 'private'],
-    ['app/app.config.ts', '@core/features/emulator/emulator.feature'],
+    ['app/app.config.ts', '@core/features/emulator/emulator.start'],
 ];
 
 const toTest = ([file, source]: (typeof CASES)[number], code = `import { x } from '${source}';`) => ({

@@ -135,17 +135,17 @@ describe('local notifications', () => {
         service.registerClick('calendar', second);
         service.registerClick('course', other);
 
-        const click = async (): Promise<void> => {
+        const click = async (count: number): Promise<void> => {
             await service.schedule({ id: 5, title: 'Click', data: { eventId: 3 } }, 'calendar', 'site0');
             FakeNotification.shown.find(({ title }) => title === 'Click')?.dispatchEvent(new Event('click'));
+            await vi.waitFor(() => expect(second).toHaveBeenCalledTimes(count));
         };
 
-        await click();
+        await click(1);
         handle.off();
-        await click();
+        await click(2);
 
         expect(first.mock.calls).toEqual([[{ eventId: 3, component: 'calendar', siteId: 'site0' }]]);
-        expect(second).toHaveBeenCalledTimes(2);
         expect(other).not.toHaveBeenCalled();
     });
 

@@ -20,6 +20,7 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { CoreFeatures } from '@core/utils/feature';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { CoreQueueRunner } from '@core/utils/queue-runner';
 import { APP_SCHEMA, TRIGGERED_TABLE_NAME, type TriggeredRow } from './database/local-notifications';
@@ -60,7 +61,7 @@ export class CoreLocalNotificationsProvider {
                     void CoreUtils.ignoreErrors(this.trigger(notification));
                 }
 
-                this.notifyEvent(eventName, parseData(notification?.data));
+                void this.notifyEvent(eventName, parseData(notification?.data));
             });
         }
 
@@ -222,8 +223,10 @@ export class CoreLocalNotificationsProvider {
         return { off: () => subscription.unsubscribe() };
     }
 
-    private notifyEvent(eventName: LocalNotificationEventName, data: LocalNotificationData): void {
+    private async notifyEvent(eventName: LocalNotificationEventName, data: LocalNotificationData): Promise<void> {
         if (data.component) {
+            // A click on a notification may have started the app.
+            await CoreUtils.ignoreErrors(CoreFeatures.register());
             const observable = this.observables.get(getObservableKey(eventName, data.component));
 
             NgZone.run(() => observable?.next(data));

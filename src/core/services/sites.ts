@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { Injectable } from '@angular/core';
 import type { CoreDatabaseTable } from '@core/classes/database/database-table';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreLoginError, type LoginErrorOptions } from '@core/classes/errors/loginerror';
@@ -18,6 +18,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { createSiteId } from '@core/site-protocol/site-id';
 import type { AsyncInstance } from '@core/utils/async-instance';
+import { CoreFeatures } from '@core/utils/feature';
 import { CoreApp } from './app';
 import { CoreCronDelegate } from './cron';
 import type { SchemaVersionRow, SiteListRow } from './database/sites';
@@ -67,7 +68,11 @@ export class CoreSitesProvider {
     private readonly logger = CoreLogger.getInstance('CoreSitesProvider');
     private readonly tables = new SiteTables(siteId => this.getSiteDb(siteId));
     private readonly schemas = new SiteSchemas(
-        (inject(CORE_SITE_SCHEMAS, { optional: true }) ?? []).flat(),
+        async () => {
+            await CoreFeatures.register();
+
+            return CoreFeatures.getProvided(CORE_SITE_SCHEMAS).flat();
+        },
         this.tables,
         this.logger,
     );

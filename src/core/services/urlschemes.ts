@@ -5,6 +5,7 @@ import { CoreLogger } from '@core/singletons/logger';
 import { CoreObject } from '@core/singletons/object';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { CoreFeatures } from '@core/utils/feature';
 import { CoreApp, type SiteRedirectData } from './app';
 import { CoreNavigator } from './navigator';
 import { CoreSites } from './sites';
@@ -137,6 +138,7 @@ export class CoreCustomURLSchemesProvider {
         }
 
         const { CoreContentLinksDelegate } = await import('@core/features/contentlinks/services/contentlinks-delegate');
+        await CoreFeatures.register();
         const siteUrl = CoreContentLinksDelegate.getSiteUrl(address);
 
         return siteUrl ? { siteUrl, username, redirect: address } : { siteUrl: address, username };

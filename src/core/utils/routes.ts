@@ -1,5 +1,6 @@
 import { InjectionToken, type Injector, type Provider } from '@angular/core';
 import type { Route, Routes, UrlMatcher, UrlMatchResult, UrlSegment, UrlSegmentGroup } from '@angular/router';
+import { CoreFeaturesProvider } from './feature';
 
 /** Routes that a feature adds to those of another one: inside of its page, and beside it. A plain list stands beside. */
 export type ModuleRoutesConfig = Routes | Partial<ModuleRoutes>;
@@ -28,9 +29,8 @@ export function provideModuleRoutes(token: InjectionToken<ModuleRoutesConfig[]>,
 
 /** Gathers the routes that all features have added. */
 export function resolveModuleRoutes(injector: Injector, token: InjectionToken<ModuleRoutesConfig[]>): ModuleRoutes {
-    const configs = injector
-        .get(token, [])
-        .map(routes => (Array.isArray(routes) ? { siblings: routes, children: [] } : routes));
+    const provided = injector.get(CoreFeaturesProvider, null)?.getProvided(token) ?? injector.get(token, []);
+    const configs = provided.map(routes => (Array.isArray(routes) ? { siblings: routes, children: [] } : routes));
 
     return {
         children: configs.flatMap(({ children = [] }) => children),

@@ -37,17 +37,15 @@ type SchemasByName = Record<string, SiteSchema>;
 
 /** Brings the accounts' databases up to date with the tables that features ask for. */
 export class SiteSchemas {
-    private readonly schemas: SchemasByName;
+    private schemas: SchemasByName = {};
     private readonly pluginSchemas: SchemasByName = {};
     private readonly migrations = new Map<string, Promise<void>>();
 
     constructor(
-        schemas: SiteSchema[],
+        private readonly loadSchemas: () => Promise<SiteSchema[]>,
         private readonly tables: SiteTables,
         private readonly logger: CoreLogger,
-    ) {
-        this.schemas = toSchemasByName(schemas);
-    }
+    ) {}
 
     /** Those who ask while the account is being brought up to date wait for that. */
     migrate(site: CoreSite): Promise<void> {
@@ -137,6 +135,7 @@ export class SiteSchemas {
     }
 
     private async createVersionsTableAndApply(site: CoreSite): Promise<void> {
+        this.schemas = toSchemasByName(await this.loadSchemas());
         await site.getDb().createTableFromSchema(SCHEMA_VERSIONS_TABLE_SCHEMA);
         await this.apply(site, this.schemas);
     }

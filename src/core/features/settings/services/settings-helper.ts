@@ -3,12 +3,9 @@ import { type Observable, Subject } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreConstants } from '@core/constants';
-import { CoreCourse } from '@core/features/course/services/course';
-import { CoreFilter } from '@core/features/filter/services/filter';
 import { CoreApp } from '@core/services/app';
 import { CoreConfig } from '@core/services/config';
 import { CoreCronDelegate } from '@core/services/cron';
-import { CoreFilepool } from '@core/services/filepool';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
@@ -236,6 +233,7 @@ export class CoreSettingsHelperProvider {
 
     /** Deletes an account's files and stored data once the user agrees. What waits to be sent stays. */
     async deleteSiteStorage(siteName: string, siteId: string): Promise<SiteSpaceUsage> {
+        const { CoreFilter } = await import('@core/features/filter/services/filter');
         const name = await CoreFilter.formatText(
             siteName,
             { clean: true, singleLine: true, filter: false },
@@ -294,6 +292,7 @@ export class CoreSettingsHelperProvider {
 
     private async runSynchronization(site: CoreSite): Promise<void> {
         const siteId = site.getId();
+        const { CoreFilepool } = await import('@core/services/filepool');
 
         try {
             await Promise.all([
@@ -319,6 +318,10 @@ export class CoreSettingsHelperProvider {
             return left;
         }
 
+        const [{ CoreCourse }, { CoreFilepool }] = await Promise.all([
+            import('@core/features/course/services/course'),
+            import('@core/services/filepool'),
+        ]);
         await Promise.all([
             CoreUtils.ignoreErrors(CoreFilepool.clearAllPackagesStatus(siteId)),
             CoreUtils.ignoreErrors(CoreFilepool.clearFilepool(siteId)),

@@ -32,6 +32,7 @@ import { CoreWS } from '@core/services/ws';
 import { CoreForms } from '@core/singletons/forms';
 import { CorePath } from '@core/singletons/path';
 import { Translate } from '@core/singletons/translate';
+import { CoreFeatures } from '@core/utils/feature';
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
 import { CoreLoginHelper } from '../../services/login-helper';
 import type { FieldErrorMessages, SignupFieldCategory } from '../../services/login-helper/types';
@@ -197,7 +198,11 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
     }
 
     protected async getSignupSettings(): Promise<void> {
-        const settings = await this.call<AuthEmailSignupSettings>('auth_email_get_signup_settings');
+        const [settings] = await Promise.all([
+            this.call<AuthEmailSignupSettings>('auth_email_get_signup_settings'),
+            // The kinds of profile fields.
+            CoreFeatures.register(),
+        ]);
 
         this.settings = settings;
 

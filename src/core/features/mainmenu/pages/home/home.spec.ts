@@ -7,7 +7,7 @@ import { NgZone } from '@core/singletons/angular';
 import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
 import { MAIN_MENU_HOME_ROUTES, MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { useAccounts } from '../../../../../testing/unit/account';
-import { CoreMainMenuModule } from '../../mainmenu.feature';
+import { CoreMainMenuModule } from '../../mainmenu.start';
 import { CoreMainMenuHomeDelegate, type HomeHandler } from '../../services/home-delegate';
 
 @Component({ selector: 'test-page', template: '' })

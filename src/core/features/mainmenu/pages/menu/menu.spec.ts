@@ -13,7 +13,7 @@ import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
 import { MAIN_MENU_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { CoreMainMenuDeepLinkManager } from '../../classes/deep-link-manager';
-import { CoreMainMenuModule } from '../../mainmenu.feature';
+import { CoreMainMenuModule } from '../../mainmenu.start';
 import { CoreMainMenuProvider } from '../../services/mainmenu';
 import { CoreMainMenuDelegate, type MainMenuHandler, type MainMenuHandlerData } from '../../services/mainmenu-delegate';
 

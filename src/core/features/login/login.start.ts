@@ -5,7 +5,7 @@ import { CoreURLSchemesSignIn } from '@core/services/urlschemes/sign-in';
 import { onAppStart } from '@core/utils/feature';
 import { CoreLoginCronHandler } from './services/login-cron-handler';
 import { CoreLoginHelperProvider } from './services/login-helper';
-import { preloadSignInPage } from './services/preload-pages';
+import { preloadFirstPage } from './services/preload-pages';
 import { openPagesOfSession } from './services/session-pages';
 
 export const CoreLoginModule = makeEnvironmentProviders([
@@ -18,6 +18,6 @@ export const CoreLoginModule = makeEnvironmentProviders([
     onAppStart(() => {
         CoreCronDelegate.register(CoreLoginCronHandler.instance);
         openPagesOfSession();
-        preloadSignInPage();
+        preloadFirstPage();
     }),
 ]);
