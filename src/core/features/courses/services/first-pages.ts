@@ -1,5 +1,7 @@
+import { firstValueFrom } from 'rxjs';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreSiteHome } from '@core/features/sitehome/services/sitehome';
-import { CoreCoursesDashboard } from './dashboard';
+import { CoreCoursesDashboard, CoreCoursesDashboardProvider } from './dashboard';
 import { CoreCoursesHelper } from './courses-helper';
 
 /**
@@ -7,9 +9,18 @@ import { CoreCoursesHelper } from './courses-helper';
  * time would wait for each answer. What fails here, they ask for again.
  */
 export async function readFirstPages(siteId: string): Promise<void> {
+    // Questions that are put the way the pages do share answers that are on their way.
+    const options = { siteId, readingStrategy: ReadingStrategy.STALE_WHILE_REVALIDATE };
+
     await Promise.allSettled([
         CoreSiteHome.isAvailable(siteId),
         CoreCoursesDashboard.getDashboardBlocks(undefined, siteId),
-        CoreCoursesHelper.getUserCoursesWithOptions(undefined, undefined, undefined, undefined, { siteId }),
+        firstValueFrom(
+            CoreCoursesDashboard.getDashboardBlocksObservable({
+                ...options,
+                myPage: CoreCoursesDashboardProvider.MY_PAGE_COURSES,
+            }),
+        ),
+        firstValueFrom(CoreCoursesHelper.getUserCoursesWithOptionsObservable(options)),
     ]);
 }

@@ -18,7 +18,7 @@ import {
 import { CoreFilterDelegate } from './filter-delegate';
 
 /** How long a text stays hidden because of its filters, in milliseconds. */
-const PATIENCE = 300;
+const PATIENCE = 100;
 
 /** Formats texts with the filters of their context, which it asks for in groups: all modules of a course at once. */
 @Injectable({ providedIn: 'root' })

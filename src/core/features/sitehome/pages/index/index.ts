@@ -171,9 +171,9 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
         this.items = await CoreSiteHome.getFrontPageItems(config?.['frontpageloggedin']);
         const hasItems = this.items.length > 0;
 
-        if (this.items.includes('NEWS_ITEMS')) {
-            await CoreUtils.ignoreErrors(this.loadNewsForum());
-        }
+        // They are behind a button of their own.
+        void CoreBlockHelper.hasCourseBlocks(this.siteHomeId).then(hasBlocks => (this.hasBlocks = hasBlocks));
+        const news = this.items.includes('NEWS_ITEMS') && CoreUtils.ignoreErrors(this.loadNewsForum());
 
         try {
             // A site that told nothing about itself is taken to have the section.
@@ -185,8 +185,8 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
             void CoreDomUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
         }
 
+        await news;
         this.hasContent = hasItems || !!this.section?.hasContent;
-        this.hasBlocks = await CoreBlockHelper.hasCourseBlocks(this.siteHomeId);
     }
 
     private async loadNewsForum(): Promise<void> {
