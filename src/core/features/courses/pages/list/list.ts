@@ -63,6 +63,7 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
     loadMoreError = false;
     searchText = '';
     searchTotal = 0;
+    isSearching = false;
 
     protected isDestroyed = false;
     protected readonly loadCoursesPerPage = 20;
@@ -207,11 +208,14 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
         this.canLoadMore = false;
         this.logSearch = CoreTime.once(() => this.performLogSearch());
 
+        this.isSearching = true;
+
         const modal = await CoreDomUtils.showModalLoading('core.searching', true);
         try {
             await this.searchCourses();
         } finally {
             this.loaded = true;
+            this.isSearching = false;
             void modal.dismiss();
         }
     }
