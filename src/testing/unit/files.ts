@@ -21,19 +21,29 @@ export class FakeDownloads extends CoreFileTransfer {
 
     override create(): FileTransferObject {
         const aborted = new CorePromisedValue<undefined>();
+        let onProgress: (event: ProgressEvent) => void;
 
         return {
             abort: () => aborted.resolve(undefined),
-            onProgress: () => undefined,
+            onProgress: listener => (onProgress = listener),
             upload: () => Promise.reject(new Error('Not a download')),
-            download: (url, target) => this.download(url, target, aborted),
+            download: (url, target) => this.download(url, target, aborted, event => onProgress?.(event)),
         };
     }
 
-    private async download(url: string, target: string, aborted: Promise<undefined>): Promise<FileEntry> {
+    private async download(
+        url: string,
+        target: string,
+        aborted: Promise<undefined>,
+        onProgress: (event: ProgressEvent) => void,
+    ): Promise<FileEntry> {
         this.requests.push(url);
 
         const answer = await Promise.race([this.answer(url), aborted]);
+        if (answer !== undefined) {
+            // The body of a refusal comes the same way.
+            onProgress(new ProgressEvent('progress', { lengthComputable: true, loaded: 9, total: 9 }));
+        }
         if (typeof answer === 'string') {
             return CoreFile.writeFile(target, answer);
         }

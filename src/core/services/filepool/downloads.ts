@@ -23,7 +23,14 @@ export interface FilepoolFileOptions {
     repositorytype?: string;
 }
 
-interface DownloadRequest {
+export interface DownloadSteps {
+    /** Called when the whole file has come, though it may still have to be written. A second call tells nothing new. */
+    onArrived?(): void;
+    /** Called when the file is in its place, and waited for before it is recorded. */
+    onStored?(): Promise<void>;
+}
+
+interface DownloadRequest extends DownloadSteps {
     siteId: string;
     fileId: string;
     url: string;
@@ -33,8 +40,6 @@ interface DownloadRequest {
     isExternalFile: boolean;
     links: FileComponentLink[];
     onProgress?: FilepoolOnProgress;
-    /** Called when the file is in its place, and waited for before it is recorded. */
-    onArrived?(): Promise<void>;
 }
 
 let lastTemporaryId = 0;
@@ -125,7 +130,13 @@ export class FilepoolDownloads {
 
         try {
             const target = CorePath.concatenatePaths(await CoreFile.getBasePathToDownload(), temporaryPath);
-            await transferFile(url, target, onProgress);
+            await transferFile(url, target, event => {
+                onProgress?.(event);
+                if (event.lengthComputable && event.loaded === event.total) {
+                    request.onArrived?.();
+                }
+            });
+            request.onArrived?.();
 
             return await this.tables.changeFile(siteId, fileId, async () => {
                 // The folder is missing only the first time.
@@ -133,7 +144,7 @@ export class FilepoolDownloads {
                     CoreFile.moveFile(temporaryPath, path),
                 )) as FileEntry;
                 await CorePluginFileDelegate.treatDownloadedFile(url, entry, siteId, onProgress);
-                await request.onArrived?.();
+                await request.onStored?.();
                 // Asked for together, they wait for the disk once.
                 await Promise.all([
                     this.tables.filesTables[siteId].insert({
@@ -163,11 +174,9 @@ export class FilepoolDownloads {
     }
 }
 
-async function transferFile(url: string, target: string, onProgress?: FilepoolOnProgress): Promise<void> {
+async function transferFile(url: string, target: string, onProgress: (event: ProgressEvent) => void): Promise<void> {
     const transfer = FileTransfer.create();
-    if (onProgress) {
-        transfer.onProgress(onProgress);
-    }
+    transfer.onProgress(onProgress);
     // Without a connection some transfers hang for minutes before they fail.
     const connection = CoreNetwork.onChange().subscribe(() => {
         if (!CoreNetwork.isOnline()) {

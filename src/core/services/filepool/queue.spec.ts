@@ -1,5 +1,7 @@
 import { CoreConstants } from '@core/constants';
+import { CoreFile } from '@core/services/file';
 import { CoreFilepool, CoreFilepoolProvider } from '@core/services/filepool';
+import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
 import { CoreEvents } from '@core/singletons/events';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { useFilepool } from '../../../testing/unit/filepool';
@@ -49,6 +51,31 @@ it('takes the most important file first, and of equals the one that waits longes
     await Promise.all(files);
 
     expect(downloads.requests.map(url => /(\w+)\.txt/.exec(url)?.[1])).toEqual(['running', 'urgent', 'old', 'new']);
+});
+
+it('fetches one file while another is being stored, and no more', async () => {
+    const stored = new CorePromisedValue<void>();
+    CorePluginFileDelegate.registerHandler({
+        name: 'Slow',
+        component: 'mod_slow',
+        isEnabled: () => true,
+        shouldHandleFile: ({ fileurl }) => !!fileurl?.includes('first'),
+        treatDownloadedFile: () => stored,
+    });
+    await CorePluginFileDelegate.updateHandlers();
+
+    const files = ['first.txt', 'second.txt', 'third.txt'].map(name =>
+        CoreFilepool.addToQueueByUrl(pool.siteId, getUrl(name)),
+    );
+    await vi.waitFor(async () => {
+        const entries = await CoreFile.getDirectoryContents(CoreFilepool.getFilepoolFolderPath(pool.siteId));
+        expect(entries.map(({ name }) => name)).toContainEqual(expect.stringMatching(/^second_/));
+    });
+    expect(downloads.requests).toHaveLength(2);
+
+    stored.resolve();
+    await Promise.all(files);
+    expect(downloads.requests).toHaveLength(3);
 });
 
 it('passes over a file that the site refuses, and stores nothing of the refusal', async () => {

@@ -11,7 +11,13 @@ import { ApplicationInit, NgZone } from '@core/singletons/angular';
 import type { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { CorePromisedValue } from '@core/utils/promised-value';
-import { type FilepoolDownloads, type FilepoolFileOptions, type FilepoolOnProgress, isCopyWanted } from './downloads';
+import {
+    type DownloadSteps,
+    type FilepoolDownloads,
+    type FilepoolFileOptions,
+    type FilepoolOnProgress,
+    isCopyWanted,
+} from './downloads';
 import { FileActionKind, notifyFileAction } from './events';
 import { fixComponentId, getFileIdByUrl, getRevisionFromUrl } from './file-ids';
 import { createComponentLinks, type FilepoolLinks } from './links';
@@ -58,6 +64,9 @@ export class FilepoolQueue {
     /** Files that have arrived and are to be recorded: together, because each time the disk takes longer than the file. */
     private readonly recording = new Set<string>();
     private nextRecording?: CorePromisedValue<void>;
+
+    /** Resolves when the newest file is in its place. */
+    private storing: Promise<void> = Promise.resolve();
 
     /** The next files, in their order. */
     private upcoming: FilepoolQueueRow[] = [];
@@ -135,6 +144,7 @@ export class FilepoolQueue {
         }
     }
 
+    /** @param onArrived Called when the next file can follow. */
     async processImportantQueueItem(onArrived?: () => void): Promise<void> {
         // A change of the queue puts a new list in its place.
         const { upcoming } = this;
@@ -154,14 +164,25 @@ export class FilepoolQueue {
             throw ERR_QUEUE_IS_EMPTY;
         }
 
-        try {
-            await this.processQueueItem(withLinks(row), () => {
-                this.recording.add(getKey(row));
-                onArrived?.();
+        // While a file is being stored the next one comes, but no more, however slow the disk is.
+        const { storing } = this;
+        const stored = new CorePromisedValue<void>();
+        this.storing = stored;
 
-                return this.waitForRecording();
+        try {
+            await this.processQueueItem(withLinks(row), {
+                onArrived: () => {
+                    this.recording.add(getKey(row));
+                    void storing.then(onArrived);
+                },
+                onStored: () => {
+                    stored.resolve();
+
+                    return this.waitForRecording();
+                },
             });
         } finally {
+            stored.resolve();
             this.recording.delete(getKey(row));
         }
 
@@ -173,7 +194,7 @@ export class FilepoolQueue {
      * Downloads one waiting file. A file that can't be had leaves the queue, so that it does not hold up the others; only a
      * lost network or file system keeps it, and pauses the loop.
      */
-    async processQueueItem(item: FilepoolQueueEntry, onArrived?: () => Promise<void>): Promise<void> {
+    async processQueueItem(item: FilepoolQueueEntry, steps?: DownloadSteps): Promise<void> {
         const { siteId, fileId } = item;
         let wasOffline = false;
         const connection = CoreNetwork.onChange().subscribe(() => {
@@ -192,7 +213,7 @@ export class FilepoolQueue {
                 isExternalFile: !!item.isexternalfile,
                 links: item.linksUnserialized,
                 onProgress: event => this.getQueueDeferred(siteId, fileId, false)?.onProgress?.(event),
-                onArrived,
+                ...steps,
             });
         } catch (error) {
             const isUnanswered = error instanceof FileTransferError && error.http_status < 400;
@@ -428,7 +449,10 @@ export class FilepoolQueue {
     }
 
     /** Resolves for all files that have arrived, after some time or when no more come. */
-    private waitForRecording(): Promise<void> {
+    private async waitForRecording(): Promise<void> {
+        if (this.queueState !== QUEUE_RUNNING) {
+            return;
+        }
         if (!this.nextRecording || this.nextRecording.isSettled()) {
             const next = new CorePromisedValue<void>();
             setTimeout(() => next.resolve(), RECORDING_INTERVAL);
