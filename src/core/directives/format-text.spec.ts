@@ -1,6 +1,8 @@
 import { Component, ViewChild } from '@angular/core';
+import { AddonFilterMultilang2Handler } from '@addons/filter/multilang2/services/handlers/multilang2';
 import { FileMock } from '@core/features/emulator/services/file-system';
-import { CoreFilter } from '@core/features/filter/services/filter';
+import { CoreFilter, type FilterData } from '@core/features/filter/services/filter';
+import { CoreFilterDelegate } from '@core/features/filter/services/filter-delegate';
 import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreFileTransfer } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
@@ -67,6 +69,7 @@ describe('a text of the site', () => {
         CoreFilepool.initialize();
         CoreFile.setHTMLBasePath(await app.injector.get(FileMock).load(`files-${crypto.randomUUID()}`));
         await signIn();
+        CoreFilterDelegate.registerHandler(AddonFilterMultilang2Handler.instance);
     });
     afterEach(() => vi.restoreAllMocks());
 
@@ -103,34 +106,37 @@ describe('a text of the site', () => {
     ])('is filtered where the site filters it: %o', async (members, context) => {
         const filter = vi
             .spyOn(CoreFilterHelper.instance, 'getFiltersAndFormatText')
-            .mockResolvedValue({ text: 'Filtered', filters: [] });
-        const { page, element } = show({ text: '<i>Text</i>', filter: undefined, ...members });
-        await page.instance.directive.ready();
+            .mockImplementation(async (_text, _level, _instance, options) => {
+                options!.filter = true;
+
+                return { text: 'Filtered', filters: [] };
+            });
+        const { page, element } = show({ text: 'Text', filter: undefined, ...members });
+        await vi.waitFor(() => expect(element.textContent).toBe(context ? 'Filtered' : 'Text'));
 
         expect(filter.mock.calls.map(([, level, instance]) => [level, instance])).toEqual(context ? [context] : []);
-        expect(element.textContent).toBe(context ? 'Filtered' : 'Text');
         page.destroy();
     });
 
-    it('shows names at once, and follows the filters that change one after all', async () => {
-        let finish = (_: { text: string; filters: [] }): void => undefined;
-        vi.spyOn(CoreFilterHelper.instance, 'getFiltersAndFormatText').mockReturnValue(
-            new Promise(resolve => (finish = resolve)),
-        );
-        const course = { filter: undefined, contextLevel: 'course', contextInstanceId: 7 };
-        const { page, element } = show({ text: 'Arts &amp; Crafts', ...course });
-        const { page: other, element: inLanguages } = show({ text: '{mlang de}Kunst{mlang}', ...course });
+    it('shows a text before the site tells which filters are on, and follows it then', async () => {
+        let tell = (_: FilterData[]): void => undefined;
+        vi.spyOn(CoreFilterHelper.instance, 'getFilters').mockImplementation((_level, _id, options) => {
+            Object.assign(options!, { filter: true, contextLevel: 'course' });
 
-        expect(element.textContent).toBe('Arts & Crafts');
-        expect(getComputedStyle(element).visibility).toBe('visible');
-        expect(inLanguages.textContent!.trim()).toBe('');
+            return new Promise(resolve => (tell = resolve));
+        });
+        const { page, element } = show({
+            text: '{mlang en}Art{mlang}{mlang de}Kunst{mlang}',
+            filter: undefined,
+            contextLevel: 'course',
+            contextInstanceId: 7,
+        });
+        await page.instance.directive.ready();
+        expect(element.textContent).toBe('Art');
 
-        finish({ text: 'Filtered', filters: [] });
-        await vi.waitFor(() =>
-            expect([element.textContent, inLanguages.textContent]).toEqual(['Filtered', 'Filtered']),
-        );
+        tell([]);
+        await vi.waitFor(() => expect(element.textContent).toContain('Kunst'));
         page.destroy();
-        other.destroy();
     });
 
     it.each([

@@ -19,7 +19,6 @@ import { CoreFilter, type CoreFilterFormatTextOptions, type FilterData } from '@
 import { CoreFilterDelegate } from '@core/features/filter/services/filter-delegate';
 import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreSites } from '@core/services/sites';
-import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
@@ -29,15 +28,10 @@ import { createContent, reachWideParts, showInParts, treatWindowOpen } from './f
 import { addMagnifyingGlasses, getElementWidth } from './format-text/images';
 import { SiteTextElements } from './format-text/elements';
 
-/** Signs of tags, formulas and languages in braces: without them, filters have nothing to change. */
-const MARKUP = /[<{\\$]/;
-
-interface FormattedContents {
-    content: DocumentFragment;
+interface FormattedText {
+    text: string;
     filters: FilterData[];
     options: CoreFilterFormatTextOptions;
-    siteId?: string;
-    elementControllers: ElementController[];
 }
 
 /**
@@ -159,27 +153,64 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         }
 
         this.text = this.text.trim();
-        if (!this.maxHeight && !MARKUP.test(this.text)) {
-            this.showAtOnce(this.text);
+        const site = await CoreSites.getSite(this.siteId).catch(() => undefined);
+        this.fixContext(site);
+
+        const { text, contextLevel = '', contextInstanceId = -1 } = this;
+        const options = this.getOptions();
+        const filtering =
+            this.mustFilter() &&
+            CoreFilterHelper.getFiltersAndFormatText(text, contextLevel, contextInstanceId, options, site?.getId());
+
+        // The site takes its time to tell which filters are on. Most are, so the text shows as if all were.
+        const filters = filtering && site ? CoreFilterDelegate.getEnabledFilters(contextLevel, contextInstanceId) : [];
+        let shown: string | undefined;
+        if (!filtering || filters.length) {
+            const guess = { ...this.getOptions(), contextLevel, filter: !!filtering };
+            shown = await CoreFilter.formatText(text, guess, filters, site?.getId());
+            await this.render({ text: shown, filters, options: guess }, site, rendering);
         }
 
-        const { siteElements, ...contents } = await this.formatContents();
-        if (rendering !== this.rendering) {
-            contents.elementControllers.forEach(controller => controller.destroy());
-            siteElements.destroy();
+        const filtered = await filtering;
+        if (filtered && (shown === undefined || (options.filter && filtered.text !== shown))) {
+            await this.render({ ...filtered, options }, site, rendering);
+        }
+    }
 
+    private async render(
+        { text, filters, options }: FormattedText,
+        site: CoreSite | undefined,
+        rendering: number,
+    ): Promise<void> {
+        if (rendering !== this.rendering) {
             return;
         }
+
+        const content = createContent(treatWindowOpen(text), !!options.clean);
+        treatAppLinks(content, site, this.refreshContext ?? undefined);
+
+        this.release();
+        const siteElements = new SiteTextElements(content, {
+            site,
+            siteId: this.siteId,
+            component: this.component,
+            componentId: this.componentId,
+            adaptImages: CoreUtils.isTrueOrOne(this.adaptImg),
+            isEnabled: !this.disabled,
+        });
+        this.siteElements = siteElements;
+        this.elementControllers = siteElements.controllers;
 
         // Media that adapt themselves would disturb the measuring.
         this.element.classList.add('core-disable-media-adapt');
-        this.release();
-        this.elementControllers = contents.elementControllers;
-        this.siteElements = siteElements;
-        if (!(await showInParts(this.element, contents.content, () => this.siteElements === siteElements))) {
+        if (!(await showInParts(this.element, content, () => this.siteElements === siteElements))) {
             return;
         }
         siteElements.start();
+        if (!this.maxHeight) {
+            // Long lists of names don't wait for a timer each.
+            this.element.classList.remove('core-loading');
+        }
 
         await CoreUtils.nextTick();
         if (rendering !== this.rendering) {
@@ -197,16 +228,16 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         reachWideParts(this.element);
         void addMagnifyingGlasses(this.element, this.component, this.componentId);
 
-        if (contents.options.filter) {
+        if (options.filter) {
             void CoreFilterDelegate.handleHtml(
                 this.element,
-                contents.filters,
+                filters,
                 this.viewContainerRef,
-                contents.options,
+                options,
                 [],
                 this.component,
                 this.componentId,
-                contents.siteId,
+                site?.getId(),
             );
         }
 
@@ -214,69 +245,20 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         await this.finishRender();
     }
 
-    /** Names don't wait for the site to tell which filters are on. Should one change them after all, they follow. */
-    private showAtOnce(text: string): void {
-        const clean = CoreUtils.isTrueOrOne(this.clean);
-        const singleLine = CoreUtils.isTrueOrOne(this.singleLine);
-
-        this.element.replaceChildren(
-            createContent(clean ? CoreTextUtils.cleanTags(text, { singleLine }) : text, clean),
-        );
-        void this.finishRender();
-    }
-
-    protected async formatContents(): Promise<FormattedContents & { siteElements: SiteTextElements }> {
-        const site = await CoreSites.getSite(this.siteId).catch(() => undefined);
-        const siteId = site?.getId();
-        this.fixContext(site);
-
-        const mustFilter =
-            this.filter === undefined
-                ? !!this.contextLevel && this.contextInstanceId !== undefined
-                : CoreUtils.isTrueOrOne(this.filter);
-        const clean = CoreUtils.isTrueOrOne(this.clean);
-        const options: CoreFilterFormatTextOptions = {
-            clean,
+    private getOptions(): CoreFilterFormatTextOptions {
+        return {
+            clean: CoreUtils.isTrueOrOne(this.clean),
             singleLine: CoreUtils.isTrueOrOne(this.singleLine),
             highlight: this.highlight,
             courseId: this.courseId,
             wsNotFiltered: CoreUtils.isTrueOrOne(this.wsNotFiltered),
         };
+    }
 
-        let formatted: string;
-        let filters: FilterData[] = [];
-        if (mustFilter) {
-            ({ text: formatted, filters } = await CoreFilterHelper.getFiltersAndFormatText(
-                this.text ?? '',
-                this.contextLevel ?? '',
-                this.contextInstanceId ?? -1,
-                options,
-                siteId,
-            ));
-        } else {
-            formatted = await CoreFilter.formatText(this.text ?? '', options, [], siteId);
-        }
-
-        const content = createContent(treatWindowOpen(formatted), clean);
-        treatAppLinks(content, site, this.refreshContext ?? undefined);
-
-        const siteElements = new SiteTextElements(content, {
-            site,
-            siteId: this.siteId,
-            component: this.component,
-            componentId: this.componentId,
-            adaptImages: CoreUtils.isTrueOrOne(this.adaptImg),
-            isEnabled: !this.disabled,
-        });
-
-        return {
-            content,
-            filters,
-            options,
-            siteId,
-            elementControllers: siteElements.controllers,
-            siteElements,
-        };
+    private mustFilter(): boolean {
+        return this.filter === undefined
+            ? !!this.contextLevel && this.contextInstanceId !== undefined
+            : CoreUtils.isTrueOrOne(this.filter);
     }
 
     private fixContext(site?: CoreSite): void {

@@ -4,7 +4,6 @@ import { CoreSite } from '@core/classes/site/site';
 import { CoreNetwork } from '@core/services/network';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -16,9 +15,6 @@ import {
     type FiltersByContext,
 } from './filter';
 import { CoreFilterDelegate } from './filter-delegate';
-
-/** How long a text stays hidden because of its filters, in milliseconds. */
-const PATIENCE = 100;
 
 /** Formats texts with the filters of their context, which it asks for in groups: all modules of a course at once. */
 @Injectable({ providedIn: 'root' })
@@ -34,16 +30,12 @@ export class CoreFilterHelperProvider {
     /** Groups that are being asked for: a course page shows hundreds of texts at once. */
     private readonly pendingGroups = new Map<string, Promise<FiltersByContext>>();
 
-    /** One for all texts that show together: each timer would draw the screen again. */
-    private patience?: Promise<void>;
-
     constructor() {
         CoreEvents.onMultiple([CoreEvents.WS_CACHE_INVALIDATED, CoreEvents.SITE_STORAGE_DELETED], ({ siteId }) => {
             delete this.moduleContextsCache[siteId];
         });
     }
 
-    /** When the site takes long to tell which filters are on, all count as on: most are. */
     async getFiltersAndFormatText(
         text: string,
         contextLevel: string,
@@ -51,12 +43,7 @@ export class CoreFilterHelperProvider {
         options: CoreFilterFormatTextOptions = {},
         siteId?: string,
     ): Promise<{ text: string; filters: FilterData[] }> {
-        this.patience ??= CoreUtils.wait(PATIENCE).finally(() => (this.patience = undefined));
-        let filters = await Promise.race([this.getFilters(contextLevel, instanceId, options, siteId), this.patience]);
-        if (!filters) {
-            filters = CoreFilterDelegate.getEnabledFilters(contextLevel, instanceId);
-            options.filter = true;
-        }
+        const filters = await this.getFilters(contextLevel, instanceId, options, siteId);
 
         return { text: await CoreFilter.formatText(text, options, filters, siteId), filters };
     }

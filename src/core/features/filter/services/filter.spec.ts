@@ -140,18 +140,10 @@ describe('Text filters', () => {
         await CoreFilterHelper.siteHasFiltersToTreat();
         isBroken = true;
 
-        expect(await CoreFilterHelper.getFilters('user', 3)).toEqual([]);
+        expect(await CoreFilterHelper.getFiltersAndFormatText('Text', 'user', 3)).toEqual({
+            text: 'Text',
+            filters: [],
+        });
         expect(asked.at(-1)).toEqual(['user 3']);
-    });
-
-    it('count as on while the site takes long to tell', async () => {
-        vi.spyOn(CoreFilterHelper.instance, 'getFilters').mockReturnValue(new Promise(() => undefined));
-        const options = { contextLevel: 'user' };
-
-        const { text } = await CoreFilterHelper.getFiltersAndFormatText('Text', 'user', 3, options);
-
-        expect(text).toBe('Text first last');
-        expect(options).toMatchObject({ filter: true });
-        vi.restoreAllMocks();
     });
 });

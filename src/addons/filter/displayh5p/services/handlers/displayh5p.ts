@@ -16,6 +16,10 @@ export class AddonFilterDisplayH5PHandlerService extends CoreFilterDefaultHandle
     protected readonly template = document.createElement('template');
 
     override filter(text: string): string {
+        if (!text.includes('h5p-player')) {
+            return text;
+        }
+
         this.template.innerHTML = text;
 
         for (const frame of this.template.content.querySelectorAll<HTMLIFrameElement>('iframe.h5p-player')) {
