@@ -25,10 +25,12 @@ describe("the browser's databases", () => {
 
     it('keep what was written when the app starts again', async () => {
         const db = await open('kept');
-        await db.execute(INSERT, [1, 'a']);
+        const text = Array.from({ length: 100_000 }, (_, index) => index).join();
+        await db.execute(INSERT, [1, text]);
         await app.restart();
 
-        expect(ids(await (await open('kept')).execute('SELECT * FROM notes'))).toEqual([1]);
+        const { rows } = await (await open('kept')).execute('SELECT * FROM notes');
+        expect(rows.item(0)['text'] === text).toBe(true);
     });
 
     it('read what earlier versions of the app stored', async () => {

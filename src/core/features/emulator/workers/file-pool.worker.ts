@@ -6,6 +6,9 @@ const HEADER_SIZE = 4096;
 /** This flag says that there is a digest. */
 const HAS_DIGEST = 0x80;
 
+/** How much is read at once of a file that is read from one end to the other. */
+const READ_AHEAD = 2 ** 17;
+
 /**
  * Files that are open as long as the worker lives, because SQLite can't wait for one to open. Those without a name are
  * free. The format is that of SQLite's own "opfs-sahpool", so that its tools can read them.
@@ -74,6 +77,12 @@ export class FilePool {
 }
 
 export class PoolFile {
+    /** Bytes that were read ahead. */
+    private ahead = new Uint8Array();
+    private aheadStart = 0;
+    /** Where the last piece that was asked for ends. */
+    private lastEnd = 0;
+
     private constructor(
         private readonly handle: FileSystemSyncAccessHandle,
         public name: string,
@@ -107,16 +116,38 @@ export class PoolFile {
         this.name = name;
     }
 
-    /** Answers how many bytes there were. */
+    /**
+     * Answers how many bytes there were. Reads ahead when a piece follows the one before: SQLite opens a database by reading
+     * all its log, page by page, and in private windows each access takes up to a millisecond.
+     */
     read(target: Uint8Array<ArrayBuffer>, start: number): number {
-        return this.handle.read(target, { at: HEADER_SIZE + start });
+        const end = start + target.length;
+        const isNext = start === this.lastEnd;
+        const isKnown = (): boolean => start >= this.aheadStart && end <= this.aheadStart + this.ahead.length;
+        this.lastEnd = end;
+
+        if (isNext && !isKnown()) {
+            const bytes = new Uint8Array(READ_AHEAD);
+            this.ahead = bytes.subarray(0, this.handle.read(bytes, { at: HEADER_SIZE + start }));
+            this.aheadStart = start;
+        }
+        if (!isKnown()) {
+            return this.handle.read(target, { at: HEADER_SIZE + start });
+        }
+
+        target.set(this.ahead.subarray(start - this.aheadStart, end - this.aheadStart));
+
+        return target.length;
     }
 
     write(bytes: Uint8Array<ArrayBuffer>, start: number): number {
+        this.ahead = new Uint8Array();
+
         return this.handle.write(bytes, { at: HEADER_SIZE + start });
     }
 
     truncate(size: number): void {
+        this.ahead = new Uint8Array();
         this.handle.truncate(HEADER_SIZE + size);
     }
 
