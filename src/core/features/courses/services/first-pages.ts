@@ -1,6 +1,8 @@
 import { firstValueFrom } from 'rxjs';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreSiteHome } from '@core/features/sitehome/services/sitehome';
+import { CoreUser } from '@core/features/user/services/user';
+import { CoreSites } from '@core/services/sites';
 import { CoreCoursesDashboard, CoreCoursesDashboardProvider } from './dashboard';
 import { CoreCoursesHelper } from './courses-helper';
 
@@ -11,6 +13,7 @@ import { CoreCoursesHelper } from './courses-helper';
 export async function readFirstPages(siteId: string): Promise<void> {
     // Questions that are put the way the pages do share answers that are on their way.
     const options = { siteId, readingStrategy: ReadingStrategy.STALE_WHILE_REVALIDATE };
+    const userId = (await CoreSites.getSite(siteId)).getUserId();
 
     await Promise.allSettled([
         CoreSiteHome.isAvailable(siteId),
@@ -22,5 +25,7 @@ export async function readFirstPages(siteId: string): Promise<void> {
             }),
         ),
         firstValueFrom(CoreCoursesHelper.getUserCoursesWithOptionsObservable(options)),
+        // For the menu of the account: its entries wait for the user's record.
+        userId && CoreUser.getProfile(userId, undefined, false, siteId),
     ]);
 }

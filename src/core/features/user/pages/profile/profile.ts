@@ -30,9 +30,11 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
+import { CorePromisedValue } from '@core/utils/promised-value';
 import { CoreUserParticipantsSource } from '../../classes/participants-source';
 import type { UserProfileRecord, UserSummary } from '../../services/types';
 import { CoreUser, CoreUserProvider } from '../../services/user';
@@ -45,6 +47,9 @@ import {
 } from '../../services/user-delegate';
 import { CoreUserHelper } from '../../services/user-helper';
 import { followRefreshes, followUserOfRoute, hideStreet } from '../shown-user';
+
+/** Buttons that come within this time, in milliseconds, come with the page: later they push the rest down. */
+const HANDLERS_PATIENCE = 200;
 
 /** Leads from one participant of a course to the next. */
 class CoreUserSwipeItemsManager extends CoreSwipeNavigationItemsManager<
@@ -94,6 +99,17 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
 
     private get context(): CoreUserDelegateContext {
         return this.courseId ? CoreUserDelegateContext.COURSE : CoreUserDelegateContext.SITE;
+    }
+
+    /** The list that the page was opened from knows it already. */
+    protected get name(): string | undefined {
+        return (
+            this.user ??
+            this.users
+                ?.getSource()
+                .getItems()
+                ?.find(({ id }) => id === this.userId)
+        )?.fullname;
     }
 
     async ngOnInit(): Promise<void> {
@@ -205,14 +221,19 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
             this.rolesFormatted = CoreUserHelper.formatRoleList(user.roles);
             this.user = user;
 
+            const handlersLoaded = new CorePromisedValue<void>();
             this.handlersSubscription?.unsubscribe();
             this.handlersSubscription = CoreUserDelegate.getProfileHandlersFor(user, context, courseId).subscribe(
                 entries => {
                     this.showHandlers(entries);
                     this.isLoadingHandlers = !CoreUserDelegate.areHandlersLoaded(userId, context, courseId);
+                    if (!this.isLoadingHandlers) {
+                        handlersLoaded.resolve();
+                    }
                 },
             );
             this.logView(user);
+            await Promise.race([handlersLoaded, CoreUtils.wait(HANDLERS_PATIENCE)]);
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
         }
