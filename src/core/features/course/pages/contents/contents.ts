@@ -243,8 +243,11 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         }
 
         if (!course.courseformatoptions) {
-            // The site leaves the options out of the list of the user's courses.
-            Object.assign(course, await CoreUtils.ignoreErrors(CoreCourses.getCourseByField('id', course.id)));
+            // The site leaves the options out of the list of the user's courses. That list shares this record, and would show
+            // the category of this course only.
+            const { categoryname } = course as CourseAnyRecord & { categoryname?: string };
+            const details = await CoreUtils.ignoreErrors(CoreCourses.getCourseByField('id', course.id));
+            Object.assign(course, details, { categoryname });
         }
         if (course.courseformatoptions) {
             this.formatOptions = Object.fromEntries(course.courseformatoptions.map(({ name, value }) => [name, value]));
