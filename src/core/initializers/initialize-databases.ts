@@ -1,7 +1,6 @@
 import { CoreApp } from '@core/services/app';
 import { CoreConfig } from '@core/services/config';
 import { CoreCronDelegate } from '@core/services/cron';
-import { CoreFilepool } from '@core/services/filepool';
 import { CoreLocalNotifications } from '@core/services/local-notifications';
 import { CoreSites } from '@core/services/sites';
 
@@ -11,7 +10,6 @@ export default async function initializeDatabases(): Promise<void> {
         CoreApp.initializeDatabase(),
         CoreConfig.initializeDatabase(),
         CoreCronDelegate.initializeDatabase(),
-        CoreFilepool.initializeDatabase(),
         CoreLocalNotifications.initializeDatabase(),
         CoreSites.initializeDatabase(),
     ]);

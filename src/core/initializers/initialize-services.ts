@@ -1,5 +1,4 @@
 import { CoreConfig } from '@core/services/config';
-import { CoreFilepool } from '@core/services/filepool';
 import { CoreLang } from '@core/services/lang';
 import { CoreLocalNotifications } from '@core/services/local-notifications';
 import { CoreNetwork } from '@core/services/network';
@@ -8,7 +7,6 @@ import { CoreUpdateManager } from '@core/services/update-manager';
 import { CoreTimeUtils } from '@core/services/utils/time';
 
 export default async function initializeServices(): Promise<void> {
-    CoreFilepool.initialize();
     CoreSites.initialize();
     CoreTimeUtils.initialize();
 

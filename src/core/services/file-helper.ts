@@ -10,6 +10,7 @@ import { CoreConfig } from './config';
 import { CoreFile } from './file';
 import { CoreFilepool } from './filepool';
 import type { FilepoolOnProgress } from './filepool/downloads';
+import { getFileUrl } from './file/remote-file';
 import { CoreNetwork } from './network';
 import { CoreSites } from './sites';
 import { CoreDomUtils } from './utils/dom';
@@ -46,7 +47,7 @@ const WARNING_DISABLED_KEY = 'CoreFileUnsupportedWarningDisabled-';
 @Injectable({ providedIn: 'root' })
 export class CoreFileHelperProvider {
     getFileUrl(file: RemoteFileInfo): string {
-        return file.fileurl ?? file.url ?? '';
+        return getFileUrl(file);
     }
 
     getFileTimemodified(file: RemoteFileInfo): number {

@@ -20,6 +20,7 @@ const accounts = useAccounts([
         provide: CoreFileTransfer,
         useValue: {
             create: () => ({
+                onProgress: () => undefined,
                 async download(url: string, target: string) {
                     const text = read(url);
                     if (text === undefined) {

@@ -2,7 +2,6 @@ import { Injectable } from '@angular/core';
 import type { SitePublicConfig } from '@core/classes/site/types';
 import type { StyleHandler } from '@core/features/styles/services/styles';
 import { CoreFile } from '@core/services/file';
-import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreUtils } from '@core/services/utils/utils';
@@ -36,6 +35,8 @@ export class AddonRemoteThemesHandlerService implements StyleHandler {
 
     /** The sheet with its pictures and fonts from the device. */
     private async getStoredStyle(siteId: string, url: string): Promise<string> {
+        const { CoreFilepool } = await import('@core/services/filepool');
+
         // No site tells when the sheet has changed. So it is fetched anew for its user; other accounts make do with the copy.
         const isCurrentSite = CoreSites.isCurrentSite(siteId);
         if (isCurrentSite) {

@@ -7,7 +7,8 @@ import { CoreUrl } from '@core/singletons/url';
 import extToMime from '../../../../generated/assets/exttomime.json';
 import mimeToExtRest from '../../../../generated/mimetoext-rest.json';
 import { CoreFile } from '../file';
-import { CoreFileHelper, type RemoteFileInfo } from '../file-helper';
+import { getFileUrl } from '../file/remote-file';
+import type { RemoteFileInfo } from '../file-helper';
 import { describeMimetype } from './mimetype/descriptions';
 import { CoreTextUtils } from './text';
 import { CoreUtils } from './utils';
@@ -244,7 +245,7 @@ export class CoreMimetypeUtilsProvider {
         }
 
         const type = (file.embedType = this.getExtensionType(extension));
-        const url = path ?? entry?.toURL() ?? CoreFileHelper.getFileUrl(file as RemoteFileInfo);
+        const url = path ?? entry?.toURL() ?? getFileUrl(file as RemoteFileInfo);
         const src = CoreTextUtils.escapeHTML(CoreFile.convertFileSrc(url));
 
         if (type === 'image') {

@@ -1,5 +1,6 @@
 import { CorePath } from '@core/singletons/path';
-import { CoreFileHelper, type RemoteFileInfo } from '../../file-helper';
+import { getFileUrl } from '../../file/remote-file';
+import type { RemoteFileInfo } from '../../file-helper';
 import { escapeForRegex } from './html';
 
 /** Stands in stored texts for the address of the folder that holds the text's files. */
@@ -15,7 +16,7 @@ export interface DraftfileReplacement {
 }
 
 export function getTextPluginfileUrl(files: readonly RemoteFileInfo[] | undefined): string | undefined {
-    const url = files?.length && CoreFileHelper.getFileUrl(files[0]);
+    const url = files?.length && getFileUrl(files[0]);
 
     return url ? url.slice(0, Math.max(url.lastIndexOf('/'), url.lastIndexOf('%2F'), 0)) : undefined;
 }
@@ -41,7 +42,7 @@ export function replaceDraftfileUrls(
         return { text };
     }
 
-    const fileUrls = new Map(files.map(file => [file.filename, CoreFileHelper.getFileUrl(file)]));
+    const fileUrls = new Map(files.map(file => [file.filename, getFileUrl(file)]));
     const replaceMap: Record<string, string> = {};
     const draftUrl = new RegExp(`${escapeForRegex(getDraftfileBase(siteUrl))}${URL_CHARACTER}+`, 'gi');
     let found = false;
@@ -70,7 +71,7 @@ export function restoreDraftfileUrls(
     const base = escapeForRegex(getDraftfileBase(siteUrl));
 
     return files.reduce((text, file) => {
-        const fileUrl = CoreFileHelper.getFileUrl(file);
+        const fileUrl = getFileUrl(file);
         if (!file.filename || !fileUrl) {
             return text;
         }
