@@ -325,7 +325,8 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
 
         const course = enrolled ?? (await CoreUtils.ignoreErrors(CoreCourses.getCourse(this.courseId)));
         if (course) {
-            this.course = course as unknown as SummaryCourse;
+            // The category is on the screen already, and only the look-up tells it.
+            this.course = { categoryname: this.course?.categoryname, ...(course as unknown as SummaryCourse) };
             this.canAccessCourse = true;
             this.useGuestAccess = false;
 
