@@ -1,9 +1,14 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** What a start shows first, by the names of the elements. */
-const NEWCOMERS_PAGES = ['page-core-login-credentials'];
-const SIGNED_IN_PAGES = ['page-core-mainmenu', 'page-core-mainmenu-home', 'page-core-courses-dashboard'];
+const definesPage = (element: string): RegExp => new RegExp(`selectors:\\[\\[["'\`]${element}["'\`]`);
+
+/** What a start needs first, by its code. */
+const FOR_NEWCOMERS = [definesPage('page-core-login-credentials')];
+const FOR_ACCOUNTS = [
+    /export\{[^}]*\bfeatures\b/,
+    ...['page-core-mainmenu', 'page-core-mainmenu-home', 'page-core-courses-dashboard'].map(definesPage),
+];
 
 /** Lets the browser load the scripts of the built app's first page while it still reads those of the app itself. */
 export function preloadFirstPage(folder: string): void {
@@ -12,10 +17,10 @@ export function preloadFirstPage(folder: string): void {
             .filter(name => name.startsWith('chunk-') && name.endsWith('.js'))
             .map(name => [name, readFileSync(join(folder, name), 'utf8')]),
     );
-    const list = (pages: string[]): string => JSON.stringify(findScripts(pages, scripts));
+    const list = (codes: RegExp[]): string => JSON.stringify(findScripts(codes, scripts));
     // The app notes whether somebody is signed in.
     const script = `
-        for (const href of localStorage.getItem('isSignedIn') ? ${list(SIGNED_IN_PAGES)} : ${list(NEWCOMERS_PAGES)}) {
+        for (const href of localStorage.getItem('isSignedIn') ? ${list(FOR_ACCOUNTS)} : ${list(FOR_NEWCOMERS)}) {
             document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
         }`;
 
@@ -26,8 +31,8 @@ export function preloadFirstPage(folder: string): void {
     );
 }
 
-/** The scripts that define these elements, and all that they import at once. */
-function findScripts(elements: string[], scripts: Map<string, string>): string[] {
+/** The scripts that hold these pieces of code, and all that they import at once. */
+function findScripts(codes: RegExp[], scripts: Map<string, string>): string[] {
     const found = new Set<string>();
     const add = (name: string): void => {
         const code = scripts.get(name);
@@ -38,15 +43,13 @@ function findScripts(elements: string[], scripts: Map<string, string>): string[]
         }
     };
 
-    for (const element of elements) {
-        const definition = [...scripts].find(([, code]) =>
-            new RegExp(`selectors:\\[\\[["'\`]${element}["'\`]`).test(code),
-        );
+    for (const code of codes) {
+        const script = [...scripts].find(([, text]) => code.test(text));
 
-        if (!definition) {
-            throw new Error(`No script defines <${element}>.`);
+        if (!script) {
+            throw new Error(`No script holds ${code}.`);
         }
-        add(definition[0]);
+        add(script[0]);
     }
 
     return [...found];
