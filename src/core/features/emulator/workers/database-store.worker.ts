@@ -77,12 +77,12 @@ async function loadSqlite(url: string): Promise<Sqlite> {
 /** Opens the files for this worker as long as it lives. Fails when another window of the app has them. */
 async function openFiles(store: string): Promise<FilePool> {
     const deadline = Date.now() + RELEASE_TIME;
-    await reserveFolder(store);
+    const [folder] = await Promise.all([findFolder(store), reserveFolder(store)]);
 
     // The browser may need a moment to release the files of a page that has just gone.
     for (;;) {
         try {
-            return await FilePool.open(store);
+            return await FilePool.open(folder);
         } catch (error) {
             if (Date.now() > deadline) {
                 throw error;
@@ -90,6 +90,13 @@ async function openFiles(store: string): Promise<FilePool> {
             await new Promise(resolve => setTimeout(resolve, 50));
         }
     }
+}
+
+async function findFolder(store: string): Promise<FileSystemDirectoryHandle> {
+    const root = await navigator.storage.getDirectory();
+    const folder = await root.getDirectoryHandle(store, { create: true });
+
+    return folder.getDirectoryHandle('.opaque', { create: true });
 }
 
 async function reserveFolder(store: string): Promise<void> {

@@ -3,11 +3,11 @@ const NAME_SIZE = 512;
 const DIGEST_START = NAME_SIZE + 4;
 const HEADER_SIZE = 4096;
 
+/** So much of each file is read when it opens. */
+const START_SIZE = 2 ** 17;
+
 /** This flag says that there is a digest. */
 const HAS_DIGEST = 0x80;
-
-/** How much is read at once of a file that is read from one end to the other. */
-const READ_AHEAD = 2 ** 17;
 
 /**
  * Files that are open as long as the worker lives, because SQLite can't wait for one to open. Those without a name are
@@ -20,10 +20,7 @@ export class FilePool {
     ) {}
 
     /** Fails while anybody else has one of the files open. */
-    static async open(name: string): Promise<FilePool> {
-        const root = await navigator.storage.getDirectory();
-        const parent = await root.getDirectoryHandle(name, { create: true });
-        const folder = await parent.getDirectoryHandle('.opaque', { create: true });
+    static async open(folder: FileSystemDirectoryHandle): Promise<FilePool> {
         const opening: Promise<PoolFile>[] = [];
         for await (const handle of folder.values()) {
             opening.push(PoolFile.open(handle as FileSystemFileHandle));
@@ -77,30 +74,35 @@ export class FilePool {
 }
 
 export class PoolFile {
-    /** Bytes that were read ahead. */
-    private ahead = new Uint8Array();
-    private aheadStart = 0;
-    /** Where the last piece that was asked for ends. */
-    private lastEnd = 0;
-
     private constructor(
         private readonly handle: FileSystemSyncAccessHandle,
         public name: string,
+        /** What is on the disk, with the header. It is asked for once, because in private windows each access is slow. */
+        private length: number,
+        /** The first part of that. Nothing is left of it after the first change. */
+        private start: Uint8Array,
     ) {}
 
     static async open(file: FileSystemFileHandle): Promise<PoolFile> {
         const handle = await file.createSyncAccessHandle();
-        const header = new Uint8Array(DIGEST_START + 8);
-        handle.read(header, { at: 0 });
+        const buffer = new Uint8Array(START_SIZE);
+        const count = handle.read(buffer, { at: 0 });
+        const header = buffer.slice(0, DIGEST_START + 8);
         const name = new TextDecoder().decode(header.subarray(0, header.indexOf(0)));
         const isWhole = makeDigest(header).every((byte, index) => byte === header[DIGEST_START + index]);
 
-        // Databases begin with a slash. Others are what was left of temporary files.
-        return new PoolFile(handle, isWhole && name.startsWith('/') ? name : '');
+        return new PoolFile(
+            handle,
+            // Databases begin with a slash. Others are what was left of temporary files.
+            isWhole && name.startsWith('/') ? name : '',
+            count < START_SIZE ? count : handle.getSize(),
+            buffer.subarray(0, count),
+        );
     }
 
+    /** Without the header. */
     get size(): number {
-        return this.handle.getSize() - HEADER_SIZE;
+        return this.length - HEADER_SIZE;
     }
 
     /** Empties the file, and gives it a name, or none when it isn't needed any more. */
@@ -116,39 +118,32 @@ export class PoolFile {
         this.name = name;
     }
 
-    /**
-     * Answers how many bytes there were. Reads ahead when a piece follows the one before: SQLite opens a database by reading
-     * all its log, page by page, and in private windows each access takes up to a millisecond.
-     */
-    read(target: Uint8Array<ArrayBuffer>, start: number): number {
-        const end = start + target.length;
-        const isNext = start === this.lastEnd;
-        const isKnown = (): boolean => start >= this.aheadStart && end <= this.aheadStart + this.ahead.length;
-        this.lastEnd = end;
+    /** Answers how many bytes there were. */
+    read(target: Uint8Array<ArrayBuffer>, position: number): number {
+        const at = HEADER_SIZE + position;
+        const end = at + target.length;
 
-        if (isNext && !isKnown()) {
-            const bytes = new Uint8Array(READ_AHEAD);
-            this.ahead = bytes.subarray(0, this.handle.read(bytes, { at: HEADER_SIZE + start }));
-            this.aheadStart = start;
+        if (end > this.start.length) {
+            return this.handle.read(target, { at });
         }
-        if (!isKnown()) {
-            return this.handle.read(target, { at: HEADER_SIZE + start });
-        }
-
-        target.set(this.ahead.subarray(start - this.aheadStart, end - this.aheadStart));
+        target.set(this.start.subarray(at, end));
 
         return target.length;
     }
 
-    write(bytes: Uint8Array<ArrayBuffer>, start: number): number {
-        this.ahead = new Uint8Array();
+    write(bytes: Uint8Array<ArrayBuffer>, position: number): number {
+        const at = HEADER_SIZE + position;
+        this.start = new Uint8Array();
+        const count = this.handle.write(bytes, { at });
+        this.length = Math.max(this.length, at + count);
 
-        return this.handle.write(bytes, { at: HEADER_SIZE + start });
+        return count;
     }
 
     truncate(size: number): void {
-        this.ahead = new Uint8Array();
-        this.handle.truncate(HEADER_SIZE + size);
+        this.length = HEADER_SIZE + size;
+        this.start = new Uint8Array();
+        this.handle.truncate(this.length);
     }
 
     /** Waits until the disk has everything. */
