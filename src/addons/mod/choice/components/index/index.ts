@@ -180,6 +180,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
 
     protected override async fetchContent(_refresh?: boolean, sync = false, showErrors = false): Promise<void> {
         this.now = Date.now();
+        void CoreUtils.ignoreErrors(this.askAhead());
 
         let choice = await AddonModChoice.getChoice(this.courseId, this.module.id);
         this.choice ??= choice;
@@ -202,6 +203,18 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         await this.showStoredWarnings(choice);
         await this.fetchOptions(this.choice);
         await this.fetchResults(this.choice);
+    }
+
+    /** Asks for all at once: on a slow connection each answer takes its time. An answer that waits to be sent changes them. */
+    private async askAhead(): Promise<void> {
+        const { id: cmId, instance } = this.module;
+
+        if (instance && !(await AddonModChoiceOffline.hasResponse(instance))) {
+            await Promise.all([
+                AddonModChoice.getOptions(instance, { cmId }),
+                AddonModChoice.getResults(instance, { cmId }),
+            ]);
+        }
     }
 
     protected override async logActivity(): Promise<void> {

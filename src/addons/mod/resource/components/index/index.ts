@@ -111,6 +111,9 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
     }
 
     protected override async fetchContent(refresh = false): Promise<void> {
+        // Needed below. Both answers take their time on a slow connection.
+        void CoreUtils.ignoreErrors(CoreCourse.getModuleContents(this.module));
+
         const resource = await CoreUtils.ignoreErrors(AddonModResource.getResourceData(this.courseId, this.module.id));
         const customData = CoreTextUtils.parseJSON<{ display?: number | string }>(this.module.customdata ?? '', {});
         const display = resource?.display ?? customData.display;
