@@ -5,6 +5,8 @@ import {
     type DirectoryEntry,
     type EntryMetadata,
     type FileEntry,
+    type FileError,
+    FileErrorCode,
     FileSystem,
     type FileSystemEntry,
 } from '@core/native/file-system';
@@ -322,11 +324,21 @@ export class CoreFileProvider {
         const relativePath = this.removeBasePath(path);
         this.logger.debug(`Write file: ${relativePath}`);
 
-        const entry = await this.createFile(relativePath);
         const content = this.isHTMLAPI && !(data instanceof Blob) ? this.toBlob(relativePath, data) : data;
-        await FileSystem.writeFile(this.basePath, relativePath, content, { replace: !append, append });
+        const write = () => FileSystem.writeFile(this.basePath, relativePath, content, { replace: !append, append });
 
-        return entry;
+        try {
+            return await write();
+        } catch (error) {
+            if ((error as FileError).code !== FileErrorCode.NOT_FOUND) {
+                throw error;
+            }
+
+            // Only the first file of a folder finds it missing, and only the first piece finds no file to follow.
+            await this.createFile(relativePath);
+
+            return write();
+        }
     }
 
     /** Writes a large file in slices, one after another. */

@@ -51,12 +51,12 @@ describe('the content of files on the device', () => {
             [size, 2 * size, 2.5 * size].map(loaded => ({ lengthComputable: true, loaded, total: 2.5 * size })),
         );
 
-        await CoreFile.writeFile('write/note.txt', 'one');
-        await CoreFile.writeFile('write/note.txt', ', two', true);
-        expect(await CoreFile.readFile('write/note.txt')).toBe('one, two');
+        await CoreFile.writeFile('new/folder/note.txt', 'one', true);
+        await CoreFile.writeFile('new/folder/note.txt', ', two', true);
+        expect(await CoreFile.readFile('new/folder/note.txt')).toBe('one, two');
 
-        await CoreFile.writeFileDataInFile(new Blob([]), 'write/note.txt', event => progress.push(event));
-        expect(await CoreFile.getFileSize('write/note.txt')).toBe(0);
+        await CoreFile.writeFileDataInFile(new Blob([]), 'new/folder/note.txt', event => progress.push(event));
+        expect(await CoreFile.getFileSize('new/folder/note.txt')).toBe(0);
         expect(progress.at(-1)).toEqual({ lengthComputable: true, loaded: 0, total: 0 });
     });
 
