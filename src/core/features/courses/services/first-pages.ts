@@ -13,7 +13,8 @@ import { CoreCoursesHelper } from './courses-helper';
 export async function readFirstPages(siteId: string): Promise<void> {
     // Questions that are put the way the pages do share answers that are on their way.
     const options = { siteId, readingStrategy: ReadingStrategy.STALE_WHILE_REVALIDATE };
-    const userId = (await CoreSites.getSite(siteId)).getUserId();
+    const site = await CoreSites.getSite(siteId);
+    const userId = site.getUserId();
 
     await Promise.allSettled([
         CoreSiteHome.isAvailable(siteId),
@@ -25,7 +26,8 @@ export async function readFirstPages(siteId: string): Promise<void> {
             }),
         ),
         firstValueFrom(CoreCoursesHelper.getUserCoursesWithOptionsObservable(options)),
-        // For the menu of the account: its entries wait for the user's record.
+        // For the menu of the account: its logo, and the entries that depend on the user.
+        site.getPublicConfig(options),
         userId && CoreUser.getProfile(userId, undefined, false, siteId),
     ]);
 }

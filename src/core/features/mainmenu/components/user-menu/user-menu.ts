@@ -14,7 +14,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
-import type { SiteInfo } from '@core/classes/site/types';
+import { ReadingStrategy, type SiteInfo } from '@core/classes/site/types';
 import { CoreUserAuthenticatedSupportConfig } from '@core/classes/support/authenticated-support-config';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreConstants } from '@core/constants';
@@ -164,7 +164,10 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
         if (CoreConstants.CONFIG.forceLoginLogo) {
             this.siteLogo = LOGIN_LOGO;
         } else {
-            const config = await CoreUtils.ignoreErrors(CoreSites.getRequiredCurrentSite().getPublicConfig());
+            // A logo that comes later than the menu would push the entries from under the finger.
+            const readingStrategy = ReadingStrategy.STALE_WHILE_REVALIDATE;
+            const site = CoreSites.getRequiredCurrentSite();
+            const config = await CoreUtils.ignoreErrors(site.getPublicConfig({ readingStrategy }));
 
             this.siteLogo = config && CoreLoginHelper.getLogoUrl(config);
         }
