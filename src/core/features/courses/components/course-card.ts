@@ -14,8 +14,10 @@ import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import type { CoursePrefetchInfo } from '@core/features/course/services/course-helper/course-downloads';
 import type { CourseAnyRecord } from '@core/features/course/services/types';
 import { CoreUser } from '@core/features/user/services/user';
+import { CoreLang } from '@core/services/lang';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
@@ -119,6 +121,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
         event.stopPropagation();
 
         const { CoreCoursesCourseOptionsMenuComponent } = await import('./course-options-menu/course-options-menu');
+        const name = CoreTextUtils.cleanTags(await this.getName(), { singleLine: true });
         const action = await CoreDomUtils.openPopover<CourseMenuAction>({
             component: CoreCoursesCourseOptionsMenuComponent,
             componentProps: {
@@ -127,7 +130,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
                 hasDownloadsOnly: this.hasDownloadsOnly,
             },
             event,
-            htmlAttributes: { role: 'dialog', 'aria-label': this.course.displayname || this.course.fullname },
+            htmlAttributes: { role: 'dialog', 'aria-label': name },
         });
 
         switch (action) {
@@ -205,7 +208,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
     protected async deleteCourseStoredData(): Promise<void> {
         try {
             await CoreDomUtils.showDeleteConfirm('addon.storagemanager.confirmdeletedatafrom', {
-                name: this.course.displayname || this.course.fullname,
+                name: await this.getName(),
             });
         } catch {
             return;
@@ -236,6 +239,11 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
             'Error changing course favourite attribute.',
             () => CoreCourses.setFavouriteCourse(this.course.id, favourite),
         );
+    }
+
+    /** In the user's language, also where no filter sees the text. */
+    private getName(): Promise<string> {
+        return CoreLang.filterMultilang(this.course.displayname || this.course.fullname);
     }
 
     protected showError(error: unknown, defaultText: string, needsTranslate = false): void {
