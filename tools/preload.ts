@@ -1,5 +1,11 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import {
+    DATABASES_FOLDER,
+    type DatabaseWorkerMessage,
+    SQLITE_PATH,
+} from '../src/core/features/emulator/workers/database-messages';
+import { DBNAME } from '../src/core/services/database/app';
 
 const definesPage = (element: string): RegExp => new RegExp(`selectors:\\[\\[["'\`]${element}["'\`]`);
 
@@ -10,7 +16,7 @@ const FOR_ACCOUNTS = [
     ...['page-core-mainmenu', 'page-core-mainmenu-home', 'page-core-courses-dashboard'].map(definesPage),
 ];
 
-/** Lets the browser load the scripts of the built app's first page while it still reads those of the app itself. */
+/** Lets the browser load what the built app's first page needs while it still reads the app's own scripts. */
 export function preloadFirstPage(folder: string): void {
     const scripts = new Map(
         readdirSync(folder)
@@ -20,6 +26,7 @@ export function preloadFirstPage(folder: string): void {
     const list = (codes: RegExp[]): string => JSON.stringify(findScripts(codes, scripts));
     // The app notes whether somebody is signed in.
     const script = `
+        ${openDatabase(folder)}
         for (const href of localStorage.getItem('isSignedIn') ? ${list(FOR_ACCOUNTS)} : ${list(FOR_NEWCOMERS)}) {
             document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
         }`;
@@ -29,6 +36,30 @@ export function preloadFirstPage(folder: string): void {
         page,
         readFileSync(page, 'utf8').replace('</head>', () => `<script>${script}</script></head>`),
     );
+}
+
+/** Starts the worker of the databases, which the app takes over. It takes longer than anything else that the first page needs. */
+function openDatabase(folder: string): string {
+    const worker = readdirSync(folder).find(name => name.startsWith('worker-'));
+    if (!worker) {
+        throw new Error('The worker of the databases is missing.');
+    }
+
+    // The browser compiles SQLite's functions when they are first used. These use what the app's first questions will.
+    const statements = [
+        "SELECT * FROM pragma_table_info('sites') WHERE name = '' ORDER BY type LIMIT 0, 1",
+        'SELECT 1',
+    ];
+    const request: DatabaseWorkerMessage = [{ id: 0, database: DBNAME, statements }];
+
+    return `{
+            const worker = new Worker('${worker}', { type: 'module' });
+            worker.postMessage({ store: '${DATABASES_FOLDER}', wasmUrl: new URL('${SQLITE_PATH}', document.baseURI).href });
+            worker.postMessage(${JSON.stringify(request)});
+            // Without it, the app starts one itself.
+            worker.onerror = () => delete window.earlyDatabaseWorker;
+            window.earlyDatabaseWorker = worker;
+        }`;
 }
 
 /** The scripts that hold these pieces of code, and all that they import at once. */

@@ -55,7 +55,7 @@ export interface DatabaseConnection {
 
 /** The SQLite databases of the device. Failures are `DatabaseError`s. */
 export abstract class CoreNativeDatabase {
-    /** Opens the database, or creates it. */
+    /** The first statement opens the database, or creates it. */
     abstract open(name: string): Promise<DatabaseConnection>;
 
     /** Deletes the database with all it holds; a missing one counts as deleted. */

@@ -175,7 +175,8 @@ describe("the browser's databases", () => {
         const otherWindow = runInInjectionContext(app.injector, () => new DatabaseMock());
         otherWindow.store = app.injector.get(DatabaseMock).store;
 
-        await expect(otherWindow.open('shared')).rejects.toMatchObject({ code: DatabaseErrorCode.IN_USE });
+        const other = await otherWindow.open('shared');
+        await expect(other.execute('SELECT 1')).rejects.toMatchObject({ code: DatabaseErrorCode.IN_USE });
         await otherWindow.ngOnDestroy();
 
         expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1]);

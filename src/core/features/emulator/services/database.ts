@@ -14,10 +14,7 @@ export class DatabaseMock extends CoreNativeDatabase implements OnDestroy {
     private worker?: Promise<DatabaseWorkerClient>;
 
     async open(name: string): Promise<DatabaseConnection> {
-        const database = new SQLiteDBMock(name, await this.getWorker());
-        await database.executeBatch([]);
-
-        return database;
+        return new SQLiteDBMock(name, await this.getWorker());
     }
 
     async delete(name: string): Promise<void> {

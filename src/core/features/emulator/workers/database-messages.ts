@@ -3,9 +3,12 @@ import type { SqlStatement, SqlValue } from '@core/native/database';
 /** Where the app keeps its databases, in the storage of its origin. */
 export const DATABASES_FOLDER = 'databases';
 
+/** Where the app has SQLite's compiled code. */
+export const SQLITE_PATH = 'assets/sqlite/sqlite3.wasm';
+
 declare global {
     interface Window {
-        /** Has been opening the databases since before the app's own code arrived. */
+        /** The built page has started it, so that the databases open while the browser still reads the app's code. */
         earlyDatabaseWorker?: Worker;
     }
 }

@@ -3,8 +3,8 @@ const NAME_SIZE = 512;
 const DIGEST_START = NAME_SIZE + 4;
 const HEADER_SIZE = 4096;
 
-/** So much of each file is read when it opens. */
-const START_SIZE = 2 ** 17;
+/** How much is read at once, from the start of each file and of what is read from one end to the other. */
+const READ_AHEAD = 2 ** 17;
 
 /** This flag says that there is a digest. */
 const HAS_DIGEST = 0x80;
@@ -74,18 +74,22 @@ export class FilePool {
 }
 
 export class PoolFile {
+    /** Where the last piece that was asked for ends. */
+    private lastEnd = 0;
+
     private constructor(
         private readonly handle: FileSystemSyncAccessHandle,
         public name: string,
-        /** What is on the disk, with the header. It is asked for once, because in private windows each access is slow. */
+        /** What is on the disk, with the header. */
         private length: number,
-        /** The first part of that. Nothing is left of it after the first change. */
-        private start: Uint8Array,
+        /** Bytes that were read ahead, because in private windows each access takes up to a millisecond. */
+        private ahead: Uint8Array,
+        private aheadStart = 0,
     ) {}
 
     static async open(file: FileSystemFileHandle): Promise<PoolFile> {
         const handle = await file.createSyncAccessHandle();
-        const buffer = new Uint8Array(START_SIZE);
+        const buffer = new Uint8Array(READ_AHEAD);
         const count = handle.read(buffer, { at: 0 });
         const header = buffer.slice(0, DIGEST_START + 8);
         const name = new TextDecoder().decode(header.subarray(0, header.indexOf(0)));
@@ -95,7 +99,7 @@ export class PoolFile {
             handle,
             // Databases begin with a slash. Others are what was left of temporary files.
             isWhole && name.startsWith('/') ? name : '',
-            count < START_SIZE ? count : handle.getSize(),
+            count < READ_AHEAD ? count : handle.getSize(),
             buffer.subarray(0, count),
         );
     }
@@ -118,22 +122,33 @@ export class PoolFile {
         this.name = name;
     }
 
-    /** Answers how many bytes there were. */
+    /**
+     * Answers how many bytes there were. Reads ahead when a piece follows the one before: SQLite opens a database by reading
+     * all its log, page by page.
+     */
     read(target: Uint8Array<ArrayBuffer>, position: number): number {
         const at = HEADER_SIZE + position;
         const end = at + target.length;
+        const isKnown = (): boolean => at >= this.aheadStart && end <= this.aheadStart + this.ahead.length;
 
-        if (end > this.start.length) {
+        if (at === this.lastEnd && !isKnown()) {
+            const buffer = new Uint8Array(READ_AHEAD);
+            this.ahead = buffer.subarray(0, this.handle.read(buffer, { at }));
+            this.aheadStart = at;
+        }
+        this.lastEnd = end;
+        if (!isKnown()) {
             return this.handle.read(target, { at });
         }
-        target.set(this.start.subarray(at, end));
+
+        target.set(this.ahead.subarray(at - this.aheadStart, end - this.aheadStart));
 
         return target.length;
     }
 
     write(bytes: Uint8Array<ArrayBuffer>, position: number): number {
         const at = HEADER_SIZE + position;
-        this.start = new Uint8Array();
+        this.ahead = new Uint8Array();
         const count = this.handle.write(bytes, { at });
         this.length = Math.max(this.length, at + count);
 
@@ -142,7 +157,7 @@ export class PoolFile {
 
     truncate(size: number): void {
         this.length = HEADER_SIZE + size;
-        this.start = new Uint8Array();
+        this.ahead = new Uint8Array();
         this.handle.truncate(this.length);
     }
 
