@@ -17,7 +17,7 @@ import { CoreUser } from '@core/features/user/services/user';
 import { CoreLang } from '@core/services/lang';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
@@ -121,7 +121,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
         event.stopPropagation();
 
         const { CoreCoursesCourseOptionsMenuComponent } = await import('./course-options-menu/course-options-menu');
-        const name = CoreTextUtils.cleanTags(await this.getName(), { singleLine: true });
+        const name = await getPlainName(this.course.displayname || this.course.fullname);
         const action = await CoreDomUtils.openPopover<CourseMenuAction>({
             component: CoreCoursesCourseOptionsMenuComponent,
             componentProps: {
@@ -208,7 +208,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
     protected async deleteCourseStoredData(): Promise<void> {
         try {
             await CoreDomUtils.showDeleteConfirm('addon.storagemanager.confirmdeletedatafrom', {
-                name: await this.getName(),
+                name: await CoreLang.filterMultilang(this.course.displayname || this.course.fullname),
             });
         } catch {
             return;
@@ -239,11 +239,6 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
             'Error changing course favourite attribute.',
             () => CoreCourses.setFavouriteCourse(this.course.id, favourite),
         );
-    }
-
-    /** In the user's language, also where no filter sees the text. */
-    private getName(): Promise<string> {
-        return CoreLang.filterMultilang(this.course.displayname || this.course.fullname);
     }
 
     protected showError(error: unknown, defaultText: string, needsTranslate = false): void {

@@ -1,9 +1,10 @@
-import { Component, EventEmitter, Input, type OnDestroy, Output } from '@angular/core';
+import { Component, EventEmitter, Input, type OnChanges, type OnDestroy, Output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreCourseHelper } from '../../services/course-helper';
 import {
@@ -28,7 +29,7 @@ import {
                         (isDone
                             ? 'core.course.completion_manual:aria:done'
                             : 'core.course.completion_manual:aria:markdone'
-                        ) | translate: { $a: moduleName }
+                        ) | translate: { $a: plainName }
                     "
                     [attr.aria-pressed]="isDone"
                     (click)="completionClicked($event)"
@@ -66,11 +67,14 @@ import {
         }
     `,
 })
-export class CoreCourseModuleManualCompletionComponent implements OnDestroy {
+export class CoreCourseModuleManualCompletionComponent implements OnChanges, OnDestroy {
     @Input() completion?: ModuleCompletionData;
     @Input() moduleName?: string;
     @Input() mode = CoreCourseCompletionMode.FULL;
     @Output() readonly completionChanged = new EventEmitter<ModuleCompletionData>();
+
+    /** Screen readers read out all that is in a label. */
+    protected plainName = '';
 
     /** The activity's own screen has such a button too, with a record of its own. */
     private readonly changeObserver: ListenerHandle = CoreEvents.on(
@@ -89,6 +93,10 @@ export class CoreCourseModuleManualCompletionComponent implements OnDestroy {
 
     protected get isDone(): boolean {
         return this.completion?.state === CoreCourseModuleCompletionStatus.COMPLETION_COMPLETE;
+    }
+
+    async ngOnChanges(): Promise<void> {
+        this.plainName = await getPlainName(this.moduleName);
     }
 
     ngOnDestroy(): void {

@@ -10,9 +10,10 @@ import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avata
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Translate } from '@core/singletons/translate';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreLoginHelper } from '../../services/login-helper';
 import type { GroupedAccounts, ListedAccount } from '../../services/login-helper/types';
-import { CoreLoginSiteNameComponent, getPlainSiteName } from '../site-name/site-name';
+import { CoreLoginSiteNameComponent } from '../site-name/site-name';
 
 /** The accounts on the device, by site, without the current one. */
 @Component({
@@ -53,7 +54,7 @@ export class CoreLoginAccountsListComponent {
             return;
         }
 
-        const sitename = await getPlainSiteName(account.siteName);
+        const sitename = await getPlainName(account.siteName);
 
         try {
             await CoreDomUtils.showDeleteConfirm('core.login.confirmdeletesite', { sitename });

@@ -1,7 +1,7 @@
 import { Component, Input, type OnChanges } from '@angular/core';
 import { CoreConstants } from '@core/constants';
 import { CoreUrl } from '@core/singletons/url';
-import { getPlainSiteName } from '../site-name/site-name';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 
 const APP_LOGO = 'assets/img/login_logo.png';
 
@@ -39,7 +39,7 @@ export class CoreLoginSiteHeaderComponent implements OnChanges {
 
         this.logo = CoreConstants.CONFIG.forceLoginLogo ? APP_LOGO : this.logoUrl;
         this.address = CoreUrl.removeProtocol(this.siteUrl).replace(/\/$/, '');
-        const name = await getPlainSiteName(siteName);
+        const name = await getPlainName(siteName);
 
         if (siteName === this.siteName) {
             this.name = name;

@@ -1,6 +1,5 @@
 import { Component, Input, type OnChanges } from '@angular/core';
-import { CoreLang } from '@core/services/lang';
-import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 
 /** The name of a site without markup, in the user's language. Nobody needs to be signed in there. */
 @Component({ selector: 'core-login-site-name', template: '{{ text }}' })
@@ -11,17 +10,10 @@ export class CoreLoginSiteNameComponent implements OnChanges {
 
     async ngOnChanges(): Promise<void> {
         const { name } = this;
-        const text = await getPlainSiteName(name);
+        const text = await getPlainName(name);
 
         if (name === this.name) {
             this.text = text;
         }
     }
-}
-
-export async function getPlainSiteName(name = ''): Promise<string> {
-    // Most names have no marks of languages, and need not wait for those who read them.
-    const text = /[<{]/.test(name) ? await CoreLang.filterMultilang(name) : name;
-
-    return CoreTextUtils.cleanTags(text, { singleLine: true });
 }

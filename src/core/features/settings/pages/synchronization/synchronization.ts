@@ -9,10 +9,10 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { getPlainSiteName } from '@core/features/login/components/site-name/site-name';
 import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreSettingsSyncAccountComponent } from '../../components/sync-account/sync-account';
 
 /** Synchronises the accounts of the device when the user asks for it. */
@@ -32,7 +32,7 @@ export class CoreSettingsSynchronizationPage implements OnInit {
         try {
             const sites = await CoreSites.getSites();
             this.sites = await Promise.all(
-                sites.map(async site => ({ ...site, siteName: await getPlainSiteName(site.siteName) })),
+                sites.map(async site => ({ ...site, siteName: await getPlainName(site.siteName) })),
             );
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);

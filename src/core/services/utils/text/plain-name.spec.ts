@@ -1,5 +1,5 @@
-import { useAccounts } from '../../../../../testing/unit/account';
-import { getPlainSiteName } from './site-name';
+import { useAccounts } from '../../../../testing/unit/account';
+import { getPlainName } from './plain-name';
 
 useAccounts();
 
@@ -9,6 +9,6 @@ it.each([
     ['<b>Tom &amp; Ana</b>', 'Tom & Ana'],
     ['<span lang="en" class="multilang">School</span><span lang="fr" class="multilang">École</span>', 'School'],
     ['{mlang en}School{mlang}{mlang fr}École{mlang}', 'School'],
-])('The site name %j reads well before anybody is signed in', async (name, expected) => {
-    expect(await getPlainSiteName(name)).toBe(expected);
+])('The name %j reads well where no filter sees it, also before anybody is signed in', async (name, expected) => {
+    expect(await getPlainName(name)).toBe(expected);
 });
