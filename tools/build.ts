@@ -17,7 +17,13 @@ const SOURCES = [
     ...['src', 'angular.json', 'generated/assets'],
     ...['generated/start.ts', 'generated/features.ts', 'generated/initializers.ts'],
 ];
-const SETTINGS = ['package-lock.json', 'tsconfig.json', 'tsconfig.app.json', 'tsconfig.worker.json'];
+const SETTINGS = [
+    'tools/preload.ts',
+    'package-lock.json',
+    'tsconfig.json',
+    'tsconfig.app.json',
+    'tsconfig.worker.json',
+];
 
 /** Joins the hundreds of pieces that the bundler makes. The app starts in half the time. */
 export const BUILD_SETTINGS = { NG_BUILD_OPTIMIZE_CHUNKS: '1' };
