@@ -9,8 +9,7 @@ import { DBNAME } from '../src/core/services/database/app';
 
 const definesPage = (element: string): RegExp => new RegExp(`selectors:\\[\\[["'\`]${element}["'\`]`);
 
-/** What a start needs first, by its code. */
-const FOR_NEWCOMERS = [definesPage('page-core-login-credentials')];
+/** What the start of somebody who is signed in needs first, by its code. Newcomers' page comes with the app's own script. */
 const FOR_ACCOUNTS = [
     /export\{[^}]*\bfeatures\b/,
     ...['page-core-mainmenu', 'page-core-mainmenu-home', 'page-core-courses-dashboard'].map(definesPage),
@@ -23,11 +22,10 @@ export function preloadFirstPage(folder: string): void {
             .filter(name => name.startsWith('chunk-') && name.endsWith('.js'))
             .map(name => [name, readFileSync(join(folder, name), 'utf8')]),
     );
-    const list = (codes: RegExp[]): string => JSON.stringify(findScripts(codes, scripts));
     // The app notes whether somebody is signed in.
     const script = `
         ${openDatabase(folder)}
-        for (const href of localStorage.getItem('isSignedIn') ? ${list(FOR_ACCOUNTS)} : ${list(FOR_NEWCOMERS)}) {
+        for (const href of localStorage.getItem('isSignedIn') ? ${JSON.stringify(findScripts(scripts))} : []) {
             document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
         }`;
 
@@ -62,8 +60,8 @@ function openDatabase(folder: string): string {
         }`;
 }
 
-/** The scripts that hold these pieces of code, and all that they import at once. */
-function findScripts(codes: RegExp[], scripts: Map<string, string>): string[] {
+/** The scripts that hold those pieces of code, and all that they import at once. */
+function findScripts(scripts: Map<string, string>): string[] {
     const found = new Set<string>();
     const add = (name: string): void => {
         const code = scripts.get(name);
@@ -74,7 +72,7 @@ function findScripts(codes: RegExp[], scripts: Map<string, string>): string[] {
         }
     };
 
-    for (const code of codes) {
+    for (const code of FOR_ACCOUNTS) {
         const script = [...scripts].find(([, text]) => code.test(text));
 
         if (!script) {
