@@ -100,7 +100,7 @@ export class PoolFile {
             // Databases begin with a slash. Others are what was left of temporary files.
             isWhole && name.startsWith('/') ? name : '',
             count < READ_AHEAD ? count : handle.getSize(),
-            buffer.subarray(0, count),
+            buffer.slice(0, count),
         );
     }
 
