@@ -83,6 +83,7 @@ export class OpenDatabase {
             return run();
         }
 
+        const isPart = this.inTransaction();
         this.execute('SAVEPOINT step');
 
         try {
@@ -91,12 +92,22 @@ export class OpenDatabase {
 
             return result;
         } catch (error) {
-            // Some failures, like a full disk, have already ended the transaction.
-            if (this.inTransaction()) {
-                this.execute('ROLLBACK TO step; RELEASE step');
-            }
+            this.takeBack(isPart);
 
             throw error;
+        }
+    }
+
+    /** No transaction may stay open without an owner: it would swallow what is written later. */
+    private takeBack(isPart: boolean): void {
+        try {
+            // To release the outermost step is to write, which a full disk refuses.
+            this.execute(isPart ? 'ROLLBACK TO step; RELEASE step' : 'ROLLBACK');
+        } catch {
+            // Some failures, like a full disk, have already ended the transaction.
+            if (this.inTransaction()) {
+                this.execute('ROLLBACK');
+            }
         }
     }
 
