@@ -15,6 +15,7 @@ const EARLIER_FILES = {
 
 describe("the browser's databases", () => {
     const app = useApp();
+    afterEach(() => vi.unstubAllGlobals());
 
     const open = async (name: string = crypto.randomUUID()) => {
         const db = await NativeDatabase.open(name);
@@ -129,6 +130,29 @@ describe("the browser's databases", () => {
         expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1, 3]);
     });
 
+    it('keep what they took after a batch had failed on a full disk', async () => {
+        const setFull = useDiskThatFills();
+        await app.restart();
+        const db = await open('full');
+        const update = () => db.execute("UPDATE notes SET text = 'b'");
+        await db.execute(INSERT, [1, 'a']);
+
+        setFull(true);
+        await vi.waitFor(() => expect(update()).rejects.toMatchObject({ code: DatabaseErrorCode.QUOTA }));
+        await expect(
+            db.executeBatch([
+                [INSERT, [2, 'b']],
+                [INSERT, [1, 'again']],
+            ]),
+        ).rejects.toMatchObject({ code: DatabaseErrorCode.CONSTRAINT });
+        setFull(false);
+        await vi.waitFor(update);
+        await db.execute(INSERT, [3, 'c']);
+
+        await app.restart();
+        expect(ids(await (await open('full')).execute('SELECT * FROM notes'))).toEqual([1, 3]);
+    });
+
     it('soon empty their logs, which the next start would have to read', async () => {
         const db = await open();
         const measureLog = async () => (await db.execute('PRAGMA wal_checkpoint')).rows.item(0)['log'];
@@ -182,3 +206,33 @@ describe("the browser's databases", () => {
         expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1]);
     });
 });
+
+/** Lets the test say whether the disk of the workers that start from now on is full. */
+function useDiskThatFills(): (isFull: boolean) => void {
+    const name = crypto.randomUUID();
+    const channel = new BroadcastChannel(name);
+    const RealWorker = Worker;
+
+    vi.stubGlobal(
+        'Worker',
+        class extends RealWorker {
+            constructor(url: URL, options: WorkerOptions) {
+                const code = `
+                    import '${url.href}';
+
+                    const { write } = FileSystemSyncAccessHandle.prototype;
+                    let isFull = false;
+                    new BroadcastChannel('${name}').onmessage = ({ data }) => { isFull = data; };
+                    FileSystemSyncAccessHandle.prototype.write = function (...args) {
+                        if (isFull) {
+                            throw new DOMException('The disk is full.', 'QuotaExceededError');
+                        }
+                        return write.apply(this, args);
+                    };
+                `;
+                super(URL.createObjectURL(new Blob([code], { type: 'text/javascript' })), options);
+            }
+        },
+    );
+    return isFull => channel.postMessage(isFull);
+}
