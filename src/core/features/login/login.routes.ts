@@ -1,5 +1,6 @@
 import type { Routes } from '@angular/router';
 import { CoreLoginHasSitesGuard } from './guards/has-sites';
+import { CoreLoginCredentialsLazyModule } from './pages/credentials/credentials.routes';
 import { CoreLoginHelper } from './services/login-helper';
 
 export const routes: Routes = [
@@ -13,7 +14,8 @@ export const routes: Routes = [
         path: 'site',
         loadComponent: async () => (await import('./pages/site/site')).CoreLoginSitePage,
     },
-    { path: 'credentials', loadChildren: () => CoreLoginHelper.getCredentialsRouteModule() },
+    // The first page of most people comes with the app's own script: its thirty pieces would take longer.
+    { path: 'credentials', children: CoreLoginCredentialsLazyModule },
     { path: 'reconnect', loadChildren: () => CoreLoginHelper.getReconnectRouteModule() },
     {
         path: 'emailsignup',

@@ -4,8 +4,6 @@ import { CoreCronDelegate } from '@core/services/cron';
 import { CoreURLSchemesSignIn } from '@core/services/urlschemes/sign-in';
 import { onAppStart } from '@core/utils/feature';
 import { routes } from './login.routes';
-// The first page comes with the app's own script: its thirty pieces would take longer.
-import './pages/credentials/credentials.routes';
 import { CoreLoginCronHandler } from './services/login-cron-handler';
 import { CoreLoginHelperProvider } from './services/login-helper';
 import { preloadFirstPage } from './services/preload-pages';
