@@ -64,6 +64,15 @@ export class App {
 
     /** Fails when the screen shuts somebody out: unnamed controls, poor contrast, wrong roles. */
     async expectAccessible(): Promise<void> {
+        // Half-faded texts of a page that leaves have little contrast.
+        await this.page.waitForFunction(() =>
+            document
+                .getAnimations()
+                .every(
+                    ({ playState, effect }) =>
+                        playState !== 'running' || effect?.getComputedTiming().endTime === Infinity,
+                ),
+        );
         const { violations } = await new AxeBuilder({ page: this.page }).withTags(['wcag2a', 'wcag2aa']).analyze();
         const found = violations.map(({ help, nodes }) => `${help}: ${nodes.map(node => node.html).join('\n')}`);
 
