@@ -34,7 +34,11 @@ export class FilePool {
             throw failure.reason;
         }
 
-        return new FilePool(folder, files);
+        // If the disk failed while a file was being deleted, an empty one may still have its name: the full one counts.
+        return new FilePool(
+            folder,
+            files.sort((a, b) => b.size - a.size),
+        );
     }
 
     get names(): string[] {
@@ -44,9 +48,8 @@ export class FilePool {
     /** Makes files until there are so many, with names or without. */
     async reserve(count: number): Promise<void> {
         const missing = Array.from({ length: Math.max(0, count - this.files.length) }, async () => {
-            const file = await PoolFile.open(await this.folder.getFileHandle(crypto.randomUUID(), { create: true }));
-            file.truncate(0);
-            this.files.push(file);
+            const file = await this.folder.getFileHandle(crypto.randomUUID(), { create: true });
+            this.files.push(await PoolFile.open(file));
         });
         await Promise.all(missing);
     }
@@ -117,6 +120,7 @@ export class PoolFile {
         header.set(makeDigest(header), DIGEST_START);
 
         this.truncate(0);
+        this.name = '';
         this.handle.write(header, { at: 0 });
         this.handle.flush();
         this.name = name;
@@ -156,9 +160,9 @@ export class PoolFile {
     }
 
     truncate(size: number): void {
-        this.length = HEADER_SIZE + size;
         this.ahead = new Uint8Array();
-        this.handle.truncate(this.length);
+        this.handle.truncate(HEADER_SIZE + size);
+        this.length = HEADER_SIZE + size;
     }
 
     /** Waits until the disk has everything. */

@@ -49,7 +49,12 @@ export function useFiles(sqlite: Sqlite, pool: FilePool): void {
         xCheckReservedLock: callback('ii', (_: number, isLocked: number) => sqlite.writeNumber(isLocked, 0)),
         xFileControl: callback('iii', () => SQLITE.NOTFOUND),
         xSectorSize: callback('i', () => 4096),
-        xDeviceCharacteristics: callback('i', () => SQLITE.IOCAP_UNDELETABLE_WHEN_OPEN),
+        // Disks leave alone what lies beside the bytes that they write, as SQLite takes for granted on all systems.
+        // Otherwise each commit would fill up its last sector, with another page.
+        xDeviceCharacteristics: callback(
+            'i',
+            () => SQLITE.IOCAP_UNDELETABLE_WHEN_OPEN | SQLITE.IOCAP_POWERSAFE_OVERWRITE,
+        ),
     });
 
     const system = place(sqlite, {
