@@ -2,10 +2,7 @@ import { inject, Injector, makeEnvironmentProviders } from '@angular/core';
 import { Router, ROUTES } from '@angular/router';
 import { CoreMainMenuTabs } from '@core/services/navigator/main-menu-tabs';
 import { CoreSites } from '@core/services/sites';
-import { onAppStart } from '@core/utils/feature';
-import { CoreMainMenuHomeHandler } from './services/handlers/home';
 import { CoreMainMenuProvider } from './services/mainmenu';
-import { CoreMainMenuDelegate } from './services/mainmenu-delegate';
 
 export const CoreMainMenuModule = makeEnvironmentProviders([
     { provide: CoreMainMenuTabs, useExisting: CoreMainMenuProvider },
@@ -29,5 +26,4 @@ export const CoreMainMenuModule = makeEnvironmentProviders([
             },
         ],
     },
-    onAppStart(() => CoreMainMenuDelegate.registerHandler(CoreMainMenuHomeHandler.instance)),
 ]);

@@ -7,6 +7,7 @@ import { NgZone } from '@core/singletons/angular';
 import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
 import { MAIN_MENU_HOME_ROUTES, MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { useAccounts } from '../../../../../testing/unit/account';
+import { CoreMainMenuHomeModule } from '../../mainmenu.feature';
 import { CoreMainMenuModule } from '../../mainmenu.start';
 import { CoreMainMenuHomeDelegate, type HomeHandler } from '../../services/home-delegate';
 
@@ -28,6 +29,7 @@ describe('The home page', () => {
     const { app, signIn } = useAccounts([
         { provide: ApplicationInitStatus, useExisting: CoreApplicationInitStatus },
         CoreMainMenuModule,
+        CoreMainMenuHomeModule,
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
         provideModuleRoutes(MAIN_MENU_HOME_ROUTES, {
             children: ['news', 'dates'].map(path => ({ path, component: PageComponent })),

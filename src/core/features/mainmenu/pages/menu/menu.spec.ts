@@ -13,6 +13,7 @@ import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
 import { MAIN_MENU_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { CoreMainMenuDeepLinkManager } from '../../classes/deep-link-manager';
+import { CoreMainMenuHomeModule } from '../../mainmenu.feature';
 import { CoreMainMenuModule } from '../../mainmenu.start';
 import { CoreMainMenuProvider } from '../../services/mainmenu';
 import { CoreMainMenuDelegate, type MainMenuHandler, type MainMenuHandlerData } from '../../services/mainmenu-delegate';
@@ -77,6 +78,7 @@ describe('The main menu', () => {
     const { app, signIn } = useAccounts([
         { provide: ApplicationInitStatus, useExisting: CoreApplicationInitStatus },
         CoreMainMenuModule,
+        CoreMainMenuHomeModule,
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
         provideModuleRoutes(MAIN_MENU_ROUTES, { children: tabRoutes }),
         { provide: ROUTES, multi: true, useValue: otherRoutes },
