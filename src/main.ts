@@ -9,12 +9,15 @@ if (CoreConstants.BUILD.isProduction) {
     enableProdMode();
 }
 
-bootstrapApplication(AppComponent, appConfig).catch(async error => {
-    // eslint-disable-next-line no-console
-    console.error(error);
+// Not while this script still runs: for a request that begins meanwhile, developer tools would read the whole script again.
+queueMicrotask(() => {
+    bootstrapApplication(AppComponent, appConfig).catch(async error => {
+        // eslint-disable-next-line no-console
+        console.error(error);
 
-    if (error.code === DatabaseErrorCode.IN_USE) {
-        const { showDatabasesInUse } = await import('./app/databases-in-use');
-        await showDatabasesInUse();
-    }
+        if (error.code === DatabaseErrorCode.IN_USE) {
+            const { showDatabasesInUse } = await import('./app/databases-in-use');
+            await showDatabasesInUse();
+        }
+    });
 });
