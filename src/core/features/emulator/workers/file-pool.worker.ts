@@ -160,9 +160,9 @@ export class PoolFile {
     }
 
     truncate(size: number): void {
-        this.ahead = new Uint8Array();
-        this.handle.truncate(HEADER_SIZE + size);
         this.length = HEADER_SIZE + size;
+        this.ahead = new Uint8Array();
+        this.handle.truncate(this.length);
     }
 
     /** Waits until the disk has everything. */
