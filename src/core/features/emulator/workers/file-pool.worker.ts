@@ -115,9 +115,11 @@ export class PoolFile {
     /** Empties the file, and gives it a name, or none when it isn't needed any more. */
     rename(name: string, flags = 0): void {
         const header = new Uint8Array(DIGEST_START + 8);
-        new TextEncoder().encodeInto(name, header);
-        new DataView(header.buffer).setUint32(NAME_SIZE, name ? flags | HAS_DIGEST : 0);
-        header.set(makeDigest(header), DIGEST_START);
+        if (name) {
+            new TextEncoder().encodeInto(name, header);
+            new DataView(header.buffer).setUint32(NAME_SIZE, flags | HAS_DIGEST);
+            header.set(makeDigest(header), DIGEST_START);
+        }
 
         this.truncate(0);
         this.name = '';
@@ -177,14 +179,10 @@ export class PoolFile {
 
 /** Tells a name that was written whole. */
 function makeDigest(header: Uint8Array<ArrayBuffer>): Uint8Array {
-    const digest = new Uint32Array(2);
-
-    if (new DataView(header.buffer).getUint32(NAME_SIZE) & HAS_DIGEST) {
-        digest.set([0xdeadbeef, 0x41c6ce57]);
-        for (const byte of header.subarray(0, DIGEST_START)) {
-            digest[0] = Math.imul(digest[0] ^ byte, 2654435761);
-            digest[1] = Math.imul(digest[1] ^ byte, 104729);
-        }
+    const digest = Uint32Array.of(0xdeadbeef, 0x41c6ce57);
+    for (const byte of header.subarray(0, DIGEST_START)) {
+        digest[0] = Math.imul(digest[0] ^ byte, 2654435761);
+        digest[1] = Math.imul(digest[1] ^ byte, 104729);
     }
 
     return new Uint8Array(digest.buffer);
