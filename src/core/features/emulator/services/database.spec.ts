@@ -1,5 +1,5 @@
 import { runInInjectionContext } from '@angular/core';
-import { DatabaseErrorCode, NativeDatabase, type SqlResult } from '@core/native/database';
+import { type DatabaseConnection, DatabaseErrorCode, NativeDatabase, type SqlResult } from '@core/native/database';
 import { useApp } from '../../../../testing/unit/app';
 import { DatabaseMock } from './database';
 
@@ -130,27 +130,38 @@ describe("the browser's databases", () => {
         expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1, 3]);
     });
 
-    it('keep what they took after a batch had failed on a full disk', async () => {
+    it.each<[string, (db: DatabaseConnection) => Promise<unknown>]>([
+        [
+            'a batch failed',
+            db =>
+                expect(
+                    db.executeBatch([
+                        [INSERT, [2, 'b']],
+                        [INSERT, [1, 'again']],
+                    ]),
+                ).rejects.toMatchObject({ code: DatabaseErrorCode.CONSTRAINT }),
+        ],
+        ['they were closed', db => db.close()],
+    ])('keep what they take after %s on a full disk', async (name, act) => {
         const setFull = useDiskThatFills();
         await app.restart();
-        const db = await open('full');
-        const update = () => db.execute("UPDATE notes SET text = 'b'");
+        const db = await open(name);
+        const update = () => db.execute("UPDATE notes SET text = text || 'b'");
         await db.execute(INSERT, [1, 'a']);
+        await db.execute('PRAGMA wal_checkpoint(TRUNCATE)');
 
-        setFull(true);
-        await vi.waitFor(() => expect(update()).rejects.toMatchObject({ code: DatabaseErrorCode.QUOTA }));
-        await expect(
-            db.executeBatch([
-                [INSERT, [2, 'b']],
-                [INSERT, [1, 'again']],
-            ]),
-        ).rejects.toMatchObject({ code: DatabaseErrorCode.CONSTRAINT });
+        await vi.waitFor(() => {
+            setFull(true);
+
+            return expect(update()).rejects.toMatchObject({ code: DatabaseErrorCode.QUOTA });
+        });
+        await act(db);
         setFull(false);
         await vi.waitFor(update);
         await db.execute(INSERT, [3, 'c']);
 
         await app.restart();
-        expect(ids(await (await open('full')).execute('SELECT * FROM notes'))).toEqual([1, 3]);
+        expect(ids(await (await open(name)).execute('SELECT * FROM notes'))).toEqual([1, 3]);
     });
 
     it('soon empty their logs, which the next start would have to read', async () => {
@@ -220,14 +231,14 @@ function useDiskThatFills(): (isFull: boolean) => void {
                 const code = `
                     import '${url.href}';
 
-                    const { write } = FileSystemSyncAccessHandle.prototype;
+                    const { flush } = FileSystemSyncAccessHandle.prototype;
                     let isFull = false;
                     new BroadcastChannel('${name}').onmessage = ({ data }) => { isFull = data; };
-                    FileSystemSyncAccessHandle.prototype.write = function (...args) {
+                    FileSystemSyncAccessHandle.prototype.flush = function () {
+                        flush.call(this);
                         if (isFull) {
                             throw new DOMException('The disk is full.', 'QuotaExceededError');
                         }
-                        return write.apply(this, args);
                     };
                 `;
                 super(URL.createObjectURL(new Blob([code], { type: 'text/javascript' })), options);
