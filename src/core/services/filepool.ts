@@ -625,6 +625,11 @@ export class CoreFilepoolProvider {
         return this.packages.setPackagePreviousStatus(siteId, component, componentId);
     }
 
+    /** Whether the account has a package of this status. */
+    hasPackage(siteId: string, status: string): Promise<boolean> {
+        return this.packages.hasPackage(siteId, status);
+    }
+
     getPackageStatus(siteId: string, component: string, componentId?: string | number): Promise<DownloadStatus> {
         return this.packages.getPackageStatus(siteId, component, componentId);
     }

@@ -79,6 +79,11 @@ export class FilepoolPackages {
         return status;
     }
 
+    /** Whether the account has a package of this status, as it is stored. */
+    async hasPackage(siteId: string, status: string): Promise<boolean> {
+        return this.tables.packagesTables[siteId].hasAny({ status });
+    }
+
     async getPackageStatus(siteId: string, component: string, componentId?: string | number): Promise<DownloadStatus> {
         return this.readStatus('status', siteId, component, componentId);
     }

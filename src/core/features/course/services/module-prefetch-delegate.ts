@@ -413,6 +413,11 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
     async resumeDownloads(modules: CourseModuleRecord[]): Promise<void> {
         const siteId = CoreSites.getCurrentSiteId();
 
+        // Seldom is there anything, and a course can have hundreds of modules.
+        if (!(await CoreFilepool.hasPackage(siteId, CoreConstants.DOWNLOADING))) {
+            return;
+        }
+
         await Promise.all(
             modules.map(async module => {
                 const component = this.getPrefetchHandlerFor(module.modname)?.component;
