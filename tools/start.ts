@@ -51,7 +51,7 @@ try {
 /** Texts, features and initializers reach the app through generated files. */
 function generateOnChange(): void {
     watch(join(ROOT, 'src'), { recursive: true }, (_, path) => {
-        if (path && /lang\.json$|\.feature\.ts$|core.initializers/.test(path)) {
+        if (path && /lang\.json$|\.(feature|start)\.ts$|core.initializers/.test(path)) {
             generate().catch((error: Error) => console.error(error.message));
         }
     });
