@@ -26,8 +26,8 @@ export interface FilepoolFileOptions {
 export interface DownloadSteps {
     /** Called when the whole file has come, though it may still have to be written. A second call tells nothing new. */
     onArrived?(): void;
-    /** Called when the file is in its place, and waited for before it is recorded. */
-    onStored?(): Promise<void>;
+    /** Called when the file is in its place, before it is recorded. */
+    onStored?(): void;
 }
 
 interface DownloadRequest extends DownloadSteps {
@@ -144,7 +144,7 @@ export class FilepoolDownloads {
                     CoreFile.moveFile(temporaryPath, path),
                 )) as FileEntry;
                 await CorePluginFileDelegate.treatDownloadedFile(url, entry, siteId, onProgress);
-                await request.onStored?.();
+                request.onStored?.();
                 // Asked for together, they wait for the disk once.
                 await Promise.all([
                     this.tables.filesTables[siteId].insert({

@@ -47,9 +47,6 @@ const START_DELAY = 1000;
 /** How many waiting files are read at once: while others are being recorded, each question has to wait. */
 const READ_AHEAD = 20;
 
-/** How long arrived files wait at most for others, to be recorded with them, in milliseconds. */
-const RECORDING_INTERVAL = 400;
-
 /** Browsers let the requests fail first and tell of the lost connection up to this much later, in milliseconds. */
 const OFFLINE_NEWS_DELAY = 2000;
 
@@ -61,9 +58,8 @@ export class FilepoolQueue {
 
     private isProcessing = false;
 
-    /** Files that have arrived and are to be recorded: together, because each time the disk takes longer than the file. */
+    /** Files that have arrived and are being recorded. */
     private readonly recording = new Set<string>();
-    private nextRecording?: CorePromisedValue<void>;
 
     /** Resolves when the newest file is in its place. */
     private storing: Promise<void> = Promise.resolve();
@@ -134,7 +130,6 @@ export class FilepoolQueue {
 
             this.queueState = QUEUE_PAUSED;
             this.upcoming = [];
-            this.nextRecording?.resolve();
         } finally {
             this.isProcessing = false;
         }
@@ -175,16 +170,13 @@ export class FilepoolQueue {
                     this.recording.add(getKey(row));
                     void storing.then(onArrived);
                 },
-                onStored: () => {
-                    stored.resolve();
-
-                    return this.waitForRecording();
-                },
+                onStored: () => stored.resolve(),
             });
         } finally {
             stored.resolve();
             this.recording.delete(getKey(row));
         }
+        await storing;
 
         // Somebody may have asked for it anew while it was passed over.
         this.checkQueueProcessing();
@@ -446,20 +438,6 @@ export class FilepoolQueue {
                 this.announce(current, success);
             }
         });
-    }
-
-    /** Resolves for all files that have arrived, after some time or when no more come. */
-    private async waitForRecording(): Promise<void> {
-        if (this.queueState !== QUEUE_RUNNING) {
-            return;
-        }
-        if (!this.nextRecording || this.nextRecording.isSettled()) {
-            const next = new CorePromisedValue<void>();
-            setTimeout(() => next.resolve(), RECORDING_INTERVAL);
-            this.nextRecording = next;
-        }
-
-        return this.nextRecording;
     }
 
     /** Nobody knows when a lost connection comes back: the files follow then, but what waits for them ends now. */
