@@ -36,10 +36,6 @@ for (const [moment, loseSession] of Object.entries({
     'on the way to a course': async ({ page }: App, site: Site) => {
         const course = page.getByText('Climate and Weather').first();
         await expect(course).toBeVisible();
-        // Questions of the first page that are still open would lead back to that page.
-        await page.reload();
-        await page.waitForLoadState('networkidle');
-        await expect(course).toBeVisible();
         site.sessions.expireTokens();
         await course.click();
     },

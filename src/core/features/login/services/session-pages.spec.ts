@@ -62,6 +62,17 @@ describe('The end of a session', () => {
         expect(getParams()).toEqual({ params: { siteId }, reset: true });
     });
 
+    it('is followed by the page that the user was about to see', async () => {
+        const siteId = CoreSites.getCurrentSiteId();
+        const arrival = Router.navigateByUrl('/main/home/course/7');
+        CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, {}, siteId);
+        await arrival;
+
+        expect(navigate.mock.lastCall?.at(1)).toMatchObject({
+            params: { siteId, redirectPath: '/main/home/course/7' },
+        });
+    });
+
     it.each([
         ['forcepasswordchangenotice', '/login/changepassword'],
         ['sitepolicynotagreed', '/login/sitepolicy'],

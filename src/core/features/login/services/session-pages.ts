@@ -42,11 +42,13 @@ export function openPagesOfSession(): void {
 
 /** Where to go on after signing in again, when the session ends in the middle of something. */
 function getCurrentPage(): SiteRedirectData {
-    // The router doesn't know yet where the app has been opened.
-    const [path] = Location.path().split('?');
-    const { queryParams } = Router.parseUrl(Location.path());
+    // People on their way to a page don't want the one that they leave. At the start the router knows neither.
+    const url = Router.currentNavigation()?.extractedUrl.toString() ?? Location.path();
+    const [path] = url.split('?');
+    const { queryParams } = Router.parseUrl(url);
 
-    if (path === '/login/reconnect') {
+    // Both pass on where to go.
+    if (path === '/login/reconnect' || path === '/main') {
         return queryParams;
     }
 

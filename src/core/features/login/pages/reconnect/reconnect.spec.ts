@@ -72,6 +72,14 @@ describe('The page to sign in again', () => {
         expect(unchecked).toHaveBeenCalledExactlyOnceWith(true, site.getId());
     });
 
+    it('goes on to what turns out to need the session when the page is open already', async () => {
+        const page = await open({ redirectPath: '/main/home/dashboard' });
+        await Router.navigateByUrl(`/login/reconnect?siteId=${site.getId()}&redirectPath=course/7`);
+        await logIn(page, 'ana-password');
+
+        expect(goHome).toHaveBeenCalledExactlyOnceWith({ params: { redirectPath: 'course/7' } });
+    });
+
     it('goes home when the user was going nowhere', async () => {
         await logIn(await open(), 'ana-password');
 

@@ -1,5 +1,6 @@
 import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import type { Params } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -8,6 +9,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import type { Subscription } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import type { CoreLoginError } from '@core/classes/errors/loginerror';
 import type { CoreSite } from '@core/classes/site/site';
@@ -27,6 +29,7 @@ import { CoreSites } from '@core/services/sites';
 import type { SiteRedirectData, SiteSummary } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
+import { Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
 import { CoreObject } from '@core/singletons/object';
@@ -98,6 +101,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     private loginSuccessful = false;
     private eventThrown = false;
     private viewLeft = false;
+    private redirections?: Subscription;
 
     /** An account of an identity provider has no password on the site. */
     protected get hasOnlyProviders(): boolean {
@@ -107,7 +111,12 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     async ngOnInit(): Promise<void> {
         try {
             this.siteId = CoreNavigator.getRequiredRouteParam('siteId');
-            this.redirectData = getRedirectData();
+            // What the user was going to open can come after the page: it fails a moment after the session.
+            this.redirections = Router.routerState.root.queryParams.subscribe(params => {
+                if (params['siteId'] === this.siteId) {
+                    this.redirectData = getRedirectData(params);
+                }
+            });
 
             const site = await CoreSites.getSite(this.siteId);
 
@@ -122,6 +131,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
 
     ngOnDestroy(): void {
         this.viewLeft = true;
+        this.redirections?.unsubscribe();
         CoreEvents.trigger(
             CoreEvents.LOGIN_SITE_UNCHECKED,
             { config: this.siteConfig, loginSuccessful: this.loginSuccessful },
@@ -320,14 +330,14 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
 }
 
 /** Nothing when the user was not on the way to a page. */
-function getRedirectData(): SiteRedirectData | undefined {
-    const redirectPath = CoreNavigator.getRouteParam('redirectPath');
-    const urlToOpen = CoreNavigator.getRouteParam('urlToOpen');
+function getRedirectData(params: Params): SiteRedirectData | undefined {
+    const redirectPath = CoreNavigator.getRouteParam('redirectPath', { params });
+    const urlToOpen = CoreNavigator.getRouteParam('urlToOpen', { params });
 
     return redirectPath || urlToOpen
         ? CoreObject.withoutEmpty({
               redirectPath,
-              redirectOptions: CoreNavigator.getRouteParam<object>('redirectOptions'),
+              redirectOptions: CoreNavigator.getRouteParam<object>('redirectOptions', { params }),
               urlToOpen,
           })
         : undefined;
