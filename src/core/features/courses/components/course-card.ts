@@ -11,10 +11,10 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreCourseCoverComponent } from '@core/features/course/components/course-cover/course-cover';
 import { CoreCourse, CoreCourseProvider } from '@core/features/course/services/course';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
+import { confirmDeletion } from '@core/features/course/services/course-helper/confirm-deletion';
 import type { CoursePrefetchInfo } from '@core/features/course/services/course-helper/course-downloads';
 import type { CourseAnyRecord } from '@core/features/course/services/types';
 import { CoreUser } from '@core/features/user/services/user';
-import { CoreLang } from '@core/services/lang';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
@@ -207,9 +207,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
 
     protected async deleteCourseStoredData(): Promise<void> {
         try {
-            await CoreDomUtils.showDeleteConfirm('addon.storagemanager.confirmdeletedatafrom', {
-                name: await CoreLang.filterMultilang(this.course.displayname || this.course.fullname),
-            });
+            await confirmDeletion(this.course.displayname || this.course.fullname);
         } catch {
             return;
         }

@@ -57,7 +57,10 @@ describe("an activity's summary", () => {
         expect([summary.prefetchLoading, summary.prefetchDisabled]).toEqual([false, true]);
         expect(await getStatus()).toBe(CoreConstants.DOWNLOADED);
 
+        module.name =
+            '<span lang="en" class="multilang">Mud &amp; reeds</span><span lang="fr" class="multilang">Vase</span>';
         await summary.removeFiles();
+        expect(ask).toHaveBeenCalledExactlyOnceWith(expect.anything(), { name: 'Mud &amp; reeds' });
         expect(summary.prefetchDisabled).toBe(false);
         expect(await getStatus()).toBe(CoreConstants.NOT_DOWNLOADED);
     });

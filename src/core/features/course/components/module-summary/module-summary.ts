@@ -32,6 +32,7 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ModalController } from '@core/singletons/ionic';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
+import { confirmDeletion } from '../../services/course-helper/confirm-deletion';
 import { CoreCourseModuleDelegate } from '../../services/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from '../../services/module-prefetch-delegate';
 import type { CourseAnyRecord, CourseModuleRecord } from '../../services/types';
@@ -162,7 +163,7 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
         }
 
         try {
-            await CoreDomUtils.showDeleteConfirm('addon.storagemanager.confirmdeletedatafrom', { name: module.name });
+            await confirmDeletion(module.name);
             this.removeFilesLoading = true;
             await CoreCourseHelper.removeModuleStoredData(module, this.courseId);
         } catch (error) {

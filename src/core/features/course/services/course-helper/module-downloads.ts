@@ -11,6 +11,7 @@ import { dayjs } from '@core/utils/dates';
 import type { ActivityDownloadHandler } from '../module-prefetch/handler';
 import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
 import type { CourseModuleRecord } from '../types';
+import { confirmDeletion } from './confirm-deletion';
 
 export interface PackageLastDownload {
     /** Seconds, or 0 when the device has no copy. */
@@ -115,7 +116,7 @@ export async function confirmAndRemoveFiles(module: CourseModuleRecord, courseId
     let modal: Awaited<ReturnType<typeof CoreDomUtils.showModalLoading>> | undefined;
 
     try {
-        await CoreDomUtils.showDeleteConfirm('addon.storagemanager.confirmdeletedatafrom', { name: module.name });
+        await confirmDeletion(module.name);
         modal = await CoreDomUtils.showModalLoading();
         await removeModuleStoredData(module, courseId);
     } catch (error) {
