@@ -3,6 +3,7 @@ import type { Routes } from '@angular/router';
 import { catchError, defer, firstValueFrom, map, type Observable, of, switchMap } from 'rxjs';
 import { chainRequests } from '@core/classes/site/chain-requests';
 import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { defaultTextFormat } from '@core/site-protocol/text-format';
@@ -96,6 +97,19 @@ export class CoreCoursesHelperProvider {
 
     async loadCoursesExtraInfo(courses: ListedCourseRecord[], loadCategoryNames = false): Promise<void> {
         await firstValueFrom(this.loadCoursesExtraInfoObservable(courses, loadCategoryNames));
+    }
+
+    /** Tells the user's own courses from the others, and adds what the site tells of those alone. */
+    async loadEnrolments(courses: ListedCourseRecord[]): Promise<void> {
+        const ownCourses = await CoreUtils.ignoreErrors(CoreCourses.getUserCourses());
+        if (!ownCourses) {
+            return;
+        }
+
+        const ownById = new Map(ownCourses.map(course => [course.id, course]));
+        courses.forEach(course =>
+            Object.assign(course, ownById.get(course.id), { isEnrolled: ownById.has(course.id) }),
+        );
     }
 
     /** The site's own colours for courses without a picture. */

@@ -82,7 +82,10 @@ export type CourseInfoRecord = Omit<EnrolledCourseRecord, 'enablecompletion'> & 
 
 /** What lists of courses know of each: some come from the user's own courses, others from a search or a look-up. */
 export type ListedCourseRecord = Omit<EnrolledCourseRecord, 'enablecompletion' | 'showgrades'> &
-    Partial<Pick<CourseDetailsRecord, 'enablecompletion' | 'enrollmentmethods' | 'showgrades'>>;
+    Partial<Pick<CourseDetailsRecord, 'enablecompletion' | 'enrollmentmethods' | 'showgrades'>> & {
+        /** Whether the user is in the course; nothing until the app has looked it up. */
+        isEnrolled?: boolean;
+    };
 
 export interface CourseCategoryRecord {
     id: number;

@@ -2,7 +2,7 @@ import { booleanAttribute, Component, Input, type OnInit } from '@angular/core';
 import { CoreConstants } from '@core/constants';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreCourses } from '../../services/courses';
+import { CoreCoursesHelper } from '../../services/courses-helper';
 import { CoreCoursesCourseCardBase, COURSE_CARD_IMPORTS, type EnrolmentIcon } from '../course-card';
 
 /** By the names of the site's ways into courses. */
@@ -44,18 +44,18 @@ export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBas
     }
 
     async ngOnInit(): Promise<void> {
-        this.isEnrolled = this.layout !== 'listwithenrol' || typeof this.course.progress === 'number';
+        const { course } = this;
 
+        this.isEnrolled = course.isEnrolled ?? (this.layout !== 'listwithenrol' || typeof course.progress === 'number');
+        if (!this.isEnrolled && course.isEnrolled === undefined) {
+            await CoreCoursesHelper.loadEnrolments([course]);
+            this.updateCourseFields();
+            this.isEnrolled = !!course.isEnrolled;
+        }
         if (!this.isEnrolled) {
-            try {
-                Object.assign(this.course, await CoreCourses.getUserCourse(this.course.id));
-                this.updateCourseFields();
-                this.isEnrolled = true;
-            } catch {
-                this.loadEnrolmentIcons();
+            this.loadEnrolmentIcons();
 
-                return;
-            }
+            return;
         }
 
         this.courseOptionMenuEnabled =

@@ -31,6 +31,7 @@ import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
 import { CoreCourses, CoreCoursesProvider } from '../../services/courses';
+import { CoreCoursesHelper } from '../../services/courses-helper';
 import { CourseDownloadSwitch } from '../../services/courses/download-switch';
 import type { CourseCategoryRecord, ListedCourseRecord } from '../../services/types';
 
@@ -127,8 +128,11 @@ export class CoreCoursesCategoriesPage implements OnInit, OnDestroy {
             this.title = this.currentCategory.name;
 
             try {
-                this.categoryCourses = await CoreCourses.getCoursesByField('category', this.categoryId);
-                await this.filterEnrolled();
+                const courses: ListedCourseRecord[] = await CoreCourses.getCoursesByField('category', this.categoryId);
+
+                await CoreCoursesHelper.loadEnrolments(courses);
+                this.categoryCourses = courses;
+                this.filterEnrolled();
             } catch (error) {
                 this.showError(error, 'core.courses.errorloadcourses');
             }
@@ -160,33 +164,10 @@ export class CoreCoursesCategoriesPage implements OnInit, OnDestroy {
         });
     }
 
-    async filterEnrolled(): Promise<void> {
-        const { categoryCourses } = this;
-        if (!this.showOnlyEnrolled) {
-            this.courses = categoryCourses;
-
-            return;
-        }
-
-        await Promise.all(
-            categoryCourses.map(async course => {
-                if (typeof course.progress === 'number') {
-                    return;
-                }
-
-                const enrolled = await CoreUtils.ignoreErrors(CoreCourses.getUserCourse(course.id));
-                if (enrolled) {
-                    // Null for courses that don't follow the user's progress; the others stay without.
-                    course.progress = enrolled.progress ?? null;
-                    course.completionusertracked = enrolled.completionusertracked;
-                }
-            }),
-        );
-
-        // The switch may have been turned off, and the courses read again, meanwhile.
-        if (this.showOnlyEnrolled && categoryCourses === this.categoryCourses) {
-            this.courses = categoryCourses.filter(({ progress }) => progress !== undefined);
-        }
+    filterEnrolled(): void {
+        this.courses = this.showOnlyEnrolled
+            ? this.categoryCourses.filter(({ isEnrolled }) => isEnrolled)
+            : this.categoryCourses;
     }
 
     private showError(error: unknown, defaultText: string): void {

@@ -163,6 +163,7 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
 
             const courses = this.loadedCourses.slice(this.coursesLoaded, this.coursesLoaded + this.loadCoursesPerPage);
             await CoreCoursesHelper.loadCoursesExtraInfo(courses, true);
+            await CoreCoursesHelper.loadEnrolments(courses);
             if (question !== this.question) {
                 return;
             }
@@ -254,6 +255,7 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
                 undefined,
                 this.showOnlyEnrolled,
             );
+            await CoreCoursesHelper.loadEnrolments(courses);
             if (question !== this.question) {
                 return;
             }
