@@ -67,6 +67,23 @@ test('People look into a course with its password, then join it by paying on the
     await expect(page.getByRole('button', { name: /Mark .*as done/ })).toBeVisible();
 });
 
+test('People go on as soon as the site has their choice', async ({ app, site }) => {
+    const { page } = app;
+    await app.signIn();
+    await page.getByText('Wetland Ecology').first().click();
+    await page.getByRole('button', { name: 'Course index' }).click();
+    await page.locator('ion-modal').getByText('What makes a wetland').click();
+    await page.getByText('Which day suits you').click();
+
+    await page.getByText('Saturday').click();
+
+    // The screen reads the choice again afterwards.
+    site.faults.set('mod_choice_get_choice_results', { delay: 30_000 });
+    await page.getByRole('button', { name: 'Save my choice' }).click();
+    await expect(page.getByRole('dialog', { name: 'Sending' })).toBeVisible();
+    await expect(page.getByRole('dialog', { name: 'Sending' })).toHaveCount(0);
+});
+
 test('A course that cannot be read says so, and opens when the site is back', async ({ app, site }) => {
     const { page } = app;
     await app.signIn();
@@ -100,6 +117,32 @@ test('People see their courses at once, and are offered what has changed since',
     await page.getByRole('button', { name: 'Refresh' }).press('Enter');
     await expect(page.getByText('Rivers and Lakes').first()).toBeVisible();
     await expect(page.getByRole('button', { name: 'Refresh' })).toHaveCount(0);
+});
+
+test('Courses in a list keep their place from the first moment', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+    await page.addInitScript(() => {
+        const sizes = new ResizeObserver(entries =>
+            entries.forEach(({ target, contentRect }) => {
+                const element = target as HTMLElement;
+                element.dataset['heights'] = `${element.dataset['heights'] ?? ''} ${contentRect.height || ''}`.trim();
+            }),
+        );
+        new MutationObserver(() =>
+            document.querySelectorAll('core-courses-course-list-item').forEach(element => sizes.observe(element)),
+        ).observe(document, { childList: true, subtree: true });
+    });
+
+    for (const path of ['list?mode=all', 'categories/2']) {
+        await app.open(`/main/home/courses/${path}`);
+        await expect(page.getByText('27 %')).toBeVisible();
+        const courses = await page.locator('core-courses-course-list-item').all();
+
+        for (const course of courses) {
+            await expect(course).toHaveAttribute('data-heights', /^[\d.]+$/);
+        }
+    }
 });
 
 test('A course on the device opens soon on a network that says nothing', async ({ app }) => {

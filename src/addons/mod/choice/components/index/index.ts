@@ -136,19 +136,22 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         }
 
         const responses = this.answer;
+        let online = false;
 
-        await this.send(async () => {
-            const online = await AddonModChoice.submitResponse(choice.id, choice.name, this.courseId, responses);
-
+        const isSent = await this.send(async () => {
+            online = await AddonModChoice.submitResponse(choice.id, choice.name, this.courseId, responses);
             this.readAnswer = this.answer;
-            void this.content?.scrollToTop();
-            if (online) {
-                CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'choice' });
-                this.checkCompletion();
-            }
-            this.analyticsLogEvent('mod_choice_view_choice', { data: { notify: 'choicesaved' } });
-            await this.dataUpdated(online);
         });
+        if (!isSent) {
+            return;
+        }
+
+        if (online) {
+            CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'choice' });
+            this.checkCompletion();
+        }
+        this.analyticsLogEvent('mod_choice_view_choice', { data: { notify: 'choicesaved' } });
+        await this.dataUpdated(online);
     }
 
     async delete(): Promise<void> {
@@ -157,13 +160,16 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             return;
         }
 
-        await this.send(async () => {
+        const isSent = await this.send(async () => {
             await AddonModChoice.deleteResponses(choice.id, choice.name, this.courseId);
-            this.readAnswer = this.answer;
-            void this.content?.scrollToTop();
+            this.showAnswer(choice, []);
+            this.readAnswer = [];
+        });
+
+        if (isSent) {
             this.analyticsLogEvent('mod_choice_view_choice', { data: { action: 'delchoice' } });
             await this.refreshContent(false);
-        });
+        }
     }
 
     toggle(result: ChoiceResult): void {
@@ -239,7 +245,13 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     protected async fetchOptions(choice: ChoiceRecord): Promise<void> {
+        const { now } = this;
         let options = await AddonModChoice.getOptions(choice.id, { cmId: this.module.id });
+
+        // The user may have answered again since they were asked for. A newer load knows.
+        if (now !== this.now) {
+            return;
+        }
 
         this.hasAnsweredOnline = options.some(({ checked }) => checked);
         if (this.hasOffline) {
@@ -291,7 +303,12 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             return;
         }
 
+        const { now } = this;
         const results = await AddonModChoice.getResults(choice.id, { cmId: this.module.id });
+
+        if (now !== this.now) {
+            return;
+        }
 
         this.results = results.map(result => ({
             ...result,
@@ -305,8 +322,8 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             AddonModChoice.canStudentSeeResults(choice, this.hasAnsweredOnline);
     }
 
-    /** Keeps older answers of the same choice from being sent meanwhile. */
-    private async send(action: () => Promise<void>): Promise<void> {
+    /** Keeps older answers of the same choice from being sent meanwhile. Resolves with whether it worked. */
+    private async send(action: () => Promise<void>): Promise<boolean> {
         const syncId = AddonModChoiceSync.getSyncId(this.choice?.id ?? 0, this.userId);
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
 
@@ -314,8 +331,13 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         try {
             await AddonModChoiceSync.waitForSync(syncId);
             await action();
+            void this.content?.scrollToTop();
+
+            return true;
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_choice.cannotsubmit', true);
+
+            return false;
         } finally {
             CoreSync.unblockOperation(AddonModChoiceSync.component, syncId);
             await modal.dismiss();
