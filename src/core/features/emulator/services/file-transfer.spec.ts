@@ -1,3 +1,4 @@
+import { NgZone } from '@angular/core';
 import { CoreFileTransfer, FileTransfer, FileTransferError } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
 import { useApp } from '../../../../testing/unit/app';
@@ -64,7 +65,7 @@ afterEach(() => vi.unstubAllGlobals());
 it('stores a file under the name of its target, and tells how far it is', async () => {
     FakeRequest.answer = { status: 200, body: 'Hello' };
     const transfer = FileTransfer.create();
-    const onProgress = vi.fn();
+    const onProgress = vi.fn(() => NgZone.isInAngularZone());
     transfer.onProgress(onProgress);
 
     const entry = await transfer.download(ADDRESS, `${CoreFile.getBasePathInstant()}/new/a%20b.txt`);
@@ -72,6 +73,8 @@ it('stores a file under the name of its target, and tells how far it is', async 
     expect(entry.fullPath).toBe('/new/a b.txt');
     expect(await CoreFile.readFile('new/a b.txt')).toBe('Hello');
     expect(onProgress).toHaveBeenCalledExactlyOnceWith('half');
+    // Screens that show it are drawn again.
+    expect(onProgress).toHaveReturnedWith(true);
 });
 
 it.each([

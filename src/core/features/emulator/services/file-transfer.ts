@@ -10,6 +10,7 @@ import {
 } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { NgZone } from '@core/singletons/angular';
 
 /** Moves files between the browser's file system and the network. */
 @Injectable({ providedIn: 'root' })
@@ -37,7 +38,7 @@ export class FileTransferObjectMock implements FileTransferObject {
     }
 
     onProgress(listener: (event: ProgressEvent) => void): void {
-        this.progressListener = listener;
+        this.progressListener = event => NgZone.run(() => listener(event));
     }
 
     async download(
