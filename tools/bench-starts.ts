@@ -90,10 +90,11 @@ async function start(
 ): Promise<number> {
     const page = await context.newPage();
     await page.goto(url);
+    // Asked earlier, the test driver's own code would run in the middle of the start. The app goes on for a moment after
+    // its first page, too, and the next start must not pay for it.
+    await page.waitForTimeout(SETTLING_TIME);
     const shown = await page.waitForFunction(() => (window as { firstPageTime?: number }).firstPageTime);
     const time = await shown.jsonValue();
-    // The app goes on for a moment after its first page. The next start must not pay for it.
-    await page.waitForTimeout(SETTLING_TIME);
     await prepareNext?.(page);
     await page.close();
 
