@@ -4,6 +4,7 @@ import { useApp } from '../../../../testing/unit/app';
 import { DatabaseMock } from './database';
 
 const INSERT = 'INSERT INTO notes (id, text) VALUES (?, ?)';
+const measureLog = async (db: DatabaseConnection) => (await db.execute('PRAGMA wal_checkpoint')).rows.item(0)['log'];
 const ids = ({ rows }: SqlResult) => Array.from({ length: rows.length }, (_, index) => rows.item(index)['id']);
 
 /** A database and its log as they lie on the disk, compressed. Its table has one row. */
@@ -143,7 +144,7 @@ describe("the browser's databases", () => {
         ],
         ['they were closed', db => db.close()],
     ])('keep what they take after %s on a full disk', async (name, act) => {
-        const setFull = useDiskThatFills();
+        const setFull = useDiskThatFills('fails in the end');
         await app.restart();
         const db = await open(name);
         const update = () => db.execute("UPDATE notes SET text = text || 'b'");
@@ -164,12 +165,34 @@ describe("the browser's databases", () => {
         expect(ids(await (await open(name)).execute('SELECT * FROM notes'))).toEqual([1, 3]);
     });
 
+    it('delete when the disk has no room at all', async () => {
+        const setFull = useDiskThatFills('refuses to grow');
+        await app.restart();
+        const db = await open('crowded');
+        const text = 'a'.repeat(300_000);
+        await db.execute(INSERT, [1, text]);
+        await db.execute(INSERT, [2, 'b']);
+        // The databases keep a reserve by then.
+        await vi.waitFor(async () => expect(await measureLog(db)).toBe(0), 10_000);
+
+        await vi.waitFor(() => {
+            setFull(true);
+
+            return expect(db.execute('REPLACE INTO notes VALUES (1, ?)', [text])).rejects.toMatchObject({
+                code: DatabaseErrorCode.QUOTA,
+            });
+        });
+        await db.execute('DELETE FROM notes WHERE id = 1');
+        setFull(false);
+
+        expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([2]);
+    });
+
     it('soon empty their logs, which the next start would have to read', async () => {
         const db = await open();
-        const measureLog = async () => (await db.execute('PRAGMA wal_checkpoint')).rows.item(0)['log'];
         await db.execute(INSERT, [1, 'a'.repeat(100_000)]);
 
-        await vi.waitFor(async () => expect(await measureLog()).toBe(0), 10_000);
+        await vi.waitFor(async () => expect(await measureLog(db)).toBe(0), 10_000);
         expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1]);
     });
 
@@ -218,8 +241,41 @@ describe("the browser's databases", () => {
     });
 });
 
+/** What a full disk does to the files of a worker. */
+const FULL_DISKS = {
+    'refuses to grow': `
+        const { write, truncate } = files;
+        let room = Infinity;
+        setFull = isFull => { room = isFull ? 0 : Infinity; };
+        files.write = function (bytes, options) {
+            const growth = Math.max(0, options.at + bytes.length - this.getSize());
+            if (growth > room) {
+                throw new DOMException('The disk is full.', 'QuotaExceededError');
+            }
+            room -= growth;
+
+            return write.call(this, bytes, options);
+        };
+        files.truncate = function (size) {
+            room += this.getSize() - size;
+            truncate.call(this, size);
+        };
+    `,
+    'fails in the end': `
+        const { flush } = files;
+        let isFull = false;
+        setFull = value => { isFull = value; };
+        files.flush = function () {
+            flush.call(this);
+            if (isFull) {
+                throw new DOMException('The disk is full.', 'QuotaExceededError');
+            }
+        };
+    `,
+};
+
 /** Lets the test say whether the disk of the workers that start from now on is full. */
-function useDiskThatFills(): (isFull: boolean) => void {
+function useDiskThatFills(disk: keyof typeof FULL_DISKS): (isFull: boolean) => void {
     const name = crypto.randomUUID();
     const channel = new BroadcastChannel(name);
     const RealWorker = Worker;
@@ -231,15 +287,10 @@ function useDiskThatFills(): (isFull: boolean) => void {
                 const code = `
                     import '${url.href}';
 
-                    const { flush } = FileSystemSyncAccessHandle.prototype;
-                    let isFull = false;
-                    new BroadcastChannel('${name}').onmessage = ({ data }) => { isFull = data; };
-                    FileSystemSyncAccessHandle.prototype.flush = function () {
-                        flush.call(this);
-                        if (isFull) {
-                            throw new DOMException('The disk is full.', 'QuotaExceededError');
-                        }
-                    };
+                    const files = FileSystemSyncAccessHandle.prototype;
+                    let setFull;
+                    ${FULL_DISKS[disk]}
+                    new BroadcastChannel('${name}').onmessage = ({ data }) => setFull(data);
                 `;
                 super(URL.createObjectURL(new Blob([code], { type: 'text/javascript' })), options);
             }

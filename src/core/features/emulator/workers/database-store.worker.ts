@@ -36,7 +36,7 @@ export class DatabaseStore {
         const names = new Set([path(name), ...this.files.names.map(file => file.replace(/-(wal|journal)$/, ''))]);
         await this.files.reserve(names.size * FILES_PER_DATABASE);
 
-        const opened = new OpenDatabase(this.sqlite, path(name));
+        const opened = new OpenDatabase(this.sqlite, path(name), () => this.files.releaseSpareRoom());
         this.databases.set(name, opened);
 
         return opened;
@@ -45,6 +45,7 @@ export class DatabaseStore {
     /** Moves what the logs hold into the databases. Opening a database reads its whole log, and the first page waits for it. */
     emptyLogs(): void {
         this.databases.forEach(database => database.emptyLog());
+        this.files.keepSpareRoom();
     }
 
     close(name: string): void {

@@ -6,6 +6,9 @@ const HEADER_SIZE = 4096;
 /** How much is read at once, from the start of each file and of what is read from one end to the other. */
 const READ_AHEAD = 2 ** 17;
 
+/** How much of the disk is kept for small changes. SQLite writes also to delete: nobody could make room otherwise. */
+const SPARE_SIZE = 2 ** 20;
+
 /** This flag says that there is a digest. */
 const HAS_DIGEST = 0x80;
 
@@ -54,6 +57,19 @@ export class FilePool {
         await Promise.all(missing);
     }
 
+    /** Fills a free file, so that others can't. Fails on a full disk. */
+    keepSpareRoom(): void {
+        this.find('')?.fill(SPARE_SIZE);
+    }
+
+    /** Answers whether there was any. */
+    releaseSpareRoom(): boolean {
+        const fillers = this.files.filter(({ name, size }) => !name && size > 0);
+        fillers.forEach(file => file.truncate(0));
+
+        return fillers.length > 0;
+    }
+
     find(name: string): PoolFile | undefined {
         return this.files.find(file => file.name === name);
     }
@@ -65,7 +81,8 @@ export class FilePool {
             return known;
         }
 
-        const free = this.find('');
+        // The first one may hold the spare room.
+        const free = this.files.findLast(file => !file.name);
         free?.rename(name, flags);
 
         return free;
@@ -159,6 +176,12 @@ export class PoolFile {
         this.length = Math.max(this.length, at + count);
 
         return count;
+    }
+
+    fill(size: number): void {
+        if (this.size < size) {
+            this.write(new Uint8Array(size - this.size), this.size);
+        }
     }
 
     truncate(size: number): void {

@@ -3,6 +3,9 @@ import type { DatabaseReply, StatementsRequest, TransferredError, TransferredRes
 import { SqliteStatement } from './sqlite-statement.worker';
 import { type Sqlite, SQLITE } from './sqlite.worker';
 
+/** How many characters a request may have that can use the spare room of a full disk. */
+const SMALL_SIZE = 2000;
+
 /** Runs the statements of one database. */
 export class OpenDatabase {
     /** SQLite's address of it. */
@@ -11,6 +14,8 @@ export class OpenDatabase {
     constructor(
         private readonly sqlite: Sqlite,
         path: string,
+        /** Gives back the spare room on the disk. Answers whether there was any. */
+        private readonly releaseSpareRoom: () => boolean,
     ) {
         const name = sqlite.placeText(path);
         const result = sqlite.place(new Uint8Array(4));
@@ -63,6 +68,9 @@ export class OpenDatabase {
                     } catch (error) {
                         if (requests.length > 1 && !this.inTransaction()) {
                             throw error;
+                        }
+                        if (requests.length === 1 && isRefusedLittle(statements, error) && this.releaseSpareRoom()) {
+                            return this.run(requests)[0];
                         }
 
                         return { id, error: describe(error) };
@@ -139,6 +147,11 @@ export class OpenDatabase {
             }
         });
     }
+}
+
+/** Whether a full disk refuses little: to delete something, to note its state or a short answer. Answers of sites are long. */
+function isRefusedLittle(statements: SqlStatement[], error: unknown): boolean {
+    return (error as TransferredError).resultCode === SQLITE.FULL && String(statements).length <= SMALL_SIZE;
 }
 
 export function describe(error: unknown): TransferredError {
