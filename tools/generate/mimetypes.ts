@@ -74,12 +74,19 @@ export default function generateMimetypes(): GeneratedFiles {
     return {
         'assets/exttomime.json': toJson(extensions),
         'assets/mimetoext.json': toJson(types),
-        'mimetoext-rest.json': toJson(getRest(types, extensions)),
+        // Texts take the browser no time until somebody needs the tables. The app's first page doesn't.
+        'mimetypes.json': JSON.stringify({
+            extensions: toJson(extensions),
+            otherTypes: toJson(getOtherTypes(types, extensions)),
+        }),
     };
 }
 
-/** The types whose extensions don't follow from the other table. The app's first page has to load no more than these. */
-function getRest(types: Record<string, string[]>, extensions: Record<string, ExtensionInfo>): Record<string, string[]> {
+/** The types whose extensions don't follow from the other table. The app's own script holds no more than these. */
+function getOtherTypes(
+    types: Record<string, string[]>,
+    extensions: Record<string, ExtensionInfo>,
+): Record<string, string[]> {
     const names = Object.keys(extensions).sort();
 
     return Object.fromEntries(

@@ -4,8 +4,7 @@ import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { CoreUrl } from '@core/singletons/url';
-import extToMime from '../../../../generated/assets/exttomime.json';
-import mimeToExtRest from '../../../../generated/mimetoext-rest.json';
+import tables from '../../../../generated/mimetypes.json';
 import { CoreFile } from '../file';
 import { getFileUrl } from '../file/remote-file';
 import type { RemoteFileInfo } from '../file-helper';
@@ -42,9 +41,9 @@ const FORCED_DOWNLOAD = ['application/x-forcedownload', 'application/forcedownlo
 @Injectable({ providedIn: 'root' })
 export class CoreMimetypeUtilsProvider {
     private readonly logger = CoreLogger.getInstance('CoreMimetypeUtilsProvider');
-    private readonly extToMime: Record<string, ExtensionInfo | undefined> = extToMime;
+    private readonly extToMime: Record<string, ExtensionInfo | undefined> = JSON.parse(tables.extensions);
     /** The main extension of a type is the first one. */
-    private readonly mimeToExt = getExtensionsOfTypes(extToMime);
+    private readonly mimeToExt = getExtensionsOfTypes(this.extToMime);
     private readonly groups = new Map<string, MimetypeGroupInfo>();
 
     // Extensions and types.
@@ -270,14 +269,14 @@ export class CoreMimetypeUtilsProvider {
     }
 }
 
-/** Turns the table of extensions round. Where the order counts, or an extension has several types, the rest holds. */
-function getExtensionsOfTypes(table: Record<string, ExtensionInfo>): Record<string, string[] | undefined> {
+/** Turns the table of extensions round. Where the order counts, or an extension has several types, the other table holds. */
+function getExtensionsOfTypes(table: Record<string, ExtensionInfo | undefined>): Record<string, string[] | undefined> {
     const extensions: Record<string, string[]> = {};
     for (const extension of Object.keys(table).sort()) {
-        (extensions[table[extension].type ?? ''] ??= []).push(extension);
+        (extensions[table[extension]?.type ?? ''] ??= []).push(extension);
     }
 
-    return { ...extensions, ...mimeToExtRest };
+    return { ...extensions, ...JSON.parse(tables.otherTypes) };
 }
 
 /** Drops what follows a type, such as its codecs. */
