@@ -21,6 +21,14 @@ test('A learner finds the way in a course, and ticks off an activity without a c
     await expect(page.getByText('1 of 10 done')).toBeVisible();
 });
 
+test('The menu of a select can be used with a screen reader', async ({ app }) => {
+    await app.signIn();
+    await app.page.getByRole('button', { name: 'Show courses' }).press('Enter');
+    await expect(app.page.getByRole('radio', { name: 'Starred' })).toBeVisible();
+
+    await app.expectAccessible();
+});
+
 test('People join a course with its key', async ({ app }) => {
     const { page } = app;
     await app.signIn();
