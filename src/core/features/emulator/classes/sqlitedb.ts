@@ -1,6 +1,7 @@
 import {
     type DatabaseConnection,
     DatabaseError,
+    DatabaseErrorCode,
     type SqlResult,
     type SqlStatement,
     type SqlValue,
@@ -22,7 +23,13 @@ export class SQLiteDBMock implements DatabaseConnection {
             return toSqlResult(result);
         } catch (error) {
             const { message, code } = error as DatabaseError;
-            throw new DatabaseError(`SQL failed: ${sql}, reason: ${message}`, code);
+            // People can do something about a full disk. The rest is for developers.
+            const text =
+                code === DatabaseErrorCode.QUOTA
+                    ? 'There is not enough free space.'
+                    : `SQL failed: ${sql}, reason: ${message}`;
+
+            throw new DatabaseError(text, code);
         }
     }
 

@@ -127,7 +127,10 @@ describe("the browser's databases", () => {
             db.execute(INSERT, [3, 'c']),
         ]);
 
-        expect(results[1]).toMatchObject({ reason: { code: DatabaseErrorCode.QUOTA } });
+        // People see it.
+        expect(results[1]).toMatchObject({
+            reason: { code: DatabaseErrorCode.QUOTA, message: 'There is not enough free space.' },
+        });
         expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1, 3]);
     });
 
