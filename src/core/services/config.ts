@@ -1,6 +1,5 @@
 import { Injectable } from '@angular/core';
 import type { CoreDatabaseTable } from '@core/classes/database/database-table';
-import { CoreDatabaseCachingStrategy, CoreDatabaseTableProxy } from '@core/classes/database/database-table-proxy';
 import { type AppConfiguration, CoreConstants } from '@core/constants';
 import { CoreBrowser } from '@core/singletons/browser';
 import { CoreEvents } from '@core/singletons/events';
@@ -10,6 +9,7 @@ import { asyncInstance } from '@core/utils/async-instance';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { CoreApp } from './app';
 import { APP_SCHEMA, CONFIG_TABLE_NAME, type ConfigRow } from './database/config';
+import { openAppTable } from './database/open-app-table';
 
 declare module '@core/singletons/events' {
     interface CoreEventsData {
@@ -30,20 +30,7 @@ export class CoreConfigProvider {
     private defaultEnvironment?: AppConfiguration;
 
     async initializeDatabase(): Promise<void> {
-        try {
-            await CoreApp.createTablesFromSchema(APP_SCHEMA);
-        } catch (error) {
-            this.logger.error("The settings' table can't be made", error);
-        }
-
-        const table = new CoreDatabaseTableProxy<ConfigRow>(
-            { cachingStrategy: CoreDatabaseCachingStrategy.Eager },
-            CoreApp.getDB(),
-            CONFIG_TABLE_NAME,
-            ['name'],
-        );
-        await table.initialize();
-        this.table.setInstance(table);
+        this.table.setInstance(await openAppTable<ConfigRow>(APP_SCHEMA, CONFIG_TABLE_NAME, ['name']));
     }
 
     /** Applies the developer's configuration. All tables wait for it. */

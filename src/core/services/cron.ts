@@ -1,9 +1,7 @@
 import { Injectable } from '@angular/core';
-import { CoreDatabaseCachingStrategy, CoreDatabaseTableProxy } from '@core/classes/database/database-table-proxy';
 import type { CoreDatabaseTable } from '@core/classes/database/database-table';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
-import { CoreApp } from '@core/services/app';
 import { CoreNetwork } from '@core/services/network';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreLogger } from '@core/singletons/logger';
@@ -11,6 +9,7 @@ import { CoreMath } from '@core/singletons/math';
 import { makeSingleton } from '@core/singletons/singletons';
 import { asyncInstance } from '@core/utils/async-instance';
 import { APP_SCHEMA, CRON_TABLE_NAME, type CronRow } from './database/cron';
+import { openAppTable } from './database/open-app-table';
 
 /** A job that runs again and again. */
 export interface CronHandler {
@@ -56,16 +55,7 @@ export class CoreCronDelegateService {
     private readonly table = asyncInstance<CoreDatabaseTable<CronRow>>();
 
     async initializeDatabase(): Promise<void> {
-        await CoreUtils.ignoreErrors(CoreApp.createTablesFromSchema(APP_SCHEMA));
-
-        const table = new CoreDatabaseTableProxy<CronRow>(
-            { cachingStrategy: CoreDatabaseCachingStrategy.Eager },
-            CoreApp.getDB(),
-            CRON_TABLE_NAME,
-        );
-
-        await table.initialize();
-        this.table.setInstance(table);
+        this.table.setInstance(await openAppTable<CronRow>(APP_SCHEMA, CRON_TABLE_NAME));
     }
 
     /** Starts the job. Of two with the same name the first stays. */

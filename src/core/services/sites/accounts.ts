@@ -1,10 +1,10 @@
 import type { CoreDatabaseTable } from '@core/classes/database/database-table';
-import { CoreDatabaseCachingStrategy, CoreDatabaseTableProxy } from '@core/classes/database/database-table-proxy';
 import { CoreError } from '@core/classes/errors/error';
 import type { CoreSite } from '@core/classes/site/site';
 import type { SiteConfig, SiteInfo } from '@core/classes/site/types';
 import { createSiteId } from '@core/site-protocol/site-id';
 import { CoreApp } from '@core/services/app';
+import { openAppTable } from '@core/services/database/open-app-table';
 import { APP_SCHEMA, SITES_TABLE_NAME, type SiteListRow } from '@core/services/database/sites';
 import { CoreSitesFactory } from '@core/services/sites-factory';
 import { CoreUtils } from '@core/services/utils/utils';
@@ -33,16 +33,7 @@ export class SiteAccounts {
     ) {}
 
     async initializeDatabase(): Promise<void> {
-        await CoreUtils.ignoreErrors(CoreApp.createTablesFromSchema(APP_SCHEMA));
-
-        const table = new CoreDatabaseTableProxy<SiteListRow>(
-            { cachingStrategy: CoreDatabaseCachingStrategy.Eager },
-            CoreApp.getDB(),
-            SITES_TABLE_NAME,
-        );
-
-        await table.initialize();
-        this.table.setInstance(table);
+        this.table.setInstance(await openAppTable<SiteListRow>(APP_SCHEMA, SITES_TABLE_NAME));
     }
 
     async getSite(siteId: string): Promise<CoreSite> {
