@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { CoreDevice } from '@core/native/device';
 import { CoreEmulatorHelperProvider } from './emulator-helper';
 
-/** The browser, where everything is ready once it has opened the file system. */
+/** The browser, where everything is ready as soon as it is known where the files are. */
 @Injectable({ providedIn: 'root' })
 export class DeviceMock extends CoreDevice {
     readonly platform = 'browser';

@@ -17,39 +17,30 @@ const STORING_DELAY = 1000;
 export class CoreEmulatorHelperProvider {
     private readonly files = inject(FileMock);
     private readonly logger = CoreLogger.getInstance('CoreEmulatorHelperProvider');
+    private registration?: Promise<ServiceWorkerRegistration>;
 
-    /** Opens the file system. Files of the app can be used afterwards. */
+    /** Files of the app can be used afterwards. */
     async load(rootFolder?: string): Promise<void> {
         CoreFile.setHTMLBasePath(await this.files.load(rootFolder));
     }
 
     /** Has stored files served to pages and frames, and the app itself kept for times without a network. */
     async startFilesWorker(): Promise<void> {
-        const registration = this.registerFilesWorker();
-
         if (!navigator.serviceWorker?.controller) {
             // A server that doesn't answer would hold up the start for minutes.
-            await Promise.race([registration, CoreUtils.wait(MAX_WAIT)]);
+            await Promise.race([this.tryWithWorker(takePage), CoreUtils.wait(MAX_WAIT)]);
         }
+
+        // Its hundreds of files would hold up the first page, and so would the search for a newer worker.
+        ApplicationInit.whenDone(() =>
+            setTimeout(() => this.tryWithWorker(worker => worker?.postMessage('store-app')), STORING_DELAY),
+        );
     }
 
-    private async registerFilesWorker(): Promise<void> {
+    private async tryWithWorker(work: (worker: ServiceWorker | null) => unknown): Promise<void> {
         try {
-            const { serviceWorker } = navigator;
-            await serviceWorker.register('/files-worker.js');
-            const { active } = await serviceWorker.ready;
-
-            // On the first visit, and after a reload that skips the cache, the worker has to take the page.
-            if (!serviceWorker.controller) {
-                const isTaken = new Promise(done =>
-                    serviceWorker.addEventListener('controllerchange', done, { once: true }),
-                );
-                active?.postMessage('claim');
-                await Promise.race([isTaken, CoreUtils.wait(MAX_WAIT)]);
-            }
-
-            // Its hundreds of files would hold up the first page.
-            ApplicationInit.whenDone(() => setTimeout(() => active?.postMessage('store-app'), STORING_DELAY));
+            this.registration ??= registerFilesWorker();
+            await work((await this.registration).active);
         } catch (error) {
             this.logger.warn('Stored files cannot be shown in frames', error);
         }
@@ -57,3 +48,20 @@ export class CoreEmulatorHelperProvider {
 }
 
 export const CoreEmulatorHelper = makeSingleton(CoreEmulatorHelperProvider);
+
+async function registerFilesWorker(): Promise<ServiceWorkerRegistration> {
+    await navigator.serviceWorker.register('/files-worker.js');
+
+    return navigator.serviceWorker.ready;
+}
+
+/** On the first visit, and after a reload that skips the cache, the worker has to take the page. */
+async function takePage(worker: ServiceWorker | null): Promise<void> {
+    const { serviceWorker } = navigator;
+
+    if (!serviceWorker.controller) {
+        const isTaken = new Promise(done => serviceWorker.addEventListener('controllerchange', done, { once: true }));
+        worker?.postMessage('claim');
+        await Promise.race([isTaken, CoreUtils.wait(MAX_WAIT)]);
+    }
+}

@@ -98,3 +98,15 @@ it('notices that a folder is gone, and uses it again when it is back', async () 
     await FileSystem.writeFile(folder, 'x.txt', 'new');
     expect(await FileSystem.readAsText(root, 'sometimes/x.txt')).toBe('new');
 });
+
+it('keeps what is written while the folder is still being emptied', async () => {
+    await FileSystem.createDir(root, 'tmp', false);
+    await Promise.all([...'abcdefgh'].map(name => FileSystem.writeFile(`${root}/tmp`, name, 'old')));
+
+    const removal = FileSystem.removeRecursively(root, 'tmp');
+    await FileSystem.createDir(root, 'tmp', true);
+    await FileSystem.writeFile(`${root}/tmp`, 'new', 'new');
+    await removal;
+
+    expect((await FileSystem.listDir(root, 'tmp')).map(({ name }) => name)).toEqual(['new']);
+});

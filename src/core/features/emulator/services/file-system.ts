@@ -17,19 +17,21 @@ const WRITE_CHUNK = 1024 * 1024;
 /** The device's file system, kept in the browser's private storage of the app's origin. */
 @Injectable({ providedIn: 'root' })
 export class FileMock extends CoreFileSystem {
-    private root?: BrowserDirectoryEntry;
+    private root?: Promise<BrowserDirectoryEntry>;
     private rootUrl = '';
 
     /** Folders that were looked up, by address. They name a place, so one that is removed and made again stays right. */
     private readonly folders = new Map<string, DirectoryEntry>();
 
-    /** Opens the storage and resolves with the address of its root folder. */
-    async load(rootFolder = 'files'): Promise<string> {
-        const storage = await navigator.storage.getDirectory();
-        const handle = await storage.getDirectoryHandle(rootFolder, { create: true });
+    /** Folders that are being removed. Whoever wants something in one of them waits, or it would disappear with the rest. */
+    private readonly removals = new Map<Promise<void>, string>();
 
+    /** Resolves with the address of the root folder. Operations wait by themselves until it is open. */
+    async load(rootFolder = 'files'): Promise<string> {
         this.rootUrl = `${location.origin}${LOCAL_FILES_PATH}${rootFolder}`;
-        this.root = new BrowserDirectoryEntry(this.rootUrl, '/', handle);
+        this.root = openRoot(this.rootUrl, rootFolder);
+        // Every operation reports the failure.
+        this.root.catch(() => undefined);
         this.folders.clear();
 
         return this.rootUrl;
@@ -59,12 +61,14 @@ export class FileMock extends CoreFileSystem {
     }
 
     async getDirectory(folder: DirectoryEntry, name: string, flags: LookupFlags): Promise<DirectoryEntry> {
+        await this.waitForRemoval(join(folder.toURL(), name));
         const [parent, lastName] = await this.descend(folder, name);
 
         return lastName ? parent.getDirectory(lastName, flags) : parent;
     }
 
     async getFile(folder: DirectoryEntry, name: string, flags: LookupFlags): Promise<FileEntry> {
+        await this.waitForRemoval(join(folder.toURL(), name));
         const [parent, lastName] = await this.descend(folder, name);
 
         return parent.getFile(lastName, flags);
@@ -156,7 +160,15 @@ export class FileMock extends CoreFileSystem {
     }
 
     async removeRecursively(path: string, dirName: string): Promise<void> {
-        await (await this.getDirectory(await this.openFolder(path), dirName, {})).removeRecursively();
+        const url = join(path, dirName);
+        const removal = this.resolveDirectoryUrl(url).then(folder => folder.removeRecursively());
+        this.removals.set(removal, url);
+
+        try {
+            await removal;
+        } finally {
+            this.removals.delete(removal);
+        }
     }
 
     async resolveLocalFilesystemUrl(url: string): Promise<FileSystemEntry> {
@@ -204,6 +216,12 @@ export class FileMock extends CoreFileSystem {
         return folder;
     }
 
+    private async waitForRemoval(url: string): Promise<void> {
+        const removals = [...this.removals].filter(([, folder]) => `${url}/`.startsWith(`${folder}/`));
+
+        await Promise.allSettled(removals.map(([removal]) => removal));
+    }
+
     /** A name can hold folders before it, which must exist. */
     private async descend(folder: DirectoryEntry, path: string): Promise<[DirectoryEntry, string]> {
         const segments = path.replaceAll('%20', ' ').split('/').filter(Boolean);
@@ -239,6 +257,12 @@ export class FileMock extends CoreFileSystem {
             start(reader, data);
         });
     }
+}
+
+async function openRoot(url: string, name: string): Promise<BrowserDirectoryEntry> {
+    const storage = await navigator.storage.getDirectory();
+
+    return new BrowserDirectoryEntry(url, '/', await storage.getDirectoryHandle(name, { create: true }));
 }
 
 function join(folder: string, path: string): string {
