@@ -62,15 +62,17 @@ describe('The end of a session', () => {
         expect(getParams()).toEqual({ params: { siteId }, reset: true });
     });
 
-    it('is followed by the page that the user was about to see', async () => {
+    it.each([
+        { target: '/main/home/course/7', next: '/main/home/course/7' },
+        // Pages lead there without a session.
+        { target: '/login/sites', next: '/main/home/course/5' },
+    ])('is followed by $next when it comes on the way to $target', async ({ target, next }) => {
         const siteId = CoreSites.getCurrentSiteId();
-        const arrival = Router.navigateByUrl('/main/home/course/7');
+        const arrival = Router.navigateByUrl(target);
         CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, {}, siteId);
         await arrival;
 
-        expect(navigate.mock.lastCall?.at(1)).toMatchObject({
-            params: { siteId, redirectPath: '/main/home/course/7' },
-        });
+        expect(navigate.mock.lastCall?.at(1)).toMatchObject({ params: { siteId, redirectPath: next } });
     });
 
     it.each([

@@ -42,13 +42,13 @@ export function openPagesOfSession(): void {
 
 /** Where to go on after signing in again, when the session ends in the middle of something. */
 function getCurrentPage(): SiteRedirectData {
-    // People on their way to a page don't want the one that they leave. At the start the router knows neither.
-    const url = Router.currentNavigation()?.extractedUrl.toString() ?? Location.path();
+    // People on their way to a page don't want the one that they leave. Without a session a page can lead to the accounts.
+    const target = Router.currentNavigation()?.extractedUrl.toString() ?? '';
+    const url = /^\/(main\/|login\/reconnect)/.test(target) ? target : Location.path();
     const [path] = url.split('?');
     const { queryParams } = Router.parseUrl(url);
 
-    // Both pass on where to go.
-    if (path === '/login/reconnect' || path === '/main') {
+    if (path === '/login/reconnect') {
         return queryParams;
     }
 
