@@ -1,4 +1,7 @@
 import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { APP_FOLDER } from '../tools/build';
 import type { App } from './kit/app';
 import { expect, test } from './kit/test';
 
@@ -36,6 +39,21 @@ test('The app opens on a network that never answers', async ({ app, context }) =
     await app.page.reload();
 
     await expect(app.page.getByRole('tab', { name: 'Home' }).first()).toBeVisible();
+});
+
+test('Who loses the connection before the form has come gets it afterwards', async ({ app, context }) => {
+    const { page } = app;
+    const definesForm = /selectors:\[\[["'`]core-login-other-ways/;
+    const scripts = readdirSync(APP_FOLDER).filter(name => name.endsWith('.js'));
+    const script = scripts.find(name => definesForm.test(readFileSync(join(APP_FOLDER, name), 'utf8')));
+
+    await context.route(`**/${script}`, route => route.abort());
+    await app.open();
+    await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+
+    await context.unrouteAll();
+    await page.getByRole('button', { name: 'Try again' }).click();
+    await expect(page.getByRole('textbox', { name: 'Username' })).toBeVisible();
 });
 
 test('A new version of the app replaces the old one as a whole', async ({ app, context }) => {

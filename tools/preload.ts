@@ -7,12 +7,15 @@ import {
 } from '../src/core/features/emulator/workers/database-messages';
 import { DBNAME } from '../src/core/services/database/app';
 
-const definesPage = (element: string): RegExp => new RegExp(`selectors:\\[\\[["'\`]${element}["'\`]`);
+const defines = (element: string): RegExp => new RegExp(`selectors:\\[\\[["'\`]${element}["'\`]`);
 
-/** What the start of somebody who is signed in needs first, by its code. Newcomers' page comes with the app's own script. */
+/** What newcomers see once their site has answered, by its code. The page around it comes with the app's own script. */
+const FOR_NEWCOMERS = ['core-login-site-header', 'core-login-other-ways', 'core-show-password'].map(defines);
+
+/** What the start of somebody who is signed in needs first. */
 const FOR_ACCOUNTS = [
     /export\{[^}]*\bfeatures\b/,
-    ...['page-core-mainmenu', 'page-core-mainmenu-home', 'page-core-courses-dashboard'].map(definesPage),
+    ...['page-core-mainmenu', 'page-core-mainmenu-home', 'page-core-courses-dashboard'].map(defines),
 ];
 
 /** Lets the browser load what the built app's first page needs while it still reads the app's own scripts. */
@@ -22,10 +25,11 @@ export function preloadFirstPage(folder: string): void {
             .filter(name => name.startsWith('chunk-') && name.endsWith('.js'))
             .map(name => [name, readFileSync(join(folder, name), 'utf8')]),
     );
+    const find = (code: RegExp[]): string => JSON.stringify(findScripts(scripts, code));
     // The app notes whether somebody is signed in.
     const script = `
         ${openDatabase(folder)}
-        for (const href of localStorage.getItem('isSignedIn') ? ${JSON.stringify(findScripts(scripts))} : []) {
+        for (const href of localStorage.getItem('isSignedIn') ? ${find(FOR_ACCOUNTS)} : ${find(FOR_NEWCOMERS)}) {
             document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
         }`;
 
@@ -61,7 +65,7 @@ function openDatabase(folder: string): string {
 }
 
 /** The scripts that hold those pieces of code, and all that they import at once. */
-function findScripts(scripts: Map<string, string>): string[] {
+function findScripts(scripts: Map<string, string>, neededCode: RegExp[]): string[] {
     const found = new Set<string>();
     const add = (name: string): void => {
         const code = scripts.get(name);
@@ -72,7 +76,7 @@ function findScripts(scripts: Map<string, string>): string[] {
         }
     };
 
-    for (const code of FOR_ACCOUNTS) {
+    for (const code of neededCode) {
         const script = [...scripts].find(([, text]) => code.test(text));
 
         if (!script) {

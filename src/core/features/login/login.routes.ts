@@ -14,7 +14,7 @@ export const routes: Routes = [
         path: 'site',
         loadComponent: async () => (await import('./pages/site/site')).CoreLoginSitePage,
     },
-    // The first page of most people comes with the app's own script: its thirty pieces would take longer.
+    // The first page of newcomers comes with the app's own script.
     { path: 'credentials', children: CoreLoginCredentialsLazyModule },
     { path: 'reconnect', loadChildren: () => CoreLoginHelper.getReconnectRouteModule() },
     {

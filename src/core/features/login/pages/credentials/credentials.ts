@@ -298,6 +298,11 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         void CoreNavigator.navigate('/login/emailsignup', { params: { siteUrl: this.siteUrl } });
     }
 
+    /** For those whose connection broke off before the form had come. */
+    protected startAnew(): void {
+        location.reload();
+    }
+
     openSettings(): void {
         void CoreNavigator.navigate('/settings');
     }
