@@ -37,7 +37,8 @@ for (const [moment, loseSession] of Object.entries({
         const course = page.getByText('Climate and Weather').first();
         await expect(course).toBeVisible();
         site.sessions.expireTokens();
-        await course.click();
+        // At once: other questions of the page end the session too.
+        await course.dispatchEvent('click');
     },
 })) {
     test(`A session that ends ${moment} is followed by that course`, async ({ app, site }) => {
