@@ -30,7 +30,11 @@ const WATCH = `(function look() {
 })()`;
 
 /** How long the app takes to its first page. What is compared starts in turns, each in a browser that knows it already. */
-export async function measureStarts(browser: Browser, servers: Servers, emptyPage: Server): Promise<Row[]> {
+export async function measureStarts(
+    browser: Browser,
+    servers: Servers,
+    { emptyApp, emptyStart }: Record<'emptyApp' | 'emptyStart', Server>,
+): Promise<Row[]> {
     const open = async (): Promise<BrowserContext> => {
         const context = await browser.newContext({ baseURL: 'http://localhost:8100' });
         await context.addInitScript(WATCH);
@@ -39,11 +43,13 @@ export async function measureStarts(browser: Browser, servers: Servers, emptyPag
     };
 
     const newcomer = await open();
-    const empty = await open();
+    const other = await open();
     const scriptSize = await measureScripts(newcomer);
-    const [toSignIn, toEmptyPage] = await compareStarts(
+    const [toSignIn, toEmptyPage, toEmptyApp] = await compareStarts(
         () => start(newcomer, '/'),
-        () => start(empty, `http://localhost:${(emptyPage.address() as AddressInfo).port}`),
+        ...[emptyStart, emptyApp].map(
+            server => () => start(other, `http://localhost:${(server.address() as AddressInfo).port}`),
+        ),
     );
 
     const light = await open();
@@ -56,7 +62,16 @@ export async function measureStarts(browser: Browser, servers: Servers, emptyPag
     );
 
     return [
-        { name: 'Start to the first page: the app / an empty page', limit: 1.5, ratio: toSignIn / toEmptyPage },
+        {
+            name: 'Start to the first page: the app / the same with an empty page',
+            limit: 1.5,
+            ratio: toSignIn / toEmptyPage,
+        },
+        {
+            name: 'Start to the first page: the app / an empty page and nothing else',
+            limit: 3,
+            ratio: toSignIn / toEmptyApp,
+        },
         { name: 'Compressed script before the first page / 300 kB', limit: 1, ratio: scriptSize / 300_000 },
         {
             name: 'Start with 2,000 stored files and 50 that wait: what it takes longer than without any / 100 ms',

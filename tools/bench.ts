@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { type Browser, chromium } from 'playwright';
 import { format } from 'prettier';
 import { measureStarts, type Row } from './bench-starts';
-import { APP_FOLDER, build, BUILD_SETTINGS } from './build';
+import { APP_FOLDER, build, BUILD_SETTINGS, finishBuild } from './build';
 import { findChromium, provideChromium } from './chromium';
 import { ROOT } from './files';
 import { generate } from './generate';
@@ -88,13 +88,20 @@ async function inBrowser(
 
 async function measureOutside(): Promise<Row[]> {
     await build();
-    const emptyPage = await serveApp(0, buildPart('empty-page'));
+    const emptyStartFolder = buildPart('empty-start');
+    finishBuild(emptyStartFolder);
+    const others = {
+        emptyApp: await serveApp(0, buildPart('empty-app')),
+        emptyStart: await serveApp(0, emptyStartFolder),
+    };
 
     try {
-        return await inBrowser(APP_FOLDER, (browser, servers) => measureStarts(browser, servers, emptyPage));
+        return await inBrowser(APP_FOLDER, (browser, servers) => measureStarts(browser, servers, others));
     } finally {
-        emptyPage.closeAllConnections();
-        emptyPage.close();
+        for (const server of Object.values(others)) {
+            server.closeAllConnections();
+            server.close();
+        }
     }
 }
 

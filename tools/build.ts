@@ -10,7 +10,7 @@ import { preloadFirstPage } from './preload';
 export const APP_FOLDER = join(ROOT, 'dist/app/www');
 
 /** Names all files of the build, so that the service worker can keep them for times without a connection. */
-const FILE_LIST = join(APP_FOLDER, 'app-files.json');
+const FILE_LIST = 'app-files.json';
 
 /** What the built app is made of. */
 const SOURCES = [
@@ -54,22 +54,27 @@ export async function build(): Promise<void> {
         throw new Error('The app could not be built.');
     }
 
-    preloadFirstPage(APP_FOLDER);
-    writeFileSync(FILE_LIST, JSON.stringify(listFiles()));
-    utimesSync(FILE_LIST, start, start);
+    finishBuild(APP_FOLDER);
+    utimesSync(join(APP_FOLDER, FILE_LIST), start, start);
+}
+
+/** Adds what the bundler doesn't know of: what to load early, and the list of files. */
+export function finishBuild(folder: string): void {
+    preloadFirstPage(folder);
+    writeFileSync(join(folder, FILE_LIST), JSON.stringify(listFiles(folder)));
 }
 
 /**
  * Each file with its digest, such as "/index.html?sha256-…". Of the thousands of icons only those that the code names:
  * sites can ask for all others.
  */
-function listFiles(): string[] {
+function listFiles(folder: string): string[] {
     const code = [...findFiles('src', '.ts'), ...findFiles('src', '.html')]
         .map(path => readFileSync(join(ROOT, path), 'utf8'))
         .join('\n');
     const names = new Set(code.match(/[\w-]+/g));
 
-    return findFiles('.', '', APP_FOLDER)
+    return findFiles('.', '', folder)
         .map(path => `/${path}`)
         .filter(path => {
             const [, library, icon] = /^\/(svg|assets\/fonts\/font-awesome\/\w+)\/(.+)\.svg$/.exec(path) ?? [];
@@ -77,7 +82,7 @@ function listFiles(): string[] {
             return !icon || names.has(library === 'svg' ? icon : `fa${library.split('/')[3][0]}-${icon}`);
         })
         .map(path => {
-            const content = readFileSync(join(APP_FOLDER, path));
+            const content = readFileSync(join(folder, path));
 
             return `${path}?sha256-${createHash('sha256').update(content).digest('base64')}`;
         });
@@ -85,11 +90,12 @@ function listFiles(): string[] {
 
 /** Folders count too: theirs is the only date that tells of a deleted file. */
 function isFresh(): boolean {
-    if (!existsSync(FILE_LIST)) {
+    const fileList = join(APP_FOLDER, FILE_LIST);
+    if (!existsSync(fileList)) {
         return false;
     }
 
-    const built = statSync(FILE_LIST).mtimeMs;
+    const built = statSync(fileList).mtimeMs;
     const isOlder = (path: string): boolean =>
         statSync(path).mtimeMs < built &&
         (!statSync(path).isDirectory() || readdirSync(path).every(name => isOlder(join(path, name))));
