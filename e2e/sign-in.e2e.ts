@@ -46,6 +46,15 @@ test('Somebody new finds their site, signs in, and uses a second account beside 
     await expect(page.getByText('Riverside College')).toHaveCount(0);
 });
 
+test('Somebody who opens a bookmark before signing in finds the whole app afterwards', async ({ app }) => {
+    const { page } = app;
+    await app.open('/main/home');
+    await fillIn(page, { Username: 'student', Password: 'learn' });
+    await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+
+    await expect(page.getByText('Climate and Weather').first()).toBeVisible();
+});
+
 test('An address where nobody answers leads to help', async ({ app }) => {
     const { page } = app;
     await app.configure({ ...ANY_SITE, enableonboarding: false });

@@ -12,7 +12,8 @@ export const CoreMainMenuModule = makeEnvironmentProviders([
         useValue: [
             {
                 path: 'main',
-                canActivate: [() => CoreSites.isLoggedIn() || inject(Router).parseUrl('/login/sites')],
+                // The routes are read once, with those of the features, which only come with an account.
+                canMatch: [() => CoreSites.isLoggedIn() || inject(Router).parseUrl('/login/sites')],
                 loadChildren: () => {
                     const injector = inject(Injector);
 
