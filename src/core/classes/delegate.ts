@@ -186,7 +186,7 @@ export class CoreDelegate<Handler extends DelegateHandler> {
         }
     }
 
-    private async isEnabled(handler: Handler, site: CoreSite): Promise<boolean> {
+    protected async isEnabled(handler: Handler, site: CoreSite): Promise<boolean> {
         try {
             return !this.isFeatureDisabled(handler, site) && (await handler.isEnabled());
         } catch (error) {

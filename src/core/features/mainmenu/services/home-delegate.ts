@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { Params } from '@angular/router';
 import { CoreSortedDelegate, type SortedDelegateHandler } from '@core/classes/delegate-sorted';
+import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 
 /** A tab of the home page. */
@@ -23,6 +24,24 @@ export class CoreMainMenuHomeDelegateService extends CoreSortedDelegate<HomeHand
 
     constructor() {
         super('CoreMainMenuHomeDelegate');
+    }
+
+    /** The page of the first tab. It is known before the others are; an empty text stands for none. */
+    async getFirstPage(): Promise<string> {
+        const site = CoreSites.getCurrentSite();
+        if (!site) {
+            return '';
+        }
+
+        for (const handler of Object.values(this.handlers).sort((a, b) => (b.priority ?? 0) - (a.priority ?? 0))) {
+            if (await this.isEnabled(handler, site)) {
+                const { page, pageParams } = handler.getDisplayData();
+
+                return pageParams ? '' : page;
+            }
+        }
+
+        return '';
     }
 }
 
