@@ -209,7 +209,8 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
         });
         this.sortCourses(this.sort.selected);
         this.prefetchIconsInitialized = false;
-        await CoreUtils.ignoreErrors(this.initPrefetchCoursesIcons());
+        // The courses don't wait for their button.
+        void CoreUtils.ignoreErrors(this.initPrefetchCoursesIcons());
     }
 
     async prefetchCourses(): Promise<void> {
@@ -382,10 +383,11 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
         }
 
         this.prefetchIconsInitialized = true;
-        this.prefetchCoursesData = await CoreCourseHelper.initPrefetchCoursesIcons(
-            this.filteredCourses,
-            this.prefetchCoursesData,
-        );
+        const courses = this.filteredCourses;
+        const data = await CoreCourseHelper.initPrefetchCoursesIcons(courses, this.prefetchCoursesData);
+        if (courses === this.filteredCourses) {
+            this.prefetchCoursesData = data;
+        }
     }
 
     private async getCoursesOfGroup(watcher?: PageLoadWatcher): Promise<EnrolledCourseRecord[]> {
