@@ -13,6 +13,7 @@ import { CoreNavigator } from './navigator';
 import { CoreMainMenuTabs, type MainMenuTab } from './navigator/main-menu-tabs';
 import { CoreScreen } from './screen';
 import { CoreSites } from './sites';
+import { CoreDomUtils } from './utils/dom';
 
 @Component({ selector: 'test-page', template: '' })
 class PageComponent {}
@@ -32,6 +33,7 @@ const pages: Routes = [
     { path: 'course/:courseId/grades', component: OtherPageComponent },
     { path: 'edit', component: OtherPageComponent, canDeactivate: [() => canLeave] },
     { path: 'courses', component: PageComponent },
+    { path: 'missing', loadComponent: () => import(/* @vite-ignore */ `${location.origin}/missing.js`) },
 ];
 const routes: Routes = [
     { path: '', pathMatch: 'full', component: PageComponent },
@@ -80,6 +82,14 @@ describe('CoreNavigator', () => {
         await CoreNavigator.navigate('/main/home', { reset: true });
     });
     afterEach(() => vi.restoreAllMocks());
+
+    it('says that there is no connection when the script of a page is missing', async () => {
+        const showErrorModal = vi.spyOn(CoreDomUtils.instance, 'showErrorModal').mockResolvedValue(null);
+
+        await expect(CoreNavigator.navigate('/main/home/missing')).resolves.toBe(false);
+        expect(showErrorModal).toHaveBeenCalledExactlyOnceWith('core.networkerrormsg', true);
+        expect(CoreNavigator.getCurrentPath()).toBe('/main/home');
+    });
 
     it('opens relative and absolute paths', async () => {
         await CoreNavigator.navigate('course/5');

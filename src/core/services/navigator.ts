@@ -109,10 +109,19 @@ export class CoreNavigatorService {
             options.animationDirection,
             options.animation,
         );
-        const result = await navigation;
 
-        // The router answers nothing when there was nothing to do.
-        if (result === false) {
+        try {
+            // The router answers nothing when there was nothing to do.
+            if ((await navigation) === false) {
+                return false;
+            }
+        } catch (error) {
+            if (!isPageMissing(error)) {
+                throw error;
+            }
+
+            void CoreDomUtils.showErrorModal('core.networkerrormsg', true);
+
             return false;
         }
 
@@ -419,4 +428,9 @@ function requireParam<T>(value: T | undefined, message: string): T {
     }
 
     return value;
+}
+
+/** Whether the connection was lost before the page's own script had come, in the words of each browser. */
+function isPageMissing(error: unknown): boolean {
+    return error instanceof TypeError && /(imported module|module script)/i.test(error.message);
 }
