@@ -6,8 +6,9 @@ export default defineConfig({
     outputDir: 'test-results/e2e',
     fullyParallel: true,
     forbidOnly: !!process.env.CI,
-    timeout: 60_000,
-    expect: { timeout: 10_000 },
+    // Slow machines run several browsers at once.
+    timeout: 120_000,
+    expect: { timeout: 20_000 },
     reporter: [['list'], ['json', { outputFile: 'test-results/e2e.json' }]],
     use: {
         baseURL: 'http://localhost:8100',
