@@ -69,7 +69,7 @@ export async function measureStarts(
         },
         {
             name: 'Start to the first page: the app / an empty page and nothing else',
-            limit: 3,
+            limit: 1.5,
             ratio: toSignIn / toEmptyApp,
         },
         { name: 'Compressed script before the first page / 300 kB', limit: 1, ratio: scriptSize / 300_000 },
