@@ -119,7 +119,7 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
         }
 
         await AddonModChoiceOffline.deleteResponse(choiceId, siteId, answer.timecreated);
-        await this.setSyncTime(syncId, siteId);
+        await Promise.all([this.setSyncTime(syncId, siteId), this.updateCompletion(answer.courseid, siteId)]);
         result.updated = true;
 
         return result;

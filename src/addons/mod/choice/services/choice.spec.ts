@@ -1,3 +1,4 @@
+import { CoreCourse } from '@core/features/course/services/course';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
@@ -103,6 +104,28 @@ describe('an answer to a choice', () => {
         expect(answers).toEqual([SATURDAY, SUNDAY]);
         expect(getSent()).toHaveLength(1);
         expect(events).toMatchObject([{ choiceId: CHOICE, userId: 3, warnings: [] }]);
+    });
+
+    test('Once it has been sent, its course reads anew what is done', async () => {
+        server.functions['core_course_get_contents'] = () => [];
+        const countReadings = (): number =>
+            network.requests.filter(({ body }) => JSON.stringify(body).includes('core_course_get_contents')).length;
+        const readCourse = (): Promise<unknown> => CoreCourse.getSections(COURSE);
+        await readCourse();
+        await readCourse();
+        expect(countReadings()).toBe(1);
+
+        const reading = new Promise<unknown>(done => {
+            const listener = CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, ({ courseId }) => {
+                listener.off();
+                expect(courseId).toBe(COURSE);
+                done(readCourse());
+            });
+        });
+        await answerOffline(FRIDAY);
+        await AddonModChoiceSync.syncChoice(CHOICE);
+        await reading;
+        expect(countReadings()).toBe(2);
     });
 
     test('Given while the site answers nothing else, it waits on the device without being tried', async () => {

@@ -1,5 +1,8 @@
 import { CoreSyncBaseProvider } from '@core/classes/base-sync';
 import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents } from '@core/singletons/events';
+import { CoreCourse } from '../services/course';
 import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
 import type { ActivityDownloadHandler } from '../services/module-prefetch/handler';
 import type { CourseModuleRecord } from '../services/types';
@@ -33,5 +36,12 @@ export class CoreCourseActivitySyncBaseProvider<Result = void> extends CoreSyncB
         await prefetchHandler.download(module, courseId);
 
         return true;
+    }
+    /** What was sent may have completed the activity. Pages of its course read that anew, at once when they are open. */
+    protected async updateCompletion(courseId: number, siteId: string): Promise<void> {
+        await CoreUtils.ignoreErrors(CoreCourse.invalidateSections(courseId, siteId));
+        if (siteId === CoreSites.getCurrentSiteId()) {
+            CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId });
+        }
     }
 }
