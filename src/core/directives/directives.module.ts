@@ -1,3 +1,4 @@
+import { CoreActionDirective } from './action';
 import { CoreAriaButtonClickDirective } from './aria-button';
 import { CoreAutoFocusDirective } from './auto-focus';
 import { CoreAutoRowsDirective } from './auto-rows';
@@ -18,6 +19,7 @@ import { CoreUserLinkDirective } from './user-link';
 
 /** All directives of the kit, for `imports`. */
 export const CoreDirectivesModule = [
+    CoreActionDirective,
     CoreAriaButtonClickDirective,
     CoreAutoFocusDirective,
     CoreAutoRowsDirective,

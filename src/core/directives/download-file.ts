@@ -1,6 +1,7 @@
 import { Directive, ElementRef, inject, Input, type OnInit } from '@angular/core';
 import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { runAction } from './action';
 
 /** Opens a file of the site on a click, after downloading it where that is needed. */
 @Directive({ selector: '[core-download-file]' })
@@ -12,22 +13,26 @@ export class CoreDownloadFileDirective implements OnInit {
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
 
     ngOnInit(): void {
-        this.element.addEventListener('click', async event => {
-            if (!this.file) {
+        this.element.addEventListener('click', event => {
+            const { file } = this;
+            if (!file) {
                 return;
             }
 
             event.preventDefault();
             event.stopPropagation();
-
-            const modal = await CoreDomUtils.showModalLoading();
-            try {
-                await CoreFileHelper.downloadAndOpenFile(this.file, this.component, this.componentId);
-            } catch (error) {
-                void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);
-            } finally {
-                await modal.dismiss();
-            }
+            void runAction(this.element, event, () => this.open(file));
         });
+    }
+
+    private async open(file: RemoteFileInfo): Promise<void> {
+        const modal = await CoreDomUtils.showModalLoading();
+        try {
+            await CoreFileHelper.downloadAndOpenFile(file, this.component, this.componentId);
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+        } finally {
+            await modal.dismiss();
+        }
     }
 }

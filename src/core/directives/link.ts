@@ -11,6 +11,7 @@ import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreUtils } from '@core/services/utils/utils';
 import { DomSanitizer } from '@core/singletons/angular';
 import { CoreDom } from '@core/singletons/dom';
+import { runAction } from './action';
 
 /** Opens a link the app's way: on a screen of its own where there is one, else outside. */
 @Directive({ selector: '[core-link]' })
@@ -36,7 +37,9 @@ export class CoreLinkDirective implements OnChanges, OnInit {
     }
 
     ngOnInit(): void {
-        CoreDom.initializeClickableElementA11y(this.element, event => this.performAction(event));
+        CoreDom.initializeClickableElementA11y(this.element, event =>
+            runAction(this.element, event, () => this.performAction(event)),
+        );
     }
 
     protected async performAction(event: Event): Promise<void> {

@@ -1,5 +1,6 @@
 import { Directive, ElementRef, inject, Input, type OnInit } from '@angular/core';
 import { CoreNavigator } from '@core/services/navigator';
+import { runAction } from './action';
 
 /** Opens the profile of the user that an element stands for. */
 @Directive({ selector: '[core-user-link]' })
@@ -17,9 +18,11 @@ export class CoreUserLinkDirective implements OnInit {
 
             event.preventDefault();
             event.stopPropagation();
-            void CoreNavigator.navigateToSitePath('user', {
-                params: { userId: this.userId, ...(this.courseId ? { courseId: this.courseId } : undefined) },
-            });
+            void runAction(this.element, event, () =>
+                CoreNavigator.navigateToSitePath('user', {
+                    params: { userId: this.userId, ...(this.courseId ? { courseId: this.courseId } : undefined) },
+                }),
+            );
         });
     }
 }

@@ -351,8 +351,17 @@ export class CoreDom {
         callback: (event: MouseEvent | KeyboardEvent) => void,
     ): void {
         const isEnabled = (): boolean => !['true', '1'].includes(element.dataset['disabledA11yClicks'] ?? '');
+        element.addEventListener('click', event => isEnabled() && callback(event));
+
+        // The browser makes clicks of their keys.
+        if (isButton(element)) {
+            return;
+        }
+
+        let isPressed = false;
         const takeKey = (event: KeyboardEvent): boolean => {
-            if (!isEnabled() || (event.key !== ' ' && event.key !== 'Enter')) {
+            const isOwn = event.target === element && (event.key === ' ' || event.key === 'Enter');
+            if (!isOwn || !isEnabled()) {
                 return false;
             }
 
@@ -361,12 +370,17 @@ export class CoreDom {
 
             return true;
         };
+        element.addEventListener('keydown', event => (isPressed = takeKey(event)));
+        element.addEventListener('keyup', event => {
+            // The key that closed an alert is released here, where the focus has returned to.
+            const wasPressed = isPressed;
+            isPressed = false;
+            if (takeKey(event) && wasPressed) {
+                callback(event);
+            }
+        });
 
-        element.addEventListener('click', event => isEnabled() && callback(event));
-        element.addEventListener('keydown', takeKey);
-        element.addEventListener('keyup', event => takeKey(event) && callback(event));
-
-        if (isControl(element)) {
+        if (element.matches('a')) {
             return;
         }
 
@@ -385,11 +399,11 @@ export class CoreDom {
     }
 }
 
-/** Whether an element is a button or a link by itself. The kit's have one inside, which takes the focus. */
-function isControl(element: HTMLElement): boolean {
+/** Whether an element is a button by itself. The kit's have one inside, which takes the focus. */
+function isButton(element: HTMLElement): boolean {
     const { button, href } = element as HTMLIonItemElement;
 
-    return element.matches('button, a, ion-button') || (element.matches('ion-item') && !!(button || href));
+    return element.matches('button, ion-button') || (element.matches('ion-item') && !!(button || href));
 }
 
 /** Resolves with what the function finds, now or when elements come or go inside the root. */

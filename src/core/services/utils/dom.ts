@@ -249,6 +249,11 @@ export class CoreDomUtilsProvider {
         });
     }
 
+    /** Says that what the user did is saved: on the site, or on the device until there is a connection. */
+    showSaved(isOnSite = true): Promise<HTMLIonToastElement> {
+        return this.showToast(isOnSite ? 'core.saved' : 'core.savedoffline', true, ToastDuration.LONG);
+    }
+
     showToastWithOptions(options: ToastOptions): Promise<HTMLIonToastElement> {
         return showToast(options);
     }

@@ -15,6 +15,7 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreChartComponent } from '@core/components/chart/chart';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreActionDirective } from '@core/directives/action';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import {
@@ -54,6 +55,7 @@ const NOTHING_SELECTED = -1;
     selector: 'addon-mod-choice-index',
     imports: [
         ...[
+            CoreActionDirective,
             CoreChartComponent,
             CoreCourseModuleInfoComponent,
             CoreFaIconDirective,
@@ -146,6 +148,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             return;
         }
 
+        void CoreDomUtils.showSaved(online);
         if (online) {
             CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'choice' });
             this.checkCompletion();

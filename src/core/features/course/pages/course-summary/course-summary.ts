@@ -18,6 +18,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreActionDirective } from '@core/directives/action';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
@@ -61,6 +62,7 @@ type SummaryCourse = CourseAnyRecord & Partial<Pick<CourseDetailsRecord, 'contac
 @Component({
     selector: 'core-course-summary-page',
     imports: [
+        CoreActionDirective,
         CoreCourseCoverComponent,
         CoreEmptyBoxComponent,
         CoreFaIconDirective,

@@ -16,6 +16,7 @@ import { CoreUserGuestSupportConfig } from '@core/classes/support/guest-support-
 import type { CoreUserSupportConfig } from '@core/classes/support/support-config';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreShowPasswordComponent } from '@core/components/show-password/show-password';
+import { CoreActionDirective } from '@core/directives/action';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -40,6 +41,7 @@ import type { Message } from '../../services/login-helper/types';
     selector: 'page-core-login-credentials',
     imports: [
         AsyncPipe,
+        CoreActionDirective,
         CoreAutoFocusDirective,
         CoreFaIconDirective,
         CoreFormatTextDirective,
@@ -198,9 +200,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         }
     }
 
-    async login(event?: Event): Promise<void> {
-        event?.preventDefault();
-        event?.stopPropagation();
+    async login(): Promise<void> {
         CoreApp.closeKeyboard();
 
         if (!this.siteChecked || this.isBrowserSSO) {

@@ -1,0 +1,60 @@
+import { Directive, ElementRef, inject, Input, type OnInit } from '@angular/core';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreDom } from '@core/singletons/dom';
+
+const BUSY = 'core-busy';
+
+/** A button in a list item is not the item: the innermost element answers a tap. */
+const answeredEvents = new WeakSet<Event>();
+
+/**
+ * What an element does on a tap, and a form when it is sent. Until the action's promise is settled the element takes no other
+ * tap, and shows it: two taps are one deed. What the action throws is told to the user.
+ *
+ *     <ion-button [core-action]="() => save()">…</ion-button>
+ *     <ion-item button [core-action]="event => openMenu(event, item)">…</ion-item>
+ *     <form [core-action]="() => send()">…</form>
+ */
+@Directive({ selector: '[core-action]' })
+export class CoreActionDirective implements OnInit {
+    @Input({ alias: 'core-action', required: true }) action!: (event: Event) => unknown;
+
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+
+    ngOnInit(): void {
+        const run = (event: Event): Promise<void> => runAction(this.element, event, () => this.action(event));
+
+        if (this.element instanceof HTMLFormElement) {
+            this.element.addEventListener('submit', event => {
+                event.preventDefault();
+                void run(event);
+            });
+        } else {
+            CoreDom.initializeClickableElementA11y(this.element, run);
+        }
+    }
+}
+
+/** Does what `core-action` does, for elements that get their listeners by hand. */
+export async function runAction(element: HTMLElement, event: Event, action: () => unknown): Promise<void> {
+    if (answeredEvents.has(event)) {
+        return;
+    }
+
+    answeredEvents.add(event);
+    if (element.classList.contains(BUSY)) {
+        // The browser would follow a link by itself.
+        event.preventDefault();
+
+        return;
+    }
+
+    element.classList.add(BUSY);
+    try {
+        await action();
+    } catch (error) {
+        void CoreDomUtils.showErrorModal(error);
+    } finally {
+        element.classList.remove(BUSY);
+    }
+}
