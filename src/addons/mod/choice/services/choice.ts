@@ -2,11 +2,8 @@ import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSite } from '@core/classes/site/site';
-import type { WSPreSets } from '@core/classes/site/types';
-import { type ActivityInstance, getActivityInstance } from '@core/features/course/services/activity-instances';
-import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
+import { type ActivityInstance, CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
-import { CoreFilepool } from '@core/services/filepool';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
@@ -67,7 +64,7 @@ interface Warning {
 
 /** Reads choices and their results, and takes the user's answers, also without a connection. */
 @Injectable({ providedIn: 'root' })
-export class AddonModChoiceProvider {
+export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<ChoiceRecord> {
     static readonly COMPONENT = CHOICE_COMPONENT;
     static readonly RESULTS_NOT = CHOICE_SHOW_RESULTS.NOT;
     static readonly RESULTS_AFTER_ANSWER = CHOICE_SHOW_RESULTS.AFTER_ANSWER;
@@ -75,54 +72,31 @@ export class AddonModChoiceProvider {
     static readonly RESULTS_ALWAYS = CHOICE_SHOW_RESULTS.ALWAYS;
     static readonly PUBLISH_ANONYMOUS = CHOICE_PUBLISH.ANONYMOUS;
 
-    protected readonly ROOT_CACHE_KEY = 'zqaModChoice:';
-
-    getChoice(courseId: number, cmId: number, options: ActivityWsOptions = {}): Promise<ChoiceRecord> {
-        return this.getChoiceByDataKey(courseId, 'coursemodule', cmId, options);
+    constructor() {
+        super({ modName: 'choice', component: CHOICE_COMPONENT });
     }
 
-    /** Finds a choice of a course by one of its fields. */
-    getChoiceByDataKey(
-        courseId: number,
-        key: keyof ChoiceRecord,
-        value: unknown,
-        options: ActivityWsOptions = {},
-    ): Promise<ChoiceRecord> {
-        return getActivityInstance<ChoiceRecord>(
-            {
-                courseId,
-                functionName: 'mod_choice_get_choices_by_courses',
-                listName: 'choices',
-                cacheKey: this.getChoiceDataCacheKey(courseId),
-                component: AddonModChoiceProvider.COMPONENT,
-            },
-            key,
-            value,
-            options,
-        );
+    getChoice(courseId: number, cmId: number, options?: ActivityWsOptions): Promise<ChoiceRecord> {
+        return this.getActivity(courseId, cmId, options);
     }
 
-    async getOptions(choiceId: number, options: ActivityWsOptions = {}): Promise<ChoiceOptionRecord[]> {
-        const site = await CoreSites.getSite(options.siteId);
-        const answer = await site.read<{ options: ChoiceOptionRecord[] }>(
+    async getOptions(choiceId: number, options?: ActivityWsOptions): Promise<ChoiceOptionRecord[]> {
+        const answer = await this.read<{ options: ChoiceOptionRecord[] }>(
             'mod_choice_get_choice_options',
             { choiceid: choiceId },
-            {
-                cacheKey: this.getChoiceOptionsCacheKey(choiceId),
-                updateFrequency: CoreSite.FREQUENCY_RARELY,
-                ...this.getPreSets(options),
-            },
+            { cacheKey: this.getCacheKey('options', choiceId), updateFrequency: CoreSite.FREQUENCY_RARELY },
+            options,
         );
 
         return answer.options;
     }
 
-    async getResults(choiceId: number, options: ActivityWsOptions = {}): Promise<ChoiceResultRecord[]> {
-        const site = await CoreSites.getSite(options.siteId);
-        const answer = await site.read<{ options: ChoiceResultRecord[] }>(
+    async getResults(choiceId: number, options?: ActivityWsOptions): Promise<ChoiceResultRecord[]> {
+        const answer = await this.read<{ options: ChoiceResultRecord[] }>(
             'mod_choice_get_choice_results',
             { choiceid: choiceId },
-            { cacheKey: this.getChoiceResultsCacheKey(choiceId), ...this.getPreSets(options) },
+            { cacheKey: this.getCacheKey('results', choiceId) },
+            options,
         );
 
         return answer.options;
@@ -180,53 +154,20 @@ export class AddonModChoiceProvider {
         await this.invalidateAnswers(choiceId, site.getId());
     }
 
-    async invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
-        const usedSiteId = siteId ?? CoreSites.getCurrentSiteId();
-        const { id } = await this.getChoice(courseId, moduleId, { siteId: usedSiteId });
-
-        await Promise.all([
-            this.invalidateChoiceData(courseId, usedSiteId),
-            this.invalidateOptions(id, usedSiteId),
-            this.invalidateResults(id, usedSiteId),
-            CoreFilepool.invalidateFilesByComponent(usedSiteId, AddonModChoiceProvider.COMPONENT, moduleId),
-        ]);
+    invalidateChoiceData(courseId: number, siteId?: string): Promise<void> {
+        return this.invalidateActivities(courseId, siteId);
     }
 
-    async invalidateChoiceData(courseId: number, siteId?: string): Promise<void> {
-        const site = await CoreSites.getSite(siteId);
-        await site.invalidateWsCacheForKey(this.getChoiceDataCacheKey(courseId));
+    invalidateOptions(choiceId: number, siteId?: string): Promise<void> {
+        return this.invalidate(this.getCacheKey('options', choiceId), siteId);
     }
 
-    async invalidateOptions(choiceId: number, siteId?: string): Promise<void> {
-        const site = await CoreSites.getSite(siteId);
-        await site.invalidateWsCacheForKey(this.getChoiceOptionsCacheKey(choiceId));
+    invalidateResults(choiceId: number, siteId?: string): Promise<void> {
+        return this.invalidate(this.getCacheKey('results', choiceId), siteId);
     }
 
-    async invalidateResults(choiceId: number, siteId?: string): Promise<void> {
-        const site = await CoreSites.getSite(siteId);
-        await site.invalidateWsCacheForKey(this.getChoiceResultsCacheKey(choiceId));
-    }
-
-    logView(choiceId: number, siteId?: string): Promise<void> {
-        return CoreCourseLogHelper.log(
-            'mod_choice_view_choice',
-            { choiceid: choiceId },
-            AddonModChoiceProvider.COMPONENT,
-            choiceId,
-            siteId,
-        );
-    }
-
-    protected getChoiceDataCacheKey(courseId: number): string {
-        return `${this.ROOT_CACHE_KEY}choice:${courseId}`;
-    }
-
-    protected getChoiceOptionsCacheKey(choiceId: number): string {
-        return `${this.ROOT_CACHE_KEY}options:${choiceId}`;
-    }
-
-    protected getChoiceResultsCacheKey(choiceId: number): string {
-        return `${this.ROOT_CACHE_KEY}results:${choiceId}`;
+    protected override invalidateDetails({ id }: ChoiceRecord, siteId: string): Promise<unknown> {
+        return this.invalidateAnswers(id, siteId);
     }
 
     /** An answer that waits stays until the site has accepted the newer one. */
@@ -261,14 +202,6 @@ export class AddonModChoiceProvider {
 
     private async invalidateAnswers(choiceId: number, siteId: string): Promise<void> {
         await Promise.allSettled([this.invalidateOptions(choiceId, siteId), this.invalidateResults(choiceId, siteId)]);
-    }
-
-    private getPreSets({ cmId, readingStrategy }: ActivityWsOptions): WSPreSets {
-        return {
-            component: AddonModChoiceProvider.COMPONENT,
-            componentId: cmId,
-            ...CoreSites.getReadingStrategyPreSets(readingStrategy),
-        };
     }
 }
 

@@ -156,7 +156,7 @@ export class AddonModResourceHelperProvider {
             data: { id: module.instance, category: 'resource' },
             url: `/mod/resource/view.php?id=${module.id}`,
         });
-        await AddonModResource.logView(module.instance ?? 0, module.name);
+        await AddonModResource.logView(module.instance ?? 0);
         CoreCourse.checkModuleCompletion(courseId, module.completiondata);
     }
 }

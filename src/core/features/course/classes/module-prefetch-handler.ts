@@ -1,9 +1,12 @@
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreFilepool } from '@core/services/filepool';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CorePluginFileDelegate, type DownloadSizeInfo } from '@core/services/plugin-file-delegate';
 import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
 import { CoreCourse } from '../services/course';
 import type { CourseModuleRecord } from '../services/types';
+import type { CoreCourseActivityServiceBase } from './activity-service';
 
 /** What an activity's own record tells of its description. */
 export interface ActivityIntro {
@@ -23,6 +26,9 @@ export class CoreCourseModulePrefetchHandlerBase {
 
     /** Downloads under way, by site and by `getUniqueId`. */
     protected downloadPromises: Record<string, Record<string, Promise<unknown>>> = {};
+
+    /** The type's service. It forgets what is stored, and knows the files of the activity's description. */
+    protected loadService?(): Promise<CoreCourseActivityServiceBase>;
 
     async isEnabled(): Promise<boolean> {
         return true;
@@ -75,13 +81,18 @@ export class CoreCourseModulePrefetchHandlerBase {
         return [...(await this.getIntroFiles(module, courseId)), ...this.getContentDownloadableFiles(module)];
     }
 
-    /** The files in the activity's description. Override it where the activity's own record tells them. */
+    /** The files in the activity's description. */
     async getIntroFiles(
         module: CourseModuleRecord,
-        _courseId: number,
-        _ignoreCache?: boolean,
+        courseId: number,
+        ignoreCache?: boolean,
     ): Promise<RemoteFileInfo[]> {
-        return this.getIntroFilesFromInstance(module);
+        const service = await this.loadService?.();
+        const readingStrategy = ignoreCache ? ReadingStrategy.PREFER_NETWORK : undefined;
+        // Older sites don't have it.
+        const activity = await CoreUtils.ignoreErrors(service?.getActivity(courseId, module.id, { readingStrategy }));
+
+        return this.getIntroFilesFromInstance(module, activity);
     }
 
     /** @param instance The activity's own record. */
@@ -99,7 +110,14 @@ export class CoreCourseModulePrefetchHandlerBase {
         return (module.contents ?? []).filter(({ type, fileurl }) => type === 'file' && !!fileurl);
     }
 
-    async invalidateContent(moduleId: number, _courseId: number): Promise<void> {
-        await CoreCourse.invalidateModule(moduleId);
+    async invalidateContent(moduleId: number, courseId: number): Promise<void> {
+        const service = await this.loadService?.();
+
+        await (service ? service.invalidateContent(moduleId, courseId) : CoreCourse.invalidateModule(moduleId));
+    }
+
+    async invalidateModule(_module: CourseModuleRecord, courseId: number): Promise<void> {
+        const service = await this.loadService?.();
+        await service?.invalidateActivities(courseId);
     }
 }

@@ -63,9 +63,9 @@ export class CoreCourseResourcePrefetchHandlerBase
     }
 
     /** Also has files of unknown version downloaded again. */
-    override async invalidateContent(moduleId: number, _courseId: number): Promise<void> {
+    override async invalidateContent(moduleId: number, courseId: number): Promise<void> {
         await Promise.all([
-            CoreCourse.invalidateModule(moduleId),
+            super.invalidateContent(moduleId, courseId),
             CoreFilepool.invalidateFilesByComponent(CoreSites.getCurrentSiteId(), this.component, moduleId),
         ]);
     }
@@ -119,13 +119,14 @@ export class CoreCourseResourcePrefetchHandlerBase
         courseId: number,
     ): Promise<RemoteFileInfo[]> {
         try {
-            // The module's own record is stored for links to it.
-            await Promise.all([
-                CoreCourse.getModuleBasicInfo(module.id, { siteId }),
+            const [introFiles] = await Promise.all([
+                this.getIntroFiles(module, courseId, true),
                 this.loadContents(module, courseId, true),
+                // Stored for links to the module.
+                CoreCourse.getModuleBasicInfo(module.id, { siteId }),
             ]);
 
-            return await this.getIntroFiles(module, courseId, true);
+            return introFiles;
         } catch (error) {
             // Left by a download that the end of the app cut short.
             if (

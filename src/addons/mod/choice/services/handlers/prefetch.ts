@@ -5,6 +5,7 @@ import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreFilepool } from '@core/services/filepool';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CHOICE_COMPONENT } from '../../component';
+import type { AddonModChoiceProvider } from '../choice';
 
 /** Makes choices available without a connection. */
 @Injectable({ providedIn: 'root' })
@@ -18,14 +19,8 @@ export class AddonModChoicePrefetchHandlerService extends CoreCourseActivityPref
         return this.prefetchPackage(module, courseId, siteId => this.prefetchChoice(module, courseId, siteId));
     }
 
-    override async invalidateContent(moduleId: number, courseId: number): Promise<void> {
-        const { AddonModChoice } = await import('../choice');
-        await AddonModChoice.invalidateContent(moduleId, courseId);
-    }
-
-    async invalidateModule(_module: CourseModuleRecord, courseId: number): Promise<void> {
-        const { AddonModChoice } = await import('../choice');
-        await AddonModChoice.invalidateChoiceData(courseId);
+    protected override async loadService(): Promise<AddonModChoiceProvider> {
+        return (await import('../choice')).AddonModChoice;
     }
 
     async sync(module: CourseModuleRecord, _courseId: number, siteId?: string): Promise<unknown> {

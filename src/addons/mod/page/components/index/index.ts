@@ -53,7 +53,7 @@ export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComp
         const [download, page] = await Promise.all([
             this.downloadResourceIfNeeded(refresh),
             // Older sites don't tell; the text is there all the same.
-            CoreUtils.ignoreErrors(AddonModPage.getPageData(this.courseId, this.module.id)),
+            CoreUtils.ignoreErrors(AddonModPage.getActivity(this.courseId, this.module.id)),
         ]);
 
         if (page) {

@@ -114,7 +114,7 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
         // Needed below. Both answers take their time on a slow connection.
         void CoreUtils.ignoreErrors(CoreCourse.getModuleContents(this.module));
 
-        const resource = await CoreUtils.ignoreErrors(AddonModResource.getResourceData(this.courseId, this.module.id));
+        const resource = await CoreUtils.ignoreErrors(AddonModResource.getActivity(this.courseId, this.module.id));
         const customData = CoreTextUtils.parseJSON<{ display?: number | string }>(this.module.customdata ?? '', {});
         const display = resource?.display ?? customData.display;
 

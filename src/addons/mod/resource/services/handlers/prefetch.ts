@@ -32,19 +32,11 @@ export class AddonModResourcePrefetchHandlerService extends CoreCourseResourcePr
                 ? await CoreFilepool.getPackageDirPathByUrl(CoreSites.getCurrentSiteId(), module.url)
                 : dirPath;
 
-        await Promise.all([
-            super.downloadOrPrefetch(module, courseId, prefetch, folder),
-            // The screen does without it.
-            CoreUtils.ignoreErrors(AddonModResource.getResourceData(courseId, module.id)),
-        ]);
+        await super.downloadOrPrefetch(module, courseId, prefetch, folder);
     }
 
-    override async invalidateContent(moduleId: number, courseId: number): Promise<void> {
-        await AddonModResource.invalidateContent(moduleId, courseId);
-    }
-
-    async invalidateModule(_module: CourseModuleRecord, courseId: number): Promise<void> {
-        await AddonModResource.invalidateResourceData(courseId);
+    protected override async loadService(): Promise<AddonModResourceProvider> {
+        return AddonModResource;
     }
 }
 

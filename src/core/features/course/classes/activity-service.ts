@@ -1,0 +1,166 @@
+import { CoreError } from '@core/classes/errors/error';
+import { CoreSite } from '@core/classes/site/site';
+import type { WSPreSets } from '@core/classes/site/types';
+import type { RemoteFileInfo } from '@core/services/file-helper';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreSites } from '@core/services/sites';
+import { CoreUtils } from '@core/services/utils/utils';
+import { Translate } from '@core/singletons/translate';
+import { CoreCourse } from '../services/course';
+import { CoreCourseLogHelper } from '../services/log-helper';
+import type { ActivityWsOptions } from '../services/types';
+
+/** What every activity's own record has. */
+export interface ActivityInstance {
+    id: number;
+
+    /** Course module id. */
+    coursemodule: number;
+    course: number;
+    name: string;
+
+    /** Markup. */
+    intro: string;
+    introfiles?: RemoteFileInfo[];
+}
+
+export interface ActivityServiceOptions {
+    /** The site's name of the type, such as "data". */
+    modName: string;
+
+    /** Under which the type's answers, files and views are kept. */
+    component: string;
+
+    /** What the site's functions call one of the activities, such as "database". Without it, they use the type's name. */
+    itemName?: string;
+
+    /** What they call several. Without it, the same with an "s". */
+    listName?: string;
+
+    /** Without the right to download files there is nothing to show. */
+    isMadeOfFiles?: boolean;
+}
+
+/** Base of the services that stand between a type of activity and the site. */
+export abstract class CoreCourseActivityServiceBase<Instance extends ActivityInstance = ActivityInstance> {
+    protected readonly modName: string;
+    protected readonly component: string;
+    private readonly isMadeOfFiles: boolean;
+
+    /** As the site's functions call one of the activities, and several. */
+    private readonly names: { item: string; list: string };
+
+    constructor(type: ActivityServiceOptions) {
+        const item = type.itemName ?? type.modName;
+
+        this.modName = type.modName;
+        this.component = type.component;
+        this.isMadeOfFiles = !!type.isMadeOfFiles;
+        this.names = { item, list: type.listName ?? `${item}s` };
+    }
+
+    /** Finds the activity of a course module. Rejects when the site doesn't know it. */
+    getActivity(courseId: number, cmId: number, options?: ActivityWsOptions): Promise<Instance> {
+        return this.getActivityByField(courseId, 'coursemodule', cmId, options);
+    }
+
+    async getActivityByField(
+        courseId: number,
+        field: string & keyof Instance,
+        value: unknown,
+        options: ActivityWsOptions = {},
+    ): Promise<Instance> {
+        const answer = await this.read<Record<string, Instance[]>>(
+            this.listFunction,
+            { courseids: [courseId] },
+            { cacheKey: this.getListKey(courseId), updateFrequency: CoreSite.FREQUENCY_RARELY },
+            // The answer belongs to all activities of the course.
+            { ...options, cmId: undefined },
+        );
+        const activity = answer[this.names.list].find(candidate => String(candidate[field]) === String(value));
+
+        if (!activity) {
+            throw new CoreError(Translate.instant('core.course.modulenotfound'));
+        }
+
+        return activity;
+    }
+
+    /** Forgets all that is known of the activity, also which of its files are up to date. */
+    async invalidateContent(moduleId: number, courseId: number, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+        // Its id is needed, and it is gone from the list afterwards.
+        const activity =
+            this.invalidateDetails && (await CoreUtils.ignoreErrors(this.getActivity(courseId, moduleId, { siteId })));
+
+        await CoreUtils.allPromises([
+            this.invalidateActivities(courseId, siteId),
+            CoreFilepool.invalidateFilesByComponent(siteId, this.component, moduleId),
+            CoreCourse.invalidateModule(moduleId, siteId, this.modName),
+            activity && this.invalidateDetails?.(activity, siteId),
+        ]);
+    }
+
+    /** Forgets the records of the course's activities. */
+    invalidateActivities(courseId: number, siteId?: string): Promise<void> {
+        return this.invalidate(this.getListKey(courseId), siteId);
+    }
+
+    /** Whether the site lets the app show this type. */
+    async isPluginEnabled(siteId?: string): Promise<boolean> {
+        const site = await CoreSites.getSite(siteId);
+
+        return this.isMadeOfFiles ? site.canDownloadFiles() : site.wsAvailable(this.listFunction);
+    }
+
+    /** Tells the site that the user has seen the activity, now or after the next connection. */
+    logView(id: number, siteId?: string): Promise<void> {
+        const { item } = this.names;
+
+        return CoreCourseLogHelper.log(
+            `mod_${this.modName}_view_${item}`,
+            { [`${item}id`]: id },
+            this.component,
+            id,
+            siteId,
+        );
+    }
+
+    /** Override it where the site is asked for more than the activity's own record, to forget that too. */
+    protected invalidateDetails?(activity: Instance, siteId: string): Promise<unknown>;
+
+    /** Asks the site for something else about an activity. */
+    protected async read<Answer>(
+        functionName: string,
+        parameters: Record<string, unknown>,
+        preSets: WSPreSets,
+        { cmId, readingStrategy, siteId }: ActivityWsOptions = {},
+    ): Promise<Answer> {
+        const site = await CoreSites.getSite(siteId);
+
+        return site.read<Answer>(functionName, parameters, {
+            component: this.component,
+            componentId: cmId,
+            ...preSets,
+            ...CoreSites.getReadingStrategyPreSets(readingStrategy),
+        });
+    }
+
+    /** Has what was stored under a key read anew. */
+    protected async invalidate(cacheKey: string, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        await site.invalidateWsCacheForKey(cacheKey);
+    }
+
+    /** @param kind What is stored, such as "options". */
+    protected getCacheKey(kind: string, ...ids: (number | string)[]): string {
+        return [this.component, kind, ...ids].join(':');
+    }
+
+    private get listFunction(): string {
+        return `mod_${this.modName}_get_${this.names.list}_by_courses`;
+    }
+
+    private getListKey(courseId: number): string {
+        return this.getCacheKey(this.names.item, courseId);
+    }
+}
