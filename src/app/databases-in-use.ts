@@ -1,18 +1,17 @@
 import { Component, provideZoneChangeDetection } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { IonApp } from '@ionic/angular/ion-app';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
 
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { provideTranslations } from '@core/singletons/translate';
 import { provideScreenKit } from '@core/utils/screen-kit';
 
 @Component({
     selector: 'app-root',
-    imports: [CoreEmptyBoxComponent, IonApp, IonButton, IonContent, TranslatePipe],
+    imports: [CoreEmptyBoxComponent, IonApp, PAGE_PARTS],
     template: `
         <ion-app>
             <ion-content>

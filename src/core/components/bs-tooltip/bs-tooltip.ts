@@ -1,11 +1,10 @@
 import { Component, Input } from '@angular/core';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
+import { LIST_PARTS } from '@core/components/parts';
 
 /** What a text's tooltip says when it is tapped. */
 @Component({
     selector: 'core-bs-tooltip',
-    imports: [IonItem, IonLabel],
+    imports: [LIST_PARTS],
     template: `
         <ion-item class="ion-text-wrap" lines="none">
             <ion-label>

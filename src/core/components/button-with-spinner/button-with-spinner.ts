@@ -1,11 +1,10 @@
 import { Component, Input } from '@angular/core';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS } from '@core/components/parts';
 
 /** Shows a spinner in place of a button while the button's action runs. */
 @Component({
     selector: 'core-button-with-spinner',
-    imports: [IonSpinner, TranslatePipe],
+    imports: [BASIC_PARTS],
     template: `
         @if (loading) {
             <div animate.enter="core-appear" animate.leave="core-vanish">

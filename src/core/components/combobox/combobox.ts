@@ -10,11 +10,9 @@ import {
     ViewChild,
 } from '@angular/core';
 import { type ControlValueAccessor, FormsModule, NG_VALUE_ACCESSOR } from '@angular/forms';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { TranslateService } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreDomUtils, type ModalOptions } from '@core/services/utils/dom';
 
 /**
@@ -24,7 +22,7 @@ import { CoreDomUtils, type ModalOptions } from '@core/services/utils/dom';
  */
 @Component({
     selector: 'core-combobox',
-    imports: [CoreFaIconDirective, FormsModule, IonButton, IonIcon, IonSelect],
+    imports: [BASIC_PARTS, FORM_PARTS, FormsModule],
     templateUrl: './combobox.html',
     styleUrl: './combobox.scss',
     providers: [{ provide: NG_VALUE_ACCESSOR, multi: true, useExisting: forwardRef(() => CoreComboboxComponent) }],

@@ -1,29 +1,13 @@
 import { Component, ElementRef, inject, Input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonToggle } from '@ionic/angular/ion-toggle';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreLinkDirective } from '@core/directives/link';
 import type { CoreContextMenuItemComponent } from './context-menu-item';
 
 /** The list that a context menu opens. */
 @Component({
     selector: 'core-context-menu-popover',
-    imports: [
-        CoreFaIconDirective,
-        CoreLinkDirective,
-        FormsModule,
-        IonBadge,
-        IonIcon,
-        IonItem,
-        IonLabel,
-        IonList,
-        IonToggle,
-    ],
+    imports: [BASIC_PARTS, CoreLinkDirective, FORM_PARTS, FormsModule, LIST_PARTS],
     template: `
         <ion-list>
             @for (item of items; track item) {

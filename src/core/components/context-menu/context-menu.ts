@@ -1,8 +1,6 @@
 import { Component, ElementRef, inject, Input, type OnDestroy, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslateService } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
@@ -11,7 +9,7 @@ import type { CoreContextMenuItemComponent } from './context-menu-item';
 /** A button in the page's header that lists actions. Menus of the same header become one. */
 @Component({
     selector: 'core-context-menu',
-    imports: [CoreFaIconDirective, IonButton, IonIcon],
+    imports: [BASIC_PARTS],
     template: `
         <ion-button
             fill="clear"

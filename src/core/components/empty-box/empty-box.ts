@@ -1,6 +1,5 @@
 import { booleanAttribute, Component, Input } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 
 /**
  * Says that there is nothing to show, with an icon or a picture above the message. Buttons in it work only when the
@@ -8,7 +7,7 @@ import { CoreFaIconDirective } from '@core/directives/fa-icon';
  */
 @Component({
     selector: 'core-empty-box',
-    imports: [CoreFaIconDirective, IonIcon],
+    imports: [BASIC_PARTS],
     template: `
         @if (icon) {
             <ion-icon [name]="icon" [class.icon-flip-rtl]="flipIconRtl" aria-hidden="true" />

@@ -1,10 +1,6 @@
 import { Component, EventEmitter, Input, type OnDestroy, type OnInit, Output } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFilepool } from '@core/services/filepool';
@@ -21,7 +17,7 @@ type Flag = boolean | string | number;
 /** The row of a file of the site: opens it, and keeps a copy on the device. */
 @Component({
     selector: 'core-file',
-    imports: [CoreFaIconDirective, CoreFormatDatePipe, IonButton, IonIcon, IonSpinner, TranslatePipe],
+    imports: [BASIC_PARTS, CoreFormatDatePipe],
     templateUrl: './file.html',
     styleUrl: './file-row.scss',
 })

@@ -1,14 +1,13 @@
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output } from '@angular/core';
-import { IonSelectOption } from '@ionic/angular/ion-select-option';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
+import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import type { ActivityGroupInfo } from '@core/services/groups';
 
 /** Chooses whose work an activity shows, where it has groups. */
 @Component({
     selector: 'core-group-selector',
-    imports: [CoreComboboxComponent, CoreFormatTextDirective, IonSelectOption, TranslatePipe],
+    imports: [BASIC_PARTS, CoreComboboxComponent, CoreFormatTextDirective, FORM_PARTS],
     changeDetection: ChangeDetectionStrategy.OnPush,
     template: `
         @if (groupInfo && (groupInfo.separateGroups || groupInfo.visibleGroups) && groupInfo.groups.length) {

@@ -13,13 +13,9 @@ import {
 } from '@angular/core';
 import type { SafeResourceUrl } from '@angular/platform-browser';
 import { NavigationStart } from '@angular/router';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { StatusBar } from '@core/native/status-bar';
 import { CoreFile } from '@core/services/file';
 import { CorePlatform } from '@core/services/platform';
@@ -43,7 +39,7 @@ const FULLSCREEN_CLASS = 'core-iframe-fullscreen';
  */
 @Component({
     selector: 'core-iframe',
-    imports: [CoreFaIconDirective, CoreNavBarButtonsComponent, IonButton, IonIcon, IonSpinner, TranslatePipe],
+    imports: [BASIC_PARTS, CoreNavBarButtonsComponent],
     templateUrl: './iframe.html',
     styleUrl: './iframe.scss',
     host: { '[class.core-iframe-filling]': "iframeHeight === '100%'" },

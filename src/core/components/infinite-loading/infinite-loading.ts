@@ -9,15 +9,13 @@ import {
     Output,
     ViewChild,
 } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonInfiniteScroll } from '@ionic/angular/ion-infinite-scroll';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS } from '@core/components/parts';
 
 /** Asks for more when the end of a list (or its start) comes close. */
 @Component({
     selector: 'core-infinite-loading',
-    imports: [IonButton, IonInfiniteScroll, IonSpinner, TranslatePipe],
+    imports: [BASIC_PARTS, IonInfiniteScroll],
     template: `
         @if (enabled) {
             @if (loadingMore) {

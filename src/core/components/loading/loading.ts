@@ -7,8 +7,7 @@ import {
     type OnChanges,
     type SimpleChanges,
 } from '@angular/core';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CorePromisedValue } from '@core/utils/promised-value';
 
@@ -28,7 +27,7 @@ let lastSeen = -SAME_WAIT;
  */
 @Component({
     selector: 'core-loading',
-    imports: [IonSpinner, TranslatePipe],
+    imports: [BASIC_PARTS],
     template: `
         @if (!hideUntil) {
             <div class="core-loading-container" role="status" aria-live="polite">

@@ -1,11 +1,7 @@
 import { Component, ElementRef, EventEmitter, Input, type OnInit, Output, ViewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonInput } from '@ionic/angular/ion-input';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import type { FileEntry } from '@core/native/file-system';
 import { CoreFile } from '@core/services/file';
 import { CoreFileHelper } from '@core/services/file-helper';
@@ -24,7 +20,7 @@ type Flag = boolean | string | number;
 /** The row of a file of the device: opens, renames and deletes it. */
 @Component({
     selector: 'core-local-file',
-    imports: [CoreAutoFocusDirective, CoreFaIconDirective, FormsModule, IonButton, IonIcon, IonInput, TranslatePipe],
+    imports: [BASIC_PARTS, CoreAutoFocusDirective, FORM_PARTS, FormsModule],
     templateUrl: './local-file.html',
     styleUrl: '../file/file-row.scss',
 })

@@ -1,12 +1,11 @@
 import { Component, Input, booleanAttribute, inject } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslateService } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 
 /** Marks the label of a field that must be filled in. */
 @Component({
     selector: '[core-mark-required]',
-    imports: [CoreFaIconDirective, IonIcon],
+    imports: [BASIC_PARTS],
     template: `
         <ng-content />
         @if (coreMarkRequired) {

@@ -1,17 +1,8 @@
 import { Component, ElementRef, Input, ViewChild } from '@angular/core';
 import { FormsModule, NgModel } from '@angular/forms';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonInput } from '@ionic/angular/ion-input';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreShowPasswordComponent } from '@core/components/show-password/show-password';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreSites } from '@core/services/sites';
 import type { PasswordPromptOptions, PasswordPromptResult } from '@core/services/utils/dom';
 import { CoreForms } from '@core/singletons/forms';
@@ -20,21 +11,7 @@ import { ModalController } from '@core/singletons/ionic';
 /** Asks for a password until it is right, or until the user gives up. */
 @Component({
     selector: 'core-password-modal',
-    imports: [
-        CoreAutoFocusDirective,
-        CoreFaIconDirective,
-        CoreShowPasswordComponent,
-        FormsModule,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonIcon,
-        IonInput,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreAutoFocusDirective, CoreShowPasswordComponent, FORM_PARTS, FormsModule, PAGE_PARTS],
     templateUrl: './password-modal.html',
 })
 export class CorePasswordModalComponent implements PasswordPromptOptions {

@@ -1,6 +1,5 @@
 import { type AfterViewInit, Component, ElementRef, EventEmitter, Input, Output, ViewChild } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreLang } from '@core/services/lang';
 import { NgZone } from '@core/singletons/angular';
 import { CorePromisedValue } from '@core/utils/promised-value';
@@ -20,7 +19,7 @@ const SCRIPT_URL = 'https://www.google.com/recaptcha/api.js?render=explicit';
 /** The check of an outside service that a person fills in the form, for sites that ask for it. Loaded when it is shown. */
 @Component({
     selector: 'core-recaptcha',
-    imports: [IonButton, TranslatePipe],
+    imports: [BASIC_PARTS],
     template: `
         <div #container></div>
         @if (hasFailed) {

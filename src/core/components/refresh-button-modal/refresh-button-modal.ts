@@ -1,16 +1,12 @@
 import { Component, Input } from '@angular/core';
-import { IonChip } from '@ionic/angular/ion-chip';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreAriaButtonClickDirective } from '@core/directives/aria-button';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { ModalController } from '@core/singletons/ionic';
 
 /** Offers to show what has changed on the site since the page was opened. */
 @Component({
     selector: 'core-refresh-button-modal',
-    imports: [CoreAriaButtonClickDirective, CoreFaIconDirective, IonChip, IonIcon, IonLabel, TranslatePipe],
+    imports: [BASIC_PARTS, CoreAriaButtonClickDirective, LIST_PARTS],
     template: `
         <ion-chip class="clickable fab-chip" color="info" (ariaButtonClick)="closeModal()">
             <ion-icon name="fas-arrows-rotate" aria-hidden="true" />

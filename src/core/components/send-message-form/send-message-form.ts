@@ -10,13 +10,10 @@ import {
     ViewChild,
 } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
 import { CoreAutoRowsDirective } from '@core/directives/auto-rows';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreConfig } from '@core/services/config';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
@@ -28,15 +25,7 @@ import { CoreForms } from '@core/singletons/forms';
 /** The line at the bottom of a conversation in which a message is written. */
 @Component({
     selector: 'core-send-message-form',
-    imports: [
-        CoreAutoFocusDirective,
-        CoreAutoRowsDirective,
-        CoreFaIconDirective,
-        FormsModule,
-        IonButton,
-        IonIcon,
-        TranslatePipe,
-    ],
+    imports: [BASIC_PARTS, CoreAutoFocusDirective, CoreAutoRowsDirective, FormsModule],
     templateUrl: './send-message-form.html',
     styleUrl: './send-message-form.scss',
 })

@@ -1,9 +1,6 @@
 import { type AfterViewInit, Component, ContentChild, ElementRef, inject, Input, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
 import { CorePlatform } from '@core/services/platform';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -12,7 +9,7 @@ import { CoreUtils } from '@core/services/utils/utils';
 /** Lets the user read the password in the field that it wraps. */
 @Component({
     selector: 'core-show-password',
-    imports: [CoreFaIconDirective, IonButton, IonIcon, TranslatePipe, CoreUpdateNonReactiveAttributesDirective],
+    imports: [BASIC_PARTS, CoreUpdateNonReactiveAttributesDirective],
     template: `
         <ng-content />
         <ion-button

@@ -12,9 +12,9 @@ import {
 import type { ActivatedRouteSnapshot } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
-import { TranslatePipe } from '@ngx-translate/core';
 import { BehaviorSubject, type Observable, type Subscription } from 'rxjs';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreScreen } from '@core/services/screen';
 
 export enum CoreSplitViewMode {
@@ -31,7 +31,7 @@ export enum CoreSplitViewMode {
  */
 @Component({
     selector: 'core-split-view',
-    imports: [CoreEmptyBoxComponent, IonContent, IonRouterOutlet, TranslatePipe],
+    imports: [CoreEmptyBoxComponent, IonRouterOutlet, PAGE_PARTS],
     template: `
         <ion-content class="menu" [attr.role]="outletActivated ? 'region' : 'main'">
             <ng-content />

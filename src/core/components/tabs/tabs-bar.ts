@@ -10,11 +10,9 @@ import {
     signal,
     ViewChild,
 } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreAriaRoleTab } from '@core/classes/aria-role-tab';
 import type { TabItem } from '@core/classes/tabs';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CorePlatform } from '@core/services/platform';
 
 const MIN_TAB_WIDTH = 90;
@@ -26,7 +24,7 @@ export type TabLayout = 'icon-top' | 'icon-start' | 'icon-end' | 'icon-bottom' |
 /** The buttons of tabs. Those that have no room are reached by swiping, or with the arrows at both ends. */
 @Component({
     selector: 'core-tabs-bar',
-    imports: [CoreFaIconDirective, IonIcon, TranslatePipe],
+    imports: [BASIC_PARTS],
     templateUrl: './tabs-bar.html',
     styleUrl: './tabs-bar.scss',
 })

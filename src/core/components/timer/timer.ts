@@ -9,10 +9,7 @@ import {
     Output,
     inject,
 } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
 import { CoreDurationPipe } from '@core/pipes/duration';
 import { CoreSecondsToHMSPipe } from '@core/pipes/seconds-to-hms';
@@ -26,15 +23,7 @@ export enum CoreTimerMode {
 /** Counts down to a point in time, by the clock: also after the device has slept. */
 @Component({
     selector: 'core-timer',
-    imports: [
-        CoreDurationPipe,
-        CoreFaIconDirective,
-        CoreSecondsToHMSPipe,
-        IonButton,
-        IonIcon,
-        TranslatePipe,
-        CoreUpdateNonReactiveAttributesDirective,
-    ],
+    imports: [BASIC_PARTS, CoreDurationPipe, CoreSecondsToHMSPipe, CoreUpdateNonReactiveAttributesDirective],
     templateUrl: './timer.html',
     styleUrl: './timer.scss',
     host: {

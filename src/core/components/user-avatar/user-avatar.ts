@@ -1,5 +1,5 @@
 import { booleanAttribute, Component, Input, type OnChanges, type OnDestroy, type OnInit } from '@angular/core';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreExternalContentDirective } from '@core/directives/external-content';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
@@ -26,7 +26,7 @@ const TONES = 12;
 /** A person's picture. Until it is there, or without one, their initials on a colour of their own. */
 @Component({
     selector: 'core-user-avatar',
-    imports: [CoreExternalContentDirective, TranslatePipe],
+    imports: [BASIC_PARTS, CoreExternalContentDirective],
     template: `
         @if (pictureUrl) {
             <img

@@ -1,7 +1,6 @@
 import { Component } from '@angular/core';
 import { type FormControl, ReactiveFormsModule } from '@angular/forms';
-import { IonInput } from '@ionic/angular/ion-input';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
 import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
 import type { UserProfileField } from '@core/features/user/services/user-profile-field-delegate';
@@ -13,7 +12,7 @@ const DATE_FORMAT = 'core.strftimedaydate';
 
 @Component({
     selector: 'addon-user-profile-field-datetime',
-    imports: [CoreUserProfileFieldValueComponent, IonInput, ReactiveFormsModule, TranslatePipe],
+    imports: [BASIC_PARTS, CoreUserProfileFieldValueComponent, FORM_PARTS, ReactiveFormsModule],
     template: `
         @if (control) {
             <ion-input

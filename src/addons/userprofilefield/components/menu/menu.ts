@@ -1,13 +1,13 @@
 import { Component } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
 import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
 import type { UserProfileField } from '@core/features/user/services/user-profile-field-delegate';
 
 @Component({
     selector: 'addon-user-profile-field-menu',
-    imports: [CoreUserProfileFieldValueComponent, ReactiveFormsModule, TranslatePipe],
+    imports: [BASIC_PARTS, CoreUserProfileFieldValueComponent, ReactiveFormsModule],
     template: `
         @if (control) {
             <label>

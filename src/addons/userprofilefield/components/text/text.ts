@@ -1,7 +1,6 @@
 import { Component } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
-import { IonInput } from '@ionic/angular/ion-input';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
 import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
 import type { UserProfileField } from '@core/features/user/services/user-profile-field-delegate';
@@ -12,7 +11,7 @@ const GREATEST_LENGTH = 2 ** 31 - 1;
 
 @Component({
     selector: 'addon-user-profile-field-text',
-    imports: [CoreUserProfileFieldValueComponent, IonInput, ReactiveFormsModule, TranslatePipe],
+    imports: [BASIC_PARTS, CoreUserProfileFieldValueComponent, FORM_PARTS, ReactiveFormsModule],
     template: `
         @if (control) {
             <ion-input

@@ -1,7 +1,6 @@
 import { Component } from '@angular/core';
 import { type FormControl, ReactiveFormsModule } from '@angular/forms';
-import { IonTextarea } from '@ionic/angular/ion-textarea';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
 import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
 import type { UserProfileField } from '@core/features/user/services/user-profile-field-delegate';
@@ -9,7 +8,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 
 @Component({
     selector: 'addon-user-profile-field-textarea',
-    imports: [CoreUserProfileFieldValueComponent, IonTextarea, ReactiveFormsModule, TranslatePipe],
+    imports: [BASIC_PARTS, CoreUserProfileFieldValueComponent, FORM_PARTS, ReactiveFormsModule],
     template: `
         @if (control) {
             <ion-textarea

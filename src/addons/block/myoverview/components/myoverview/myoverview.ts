@@ -1,12 +1,5 @@
 import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonSearchbar } from '@ionic/angular/ion-searchbar';
-import { IonSelectOption } from '@ionic/angular/ion-select-option';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslatePipe } from '@ngx-translate/core';
 import { AddonCourseCompletion } from '@addons/coursecompletion/services/coursecompletion';
 import type { PageLoadWatcher } from '@core/classes/page-load-watcher';
 import { PageLoadsManager } from '@core/classes/page-loads-manager';
@@ -15,7 +8,7 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
 import { CoreBlockBaseComponent } from '@core/features/block/classes/base-block-component';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
@@ -53,15 +46,15 @@ type Sort = 'fullname' | 'shortname' | 'lastaccess';
 @Component({
     selector: 'addon-block-myoverview',
     imports: [
-        ...[
-            CoreComboboxComponent,
-            CoreCoursesCourseListItemComponent,
-            CoreEmptyBoxComponent,
-            CoreFaIconDirective,
-            CoreUpdateNonReactiveAttributesDirective,
-        ],
-        ...[CoreLoadingComponent, FormsModule, IonBadge, IonButton, IonIcon, IonSearchbar, IonSelectOption],
-        ...[IonSpinner, TranslatePipe],
+        BASIC_PARTS,
+        CoreComboboxComponent,
+        CoreCoursesCourseListItemComponent,
+        CoreEmptyBoxComponent,
+        CoreLoadingComponent,
+        CoreUpdateNonReactiveAttributesDirective,
+        FORM_PARTS,
+        FormsModule,
+        LIST_PARTS,
     ],
     templateUrl: './myoverview.html',
     styleUrl: './myoverview.scss',

@@ -1,22 +1,12 @@
 import { Component, type OnInit } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonCard } from '@ionic/angular/ion-card';
-import { IonCheckbox } from '@ionic/angular/ion-checkbox';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonRadio } from '@ionic/angular/ion-radio';
-import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreChartComponent } from '@core/components/chart/chart';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreActionDirective } from '@core/directives/action';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import {
     type ActivitySyncResult,
@@ -54,16 +44,17 @@ const NOTHING_SELECTED = -1;
 @Component({
     selector: 'addon-mod-choice-index',
     imports: [
-        ...[
-            CoreActionDirective,
-            CoreChartComponent,
-            CoreCourseModuleInfoComponent,
-            CoreFaIconDirective,
-            CoreFormatTextDirective,
-            CoreLoadingComponent,
-        ],
-        ...[CoreUserAvatarComponent, FormsModule, IonButton, IonCard, IonCheckbox, IonIcon, IonItem, IonLabel],
-        ...[IonList, NgTemplateOutlet, IonRadio, IonRadioGroup, TranslatePipe],
+        BASIC_PARTS,
+        CoreActionDirective,
+        CoreChartComponent,
+        CoreCourseModuleInfoComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        CoreUserAvatarComponent,
+        FORM_PARTS,
+        FormsModule,
+        LIST_PARTS,
+        NgTemplateOutlet,
     ],
     templateUrl: './index.html',
     styleUrl: './index.scss',

@@ -1,11 +1,6 @@
 import { Component, type OnInit } from '@angular/core';
-import { IonCard } from '@ionic/angular/ion-card';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreCourseModuleMainResourceComponent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
@@ -20,8 +15,12 @@ import { AddonModPageHelper } from '../../services/page-helper';
 @Component({
     selector: 'addon-mod-page-index',
     imports: [
-        ...[CoreCourseModuleInfoComponent, CoreFormatDatePipe, CoreFormatTextDirective, CoreLoadingComponent],
-        ...[CoreFaIconDirective, IonCard, IonIcon, IonItem, IonLabel, TranslatePipe],
+        BASIC_PARTS,
+        CoreCourseModuleInfoComponent,
+        CoreFormatDatePipe,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        LIST_PARTS,
     ],
     templateUrl: './index.html',
     styleUrl: './index.scss',

@@ -1,16 +1,10 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonCard } from '@ionic/angular/ion-card';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreIframeComponent } from '@core/components/iframe/iframe';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreCourseModuleMainResourceComponent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
@@ -35,8 +29,13 @@ import { AddonModResourceHelper } from '../../services/resource-helper';
 @Component({
     selector: 'addon-mod-resource-index',
     imports: [
-        ...[CoreCourseModuleInfoComponent, CoreFaIconDirective, CoreFormatDatePipe, CoreFormatTextDirective],
-        ...[CoreIframeComponent, CoreLoadingComponent, IonButton, IonCard, IonIcon, IonItem, IonLabel, TranslatePipe],
+        BASIC_PARTS,
+        CoreCourseModuleInfoComponent,
+        CoreFormatDatePipe,
+        CoreFormatTextDirective,
+        CoreIframeComponent,
+        CoreLoadingComponent,
+        LIST_PARTS,
     ],
     templateUrl: './index.html',
     styleUrl: './index.scss',

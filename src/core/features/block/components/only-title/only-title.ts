@@ -1,14 +1,12 @@
 import { Component, type OnInit } from '@angular/core';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreBlockBaseComponent } from '../../classes/base-block-component';
 
 /** A block that only leads to a page. */
 @Component({
     selector: 'core-block-only-title',
-    imports: [IonItem, IonLabel, TranslatePipe],
+    imports: [BASIC_PARTS, LIST_PARTS],
     template: `
         <ion-item button detail class="ion-text-wrap" (click)="gotoBlock()">
             <ion-label>

@@ -1,14 +1,12 @@
 import { Component, type OnInit } from '@angular/core';
-import { IonCard } from '@ionic/angular/ion-card';
-import { IonCardContent } from '@ionic/angular/ion-card-content';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreBlockBaseComponent } from '../../classes/base-block-component';
 
 /** Shows a block as the site draws it. */
 @Component({
     selector: 'core-block-pre-rendered',
-    imports: [CoreFormatTextDirective, IonCard, IonCardContent, TranslatePipe],
+    imports: [BASIC_PARTS, CoreFormatTextDirective, LIST_PARTS],
     template: `
         @if (block.contents?.content || block.contents?.footer) {
             <ion-card>

@@ -1,9 +1,6 @@
 import { Component, Input } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { UserTourAlignment, UserTourSide } from '@core/features/usertours/classes/options';
 import { CoreUserTourDirective } from '@core/features/usertours/directives/user-tour';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -12,14 +9,7 @@ import { CoreBlockSideBlocksTourComponent } from '../side-blocks-tour/side-block
 /** Opens the drawer with the blocks at the side of a page. It stands in the page's header, where it covers nothing. */
 @Component({
     selector: 'core-block-side-blocks-button',
-    imports: [
-        CoreFaIconDirective,
-        CoreNavBarButtonsComponent,
-        CoreUserTourDirective,
-        IonButton,
-        IonIcon,
-        TranslatePipe,
-    ],
+    imports: [BASIC_PARTS, CoreNavBarButtonsComponent, CoreUserTourDirective],
     template: `
         <core-navbar-buttons slot="end" prepend>
             <ion-button

@@ -1,17 +1,7 @@
 import { Component, Input, type OnInit, type QueryList, ViewChildren } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreCourse } from '@core/features/course/services/course';
 import type { CourseBlock } from '@core/features/course/services/types';
 import { CoreCoursesDashboard } from '@core/features/courses/services/dashboard';
@@ -25,20 +15,7 @@ import { CoreBlockComponent } from '../block/block';
 /** The blocks of a course, or those at the side of a dashboard, in a drawer. */
 @Component({
     selector: 'core-block-side-blocks',
-    imports: [
-        ...[CoreBlockComponent, CoreEmptyBoxComponent, CoreFaIconDirective, CoreLoadingComponent, TranslatePipe],
-        ...[
-            IonButton,
-            IonButtons,
-            IonContent,
-            IonHeader,
-            IonIcon,
-            IonRefresher,
-            IonRefresherContent,
-            IonTitle,
-            IonToolbar,
-        ],
-    ],
+    imports: [CoreBlockComponent, CoreEmptyBoxComponent, CoreLoadingComponent, PAGE_PARTS],
     templateUrl: './side-blocks.html',
 })
 export class CoreBlockSideBlocksComponent implements OnInit {

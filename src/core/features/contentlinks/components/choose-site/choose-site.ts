@@ -1,17 +1,6 @@
 import { Component, Input, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreLoginSiteNameComponent } from '@core/features/login/components/site-name/site-name';
 import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
@@ -23,22 +12,7 @@ import { CoreContentLinksHelper } from '../../services/contentlinks-helper';
 /** Lists the accounts that can open a link. */
 @Component({
     selector: 'core-content-links-choose-site-modal',
-    imports: [
-        CoreFaIconDirective,
-        CoreLoadingComponent,
-        CoreLoginSiteNameComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonIcon,
-        IonItem,
-        IonLabel,
-        IonList,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreLoadingComponent, CoreLoginSiteNameComponent, LIST_PARTS, PAGE_PARTS],
     templateUrl: './choose-site.html',
 })
 export class CoreContentLinksChooseSiteModalComponent implements OnInit {

@@ -1,7 +1,6 @@
 import { Component, Input, type OnChanges } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreExternalContentDirective } from '@core/directives/external-content';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreCoursesHelper } from '@core/features/courses/services/courses-helper';
 import type { EnrolledCourseRecord } from '@core/features/courses/services/types';
 import { CoreSites } from '@core/services/sites';
@@ -12,7 +11,7 @@ import type { CourseAnyRecord } from '../../services/types';
 /** A course's picture, or a pattern in its colour. */
 @Component({
     selector: 'core-course-cover',
-    imports: [CoreExternalContentDirective, CoreFaIconDirective, IonIcon],
+    imports: [BASIC_PARTS, CoreExternalContentDirective],
     template: `
         @if (image && image !== brokenImage) {
             <img core-external-content [src]="image" [siteId]="siteId" alt="" (error)="brokenImage = image" />

@@ -13,17 +13,14 @@ import {
     type Type,
     ViewChildren,
 } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreFabDirective } from '@core/directives/fab';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreBlockSideBlocksButtonComponent } from '@core/features/block/components/side-blocks-button/side-blocks-button';
@@ -56,23 +53,20 @@ type ViewedModule = Pick<ViewedModuleRow, 'cmId' | 'timeaccess' | 'sectionId'>;
 @Component({
     selector: 'core-course-format',
     imports: [
+        BASIC_PARTS,
         CoreBlockSideBlocksButtonComponent,
-        CoreCourseSectionComponent,
         CoreCoursesCourseDownloadsButtonComponent,
+        CoreCourseSectionComponent,
         CoreDynamicComponent,
         CoreEmptyBoxComponent,
         CoreFabDirective,
-        CoreFaIconDirective,
         CoreFormatTextDirective,
         CoreInfiniteLoadingComponent,
         CoreNavBarButtonsComponent,
         CoreUserTourDirective,
-        IonButton,
         IonFab,
         IonFabButton,
-        IonIcon,
         NgTemplateOutlet,
-        TranslatePipe,
     ],
     templateUrl: './course-format.html',
     styleUrl: './course-format.scss',

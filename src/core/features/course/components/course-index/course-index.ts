@@ -1,15 +1,5 @@
 import { Component, ElementRef, inject, Input, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
 import { CoreDom } from '@core/singletons/dom';
@@ -50,21 +40,7 @@ interface IndexModule {
 /** Lists the sections of a course with their activities, to jump to one. */
 @Component({
     selector: 'core-course-course-index',
-    imports: [
-        CoreFaIconDirective,
-        CoreFormatTextDirective,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonIcon,
-        IonItem,
-        IonLabel,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-        CoreUpdateNonReactiveAttributesDirective,
-    ],
+    imports: [CoreFormatTextDirective, CoreUpdateNonReactiveAttributesDirective, LIST_PARTS, PAGE_PARTS],
     templateUrl: './course-index.html',
     styleUrl: './course-index.scss',
 })

@@ -1,8 +1,5 @@
 import { Component, Input, type OnChanges } from '@angular/core';
-import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import type { CourseAnyRecord, CourseModuleRecord, CourseSectionRecord } from '../../services/types';
 import { CoreCourseModuleComponent } from '../module/module';
@@ -11,14 +8,7 @@ import { countCompletion, type SectionCompletion } from './completion';
 /** A section of a course: its name, what the teacher says about it, and its activities. */
 @Component({
     selector: 'core-course-section',
-    imports: [
-        CoreCourseModuleComponent,
-        CoreFaIconDirective,
-        CoreFormatTextDirective,
-        IonBadge,
-        IonIcon,
-        TranslatePipe,
-    ],
+    imports: [BASIC_PARTS, CoreCourseModuleComponent, CoreFormatTextDirective, LIST_PARTS],
     templateUrl: './course-section.html',
     styleUrl: './course-section.scss',
 })

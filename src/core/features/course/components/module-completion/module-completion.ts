@@ -1,7 +1,5 @@
 import { booleanAttribute, Component, Input } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreUser } from '@core/features/user/services/user';
 import { Translate } from '@core/singletons/translate';
 import {
@@ -26,7 +24,7 @@ const { COMPLETION_COMPLETE, COMPLETION_COMPLETE_PASS, COMPLETION_COMPLETE_FAIL,
 /** How far the user is with an activity: what there is to do, and a button to tick it off by hand. */
 @Component({
     selector: 'core-course-module-completion',
-    imports: [CoreCourseModuleManualCompletionComponent, CoreFaIconDirective, IonIcon, TranslatePipe],
+    imports: [BASIC_PARTS, CoreCourseModuleManualCompletionComponent],
     templateUrl: './module-completion.html',
     styleUrl: './module-completion.scss',
 })

@@ -1,11 +1,7 @@
 import { booleanAttribute, Component, Input, type OnChanges, type SimpleChanges } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreModIconComponent } from '@core/features/course/components/mod-icon/mod-icon';
 import { CoreCollapsibleItemDirective } from '@core/directives/collapsible-item';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreCourse } from '../../services/course';
@@ -22,9 +18,13 @@ import { CoreCourseModuleCompletionComponent } from '../module-completion/module
 @Component({
     selector: 'core-course-module-info',
     imports: [
-        ...[CoreCollapsibleItemDirective, CoreCourseModuleCompletionComponent, CoreFaIconDirective],
-        ...[CoreFormatDatePipe, CoreFormatTextDirective, CoreModIconComponent, IonIcon, IonItem, IonLabel],
-        TranslatePipe,
+        BASIC_PARTS,
+        CoreCollapsibleItemDirective,
+        CoreCourseModuleCompletionComponent,
+        CoreFormatDatePipe,
+        CoreFormatTextDirective,
+        CoreModIconComponent,
+        LIST_PARTS,
     ],
     templateUrl: './module-info.html',
     styleUrl: './module-info.scss',

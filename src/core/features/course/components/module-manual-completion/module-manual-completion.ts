@@ -1,8 +1,5 @@
 import { Component, EventEmitter, Input, type OnChanges, type OnDestroy, Output } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
@@ -17,7 +14,7 @@ import {
 /** Ticks an activity off, or takes the tick away. */
 @Component({
     selector: 'core-course-module-manual-completion',
-    imports: [CoreFaIconDirective, IonButton, IonIcon, TranslatePipe, CoreUpdateNonReactiveAttributesDirective],
+    imports: [BASIC_PARTS, CoreUpdateNonReactiveAttributesDirective],
     template: `
         @if (isManual) {
             @if (completion!.istrackeduser !== false) {

@@ -1,9 +1,6 @@
 import { Component, inject, Input, type OnDestroy, type OnInit, ElementRef } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
 import { ReadingStrategy } from '@core/classes/site/types';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -22,7 +19,7 @@ interface Place {
 /** Leads from an activity to the one before and the one after it in the course. */
 @Component({
     selector: 'core-course-module-navigation',
-    imports: [CoreFaIconDirective, IonButton, IonIcon, TranslatePipe],
+    imports: [BASIC_PARTS],
     template: `
         @if (previousModule) {
             <ion-button fill="clear" (click)="goToActivity(false)">

@@ -1,21 +1,9 @@
 import { Component, Input, type OnDestroy, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreModIconComponent } from '@core/features/course/components/mod-icon/mod-icon';
 import { CoreConstants } from '@core/constants';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreCourses } from '@core/features/courses/services/courses';
@@ -55,9 +43,13 @@ const SIZE_UPDATE_DELAY = 1000;
 @Component({
     selector: 'core-course-module-summary',
     imports: [
-        ...[CoreBytesToSizePipe, CoreFaIconDirective, CoreFormatTextDirective, CoreLinkDirective, CoreLoadingComponent],
-        ...[CoreModIconComponent, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList],
-        ...[IonSpinner, IonTitle, IonToolbar, TranslatePipe],
+        CoreBytesToSizePipe,
+        CoreFormatTextDirective,
+        CoreLinkDirective,
+        CoreLoadingComponent,
+        CoreModIconComponent,
+        LIST_PARTS,
+        PAGE_PARTS,
     ],
     templateUrl: './module-summary.html',
     styleUrl: './module-summary.scss',

@@ -8,14 +8,10 @@ import {
     Output,
     type SimpleChanges,
 } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreModIconComponent } from '@core/features/course/components/mod-icon/mod-icon';
 import { CoreConstants } from '@core/constants';
 import { CoreCollapsibleItemDirective } from '@core/directives/collapsible-item';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreSites } from '@core/services/sites';
@@ -39,9 +35,12 @@ import { CoreCourseModuleCompletionComponent } from '../module-completion/module
 @Component({
     selector: 'core-course-module',
     imports: [
-        ...[CoreCollapsibleItemDirective, CoreCourseModuleCompletionComponent, CoreFaIconDirective],
-        ...[CoreFormatDatePipe, CoreFormatTextDirective, CoreModIconComponent, IonButton, IonIcon],
-        ...[IonSpinner, TranslatePipe],
+        BASIC_PARTS,
+        CoreCollapsibleItemDirective,
+        CoreCourseModuleCompletionComponent,
+        CoreFormatDatePipe,
+        CoreFormatTextDirective,
+        CoreModIconComponent,
     ],
     templateUrl: './module.html',
     styleUrl: './module.scss',

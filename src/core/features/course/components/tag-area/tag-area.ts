@@ -1,6 +1,5 @@
 import { Component, Input } from '@angular/core';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
+import { LIST_PARTS } from '@core/components/parts';
 import { CoreCourseHelper } from '../../services/course-helper';
 
 /** A course as the site lists it under a tag. */
@@ -14,7 +13,7 @@ export interface TaggedCourse {
 /** The courses that have a tag. */
 @Component({
     selector: 'core-course-tag-area',
-    imports: [IonItem, IonLabel],
+    imports: [LIST_PARTS],
     template: `
         @for (item of items; track item.courseId) {
             <ion-item button detail (click)="openCourse(item.courseId)">

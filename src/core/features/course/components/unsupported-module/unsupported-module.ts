@@ -1,9 +1,6 @@
 import { Component, Input, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreCourseModuleDelegate } from '../../services/module-delegate';
 import type { CourseModuleRecord } from '../../services/types';
@@ -11,7 +8,7 @@ import type { CourseModuleRecord } from '../../services/types';
 /** Stands in for the screen of an activity that the app can't show, and says why. */
 @Component({
     selector: 'core-course-unsupported-module',
-    imports: [CoreEmptyBoxComponent, CoreFaIconDirective, CoreLinkDirective, IonButton, IonIcon, TranslatePipe],
+    imports: [BASIC_PARTS, CoreEmptyBoxComponent, CoreLinkDirective],
     template: `
         <core-empty-box
             class="core-empty-box-clickable"

@@ -9,22 +9,11 @@ import {
     ViewContainerRef,
 } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
 import { CoreContentDirective } from '@core/directives/content';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreCourseModuleMainActivityPage } from '../../classes/main-activity-page';
 import type { CoreCourseModuleMainResourceComponent } from '../../classes/main-resource-component';
@@ -37,10 +26,13 @@ export type LoadActivityScreen = () => Promise<Type<CoreCourseModuleMainResource
 @Component({
     selector: 'page-core-course-activity',
     imports: [
-        ...[CoreCollapsibleHeaderDirective, CoreContentDirective, CoreCourseModuleNavigationComponent],
-        ...[CoreEmptyBoxComponent, CoreFaIconDirective, CoreFormatTextDirective, CoreLoadingComponent],
-        ...[IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonRefresher],
-        ...[IonRefresherContent, IonTitle, IonToolbar, TranslatePipe],
+        CoreCollapsibleHeaderDirective,
+        CoreContentDirective,
+        CoreCourseModuleNavigationComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        PAGE_PARTS,
     ],
     templateUrl: './activity.html',
 })

@@ -1,14 +1,9 @@
 import { ChangeDetectorRef, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { TranslatePipe } from '@ngx-translate/core';
 import { map } from 'rxjs';
 import { PageLoadWatcher } from '@core/classes/page-load-watcher';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreContentDirective } from '@core/directives/content';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreNavigator } from '@core/services/navigator';
@@ -39,12 +34,8 @@ const COMPLETION_UPDATE_DELAY = 30_000;
         CoreCourseFormatComponent,
         CoreEmptyBoxComponent,
         CoreLoadingComponent,
-        IonButton,
-        IonContent,
-        IonProgressBar,
-        IonRefresher,
-        IonRefresherContent,
-        TranslatePipe,
+        LIST_PARTS,
+        PAGE_PARTS,
     ],
     templateUrl: './contents.html',
     providers: [

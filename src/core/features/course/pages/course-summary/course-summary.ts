@@ -1,25 +1,10 @@
 import { DecimalPipe } from '@angular/common';
 import { Component, Input, type OnDestroy, type OnInit } from '@angular/core';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreActionDirective } from '@core/directives/action';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreCourses, CoreCoursesProvider } from '@core/features/courses/services/courses';
@@ -65,27 +50,13 @@ type SummaryCourse = CourseAnyRecord & Partial<Pick<CourseDetailsRecord, 'contac
         CoreActionDirective,
         CoreCourseCoverComponent,
         CoreEmptyBoxComponent,
-        CoreFaIconDirective,
         CoreFormatTextDirective,
         CoreLinkDirective,
         CoreLoadingComponent,
         CoreUserAvatarComponent,
         DecimalPipe,
-        IonBackButton,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonIcon,
-        IonItem,
-        IonLabel,
-        IonList,
-        IonProgressBar,
-        IonRefresher,
-        IonRefresherContent,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
+        LIST_PARTS,
+        PAGE_PARTS,
     ],
     templateUrl: './course-summary.html',
     styleUrl: './course-summary.scss',

@@ -1,20 +1,9 @@
 import { DecimalPipe } from '@angular/common';
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute, type Params } from '@angular/router';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreTabsOutletComponent, type RoutedTabItem } from '@core/components/tabs-outlet/tabs-outlet';
 import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
@@ -51,21 +40,11 @@ interface CourseTab extends RoutedTabItem {
     imports: [
         CoreCollapsibleHeaderDirective,
         CoreCourseCoverComponent,
-        CoreFaIconDirective,
         CoreFormatTextDirective,
         CoreTabsOutletComponent,
         DecimalPipe,
-        IonBackButton,
-        IonButton,
-        IonButtons,
-        IonHeader,
-        IonIcon,
-        IonItem,
-        IonLabel,
-        IonProgressBar,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
+        LIST_PARTS,
+        PAGE_PARTS,
     ],
     templateUrl: './index.html',
     styleUrl: './index.scss',

@@ -1,15 +1,7 @@
 import { Component, type OnInit } from '@angular/core';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreContentDirective } from '@core/directives/content';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreNavigator } from '@core/services/navigator';
@@ -29,9 +21,12 @@ const TYPE_GROUPS: Record<string, string[] | undefined> = {
 @Component({
     selector: 'page-core-course-list-mod-type',
     imports: [
-        ...[CoreContentDirective, CoreCourseModuleComponent, CoreEmptyBoxComponent, CoreFormatTextDirective],
-        ...[CoreLoadingComponent, IonBackButton, IonButtons, IonContent, IonHeader, IonRefresher],
-        ...[IonRefresherContent, IonTitle, IonToolbar, TranslatePipe],
+        CoreContentDirective,
+        CoreCourseModuleComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        PAGE_PARTS,
     ],
     templateUrl: './list-mod-type.html',
     styles: `

@@ -1,19 +1,8 @@
 import { Component, type OnInit } from '@angular/core';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
 import { CoreContentDirective } from '@core/directives/content';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreNavigator } from '@core/services/navigator';
@@ -32,11 +21,15 @@ import type { CourseModuleRecord, CourseSectionRecord } from '../../services/typ
 @Component({
     selector: 'page-core-course-module-preview',
     imports: [
-        ...[CoreCollapsibleHeaderDirective, CoreContentDirective, CoreCourseModuleInfoComponent],
+        CoreCollapsibleHeaderDirective,
+        CoreContentDirective,
+        CoreCourseModuleInfoComponent,
         CoreCourseModuleNavigationComponent,
-        ...[CoreCourseUnsupportedModuleComponent, CoreFaIconDirective, CoreFormatTextDirective, CoreLinkDirective],
-        ...[CoreLoadingComponent, IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonRefresher],
-        ...[IonRefresherContent, IonTitle, IonToolbar, TranslatePipe],
+        CoreCourseUnsupportedModuleComponent,
+        CoreFormatTextDirective,
+        CoreLinkDirective,
+        CoreLoadingComponent,
+        PAGE_PARTS,
     ],
     templateUrl: './module-preview.html',
 })

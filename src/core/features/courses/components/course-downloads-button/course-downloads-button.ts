@@ -1,16 +1,12 @@
 import { Component, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreCourses } from '../../services/courses';
 import { CoreCoursesCourseCardBase } from '../course-card';
 
 /** Downloads the open course, or removes it from the device. */
 @Component({
     selector: 'core-courses-course-downloads-button',
-    imports: [CoreFaIconDirective, IonButton, IonIcon, IonSpinner, TranslatePipe],
+    imports: [BASIC_PARTS],
     template: `
         @if (canDownload) {
             <ion-button

@@ -1,12 +1,6 @@
 import { Component, Input, type OnInit } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import type { CoursePrefetchInfo } from '@core/features/course/services/course-helper/course-downloads';
 import { PopoverController } from '@core/singletons/ionic';
 import { CoreCourses } from '../../services/courses';
@@ -16,7 +10,7 @@ import type { CourseMenuAction } from '../course-card';
 /** What can be done with a course in a list. Whoever opens the menu does it. */
 @Component({
     selector: 'core-courses-course-options-menu',
-    imports: [CoreFaIconDirective, IonIcon, IonItem, IonLabel, IonList, IonSpinner, TranslatePipe],
+    imports: [BASIC_PARTS, LIST_PARTS],
     templateUrl: './course-options-menu.html',
 })
 export class CoreCoursesCourseOptionsMenuComponent implements OnInit {

@@ -1,24 +1,8 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToggle } from '@ionic/angular/ion-toggle';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
@@ -39,10 +23,14 @@ import type { CourseCategoryRecord, ListedCourseRecord } from '../../services/ty
 @Component({
     selector: 'page-core-courses-categories',
     imports: [
-        ...[CoreCoursesCourseListItemComponent, CoreEmptyBoxComponent, CoreFaIconDirective, CoreFormatTextDirective],
-        ...[CoreLoadingComponent, FormsModule, TranslatePipe],
-        ...[IonBackButton, IonBadge, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList],
-        ...[IonRefresher, IonRefresherContent, IonTitle, IonToggle, IonToolbar],
+        CoreCoursesCourseListItemComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        FORM_PARTS,
+        FormsModule,
+        LIST_PARTS,
+        PAGE_PARTS,
     ],
     templateUrl: './categories.html',
     styleUrl: '../course-lists.scss',

@@ -1,15 +1,9 @@
 import { Component, type OnDestroy, type OnInit, type QueryList, ViewChildren } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreBlockComponent } from '@core/features/block/components/block/block';
 import { CoreBlockSideBlocksButtonComponent } from '@core/features/block/components/side-blocks-button/side-blocks-button';
 import { CoreBlockDelegate } from '@core/features/block/services/block-delegate';
@@ -29,9 +23,12 @@ import { CoreCoursesDashboard } from '../../services/dashboard';
 @Component({
     selector: 'page-core-courses-dashboard',
     imports: [
-        ...[CoreBlockComponent, CoreBlockSideBlocksButtonComponent, CoreEmptyBoxComponent, CoreFaIconDirective],
-        ...[CoreLoadingComponent, CoreNavBarButtonsComponent, TranslatePipe],
-        ...[IonButton, IonContent, IonIcon, IonRefresher, IonRefresherContent],
+        CoreBlockComponent,
+        CoreBlockSideBlocksButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreLoadingComponent,
+        CoreNavBarButtonsComponent,
+        PAGE_PARTS,
     ],
     templateUrl: './dashboard.html',
 })

@@ -1,19 +1,9 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonSearchbar } from '@ionic/angular/ion-searchbar';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToggle } from '@ionic/angular/ion-toggle';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
@@ -36,18 +26,9 @@ import type { ListedCourseRecord } from '../../services/types';
         CoreEmptyBoxComponent,
         CoreInfiniteLoadingComponent,
         CoreLoadingComponent,
+        FORM_PARTS,
         FormsModule,
-        IonBackButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonRefresher,
-        IonRefresherContent,
-        IonSearchbar,
-        IonTitle,
-        IonToggle,
-        IonToolbar,
-        TranslatePipe,
+        PAGE_PARTS,
     ],
     templateUrl: './list.html',
     styleUrl: '../course-lists.scss',

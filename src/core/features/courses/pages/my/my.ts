@@ -1,15 +1,8 @@
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { PageLoadsManager } from '@core/classes/page-loads-manager';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreBlockComponent } from '@core/features/block/components/block/block';
 import { CoreBlockSideBlocksButtonComponent } from '@core/features/block/components/side-blocks-button/side-blocks-button';
 import { CoreBlockDelegate } from '@core/features/block/services/block-delegate';
@@ -32,9 +25,13 @@ import { CoreCoursesDashboard, CoreCoursesDashboardProvider } from '../../servic
 @Component({
     selector: 'page-core-courses-my',
     imports: [
-        ...[CoreBlockComponent, CoreBlockSideBlocksButtonComponent, CoreEmptyBoxComponent, CoreLoadingComponent],
-        ...[CoreLoginSiteNameComponent, CoreMainMenuUserButtonComponent, TranslatePipe],
-        ...[IonButtons, IonContent, IonHeader, IonRefresher, IonRefresherContent, IonTitle, IonToolbar],
+        CoreBlockComponent,
+        CoreBlockSideBlocksButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreLoadingComponent,
+        CoreLoginSiteNameComponent,
+        CoreMainMenuUserButtonComponent,
+        PAGE_PARTS,
     ],
     templateUrl: './my.html',
     providers: [PageLoadsManager],

@@ -1,13 +1,10 @@
 import { Component } from '@angular/core';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { PAGE_PARTS } from '@core/components/parts';
 
 /** What opens beside the list of the show room. */
 @Component({
     selector: 'page-core-kit-item',
-    imports: [IonContent, IonHeader, IonTitle, IonToolbar],
+    imports: [PAGE_PARTS],
     template: `
         <ion-header>
             <ion-toolbar><ion-title>An item</ion-title></ion-toolbar>

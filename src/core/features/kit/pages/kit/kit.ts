@@ -1,25 +1,6 @@
 import { Component, type OnDestroy } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonCard } from '@ionic/angular/ion-card';
-import { IonCardContent } from '@ionic/angular/ion-card-content';
-import { IonCheckbox } from '@ionic/angular/ion-checkbox';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonInput } from '@ionic/angular/ion-input';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
-import { IonRadio } from '@ionic/angular/ion-radio';
-import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
-import { IonSelectOption } from '@ionic/angular/ion-select-option';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToggle } from '@ionic/angular/ion-toggle';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreModals } from '@core/services/modals';
 import { CoreDomUtils } from '@core/services/utils/dom';
 // The compiler finds what is in an array only by the way to its file.
@@ -31,31 +12,7 @@ import { CoreKitSheetComponent } from './sheet';
 /** Every shared piece in its states. Look here before you build one, and after you change one. */
 @Component({
     selector: 'page-core-kit',
-    imports: [
-        CoreKitPagePartsComponent,
-        CoreSharedModule,
-        FormsModule,
-        IonBadge,
-        IonButton,
-        IonButtons,
-        IonCard,
-        IonCardContent,
-        IonCheckbox,
-        IonContent,
-        IonHeader,
-        IonIcon,
-        IonInput,
-        IonItem,
-        IonLabel,
-        IonList,
-        IonProgressBar,
-        IonRadio,
-        IonRadioGroup,
-        IonSelectOption,
-        IonTitle,
-        IonToggle,
-        IonToolbar,
-    ],
+    imports: [CoreKitPagePartsComponent, CoreSharedModule, FORM_PARTS, FormsModule, LIST_PARTS, PAGE_PARTS],
     templateUrl: './kit.html',
     styleUrl: './kit.scss',
 })

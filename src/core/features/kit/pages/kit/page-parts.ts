@@ -1,10 +1,7 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { CoreSwipeSlidesItemsManager } from '@core/classes/items-management/swipe-slides-items-manager';
 import { CoreSwipeSlidesItemsManagerSource } from '@core/classes/items-management/swipe-slides-items-manager-source';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { type CoreSplitViewComponent, CoreSplitViewMode } from '@core/components/split-view/split-view';
 import type { FileEntry } from '@core/native/file-system';
 import { CoreFile } from '@core/services/file';
@@ -39,7 +36,7 @@ class BirdsSource extends CoreSwipeSlidesItemsManagerSource<Bird> {
 /** The pieces that pages are made of. */
 @Component({
     selector: 'core-kit-page-parts',
-    imports: [CoreSharedModule, IonButton, IonItem, IonLabel, IonList],
+    imports: [BASIC_PARTS, CoreSharedModule, LIST_PARTS],
     templateUrl: './page-parts.html',
     styleUrl: './kit.scss',
     host: { style: 'display: contents' },

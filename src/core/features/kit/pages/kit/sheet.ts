@@ -1,11 +1,11 @@
 import { Component } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { CoreModalComponent } from '@core/classes/modal-component';
+import { BASIC_PARTS } from '@core/components/parts';
 
 /** What the show room opens in a sheet. */
 @Component({
     selector: 'core-kit-sheet',
-    imports: [IonButton],
+    imports: [BASIC_PARTS],
     template: `
         <h2>A sheet</h2>
         <p>It waits for an answer.</p>

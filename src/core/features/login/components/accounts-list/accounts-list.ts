@@ -1,13 +1,6 @@
 import { Component, EventEmitter, Input, Output } from '@angular/core';
-import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Translate } from '@core/singletons/translate';
 import { getPlainName } from '@core/services/utils/text/plain-name';
@@ -18,18 +11,7 @@ import { CoreLoginSiteNameComponent } from '../site-name/site-name';
 /** The accounts on the device, by site, without the current one. */
 @Component({
     selector: 'core-login-accounts-list',
-    imports: [
-        CoreFaIconDirective,
-        CoreLoginSiteNameComponent,
-        CoreUserAvatarComponent,
-        IonBadge,
-        IonButton,
-        IonIcon,
-        IonItem,
-        IonLabel,
-        IonList,
-        TranslatePipe,
-    ],
+    imports: [BASIC_PARTS, CoreLoginSiteNameComponent, CoreUserAvatarComponent, LIST_PARTS],
     templateUrl: './accounts-list.html',
     styleUrl: './accounts-list.scss',
 })

@@ -1,15 +1,12 @@
 import { Component, Input, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreUserSupportConfig } from '@core/classes/support/support-config';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreUserSupport } from '@core/features/user/services/support';
 
 /** Offers help to those who could not sign in several times. Its content says which. */
 @Component({
     selector: 'core-login-exceeded-attempts',
-    imports: [CoreFaIconDirective, IonButton, IonIcon, TranslatePipe],
+    imports: [BASIC_PARTS],
     template: `
         <ion-icon name="fas-life-ring" aria-hidden="true" />
         <div>

@@ -1,8 +1,5 @@
 import { Component, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreSites } from '@core/services/sites';
 import { CoreLoginHelper } from '../../services/login-helper';
 import type { LoginMethod } from '../../services/login-helper/types';
@@ -10,7 +7,7 @@ import type { LoginMethod } from '../../services/login-helper/types';
 /** Offers the app's own ways to sign in. Somebody whose session has ended goes the usual one without asking. */
 @Component({
     selector: 'core-login-methods',
-    imports: [CoreFaIconDirective, IonButton, IonIcon, TranslatePipe],
+    imports: [BASIC_PARTS],
     template: `
         @if (loginMethods.length) {
             <div class="core-login-options">

@@ -1,15 +1,12 @@
 import { Component, EventEmitter, Input, Output } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { SiteIdentityProvider } from '@core/classes/site/types';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreLoginMethodsComponent } from '../login-methods/login-methods';
 
 /** The ways to sign in beside name and password. */
 @Component({
     selector: 'core-login-other-ways',
-    imports: [CoreFaIconDirective, CoreLoginMethodsComponent, IonButton, IonIcon, TranslatePipe],
+    imports: [BASIC_PARTS, CoreLoginMethodsComponent],
     template: `
         @if (showScanQR) {
             <div class="core-login-options">

@@ -1,14 +1,6 @@
 import { type AfterViewInit, Component, ElementRef, inject } from '@angular/core';
 import type { SafeHtml } from '@angular/platform-browser';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { PAGE_PARTS } from '@core/components/parts';
 import { DomSanitizer } from '@core/singletons/angular';
 import { CoreDom } from '@core/singletons/dom';
 import { ModalController } from '@core/singletons/ionic';
@@ -33,17 +25,7 @@ interface Question {
 /** Answers what people ask who can't get to their site. */
 @Component({
     selector: 'core-login-site-help',
-    imports: [
-        CoreFaIconDirective,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonIcon,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [PAGE_PARTS],
     templateUrl: './site-help.html',
     styleUrl: './site-help.scss',
     host: { '[class.hydrated]': 'hydrated' },

@@ -1,10 +1,5 @@
 import { Component, type OnDestroy } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreConfig } from '@core/services/config';
 import { ModalController } from '@core/singletons/ionic';
 import { CoreLoginHelperProvider } from '../../services/login-helper';
@@ -12,7 +7,7 @@ import { CoreLoginHelperProvider } from '../../services/login-helper';
 /** Tells new users in one look what the app does for them. Shown until it has been closed once. */
 @Component({
     selector: 'core-login-site-onboarding',
-    imports: [CoreFaIconDirective, IonButton, IonContent, IonFooter, IonIcon, TranslatePipe],
+    imports: [PAGE_PARTS],
     templateUrl: './site-onboarding.html',
     styleUrl: './site-onboarding.scss',
 })

@@ -1,18 +1,7 @@
 import { Component, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
@@ -26,22 +15,12 @@ import { CoreLoginSiteNameComponent } from '../site-name/site-name';
 @Component({
     selector: 'core-login-sites',
     imports: [
-        CoreFaIconDirective,
         CoreLoadingComponent,
         CoreLoginAccountsListComponent,
         CoreLoginSiteNameComponent,
         CoreUserAvatarComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonIcon,
-        IonItem,
-        IonLabel,
-        IonList,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
+        LIST_PARTS,
+        PAGE_PARTS,
     ],
     templateUrl: './sites.html',
 })

@@ -1,14 +1,7 @@
 import { Component } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreUserAuthenticatedSupportConfig } from '@core/classes/support/authenticated-support-config';
 import { CoreButtonWithSpinnerComponent } from '@core/components/button-with-spinner/button-with-spinner';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreUserSupport } from '@core/features/user/services/support';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
@@ -20,17 +13,7 @@ import { CoreLoginHelper } from '../../services/login-helper';
 /** Where people go whose site wants a new password before it answers again. */
 @Component({
     selector: 'page-core-login-change-password',
-    imports: [
-        CoreButtonWithSpinnerComponent,
-        CoreFaIconDirective,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonIcon,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreButtonWithSpinnerComponent, PAGE_PARTS],
     templateUrl: './change-password.html',
     styleUrl: '../../login.scss',
 })

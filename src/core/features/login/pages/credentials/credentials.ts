@@ -1,24 +1,16 @@
 import { AsyncPipe } from '@angular/common';
 import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreLoginError } from '@core/classes/errors/loginerror';
 import type { SiteIdentityProvider, SitePublicConfig } from '@core/classes/site/types';
 import { CoreUserGuestSupportConfig } from '@core/classes/support/guest-support-config';
 import type { CoreUserSupportConfig } from '@core/classes/support/support-config';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreShowPasswordComponent } from '@core/components/show-password/show-password';
 import { CoreActionDirective } from '@core/directives/action';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreUserSupport } from '@core/features/user/services/support';
 import { CoreApp } from '@core/services/app';
@@ -43,23 +35,15 @@ import type { Message } from '../../services/login-helper/types';
         AsyncPipe,
         CoreActionDirective,
         CoreAutoFocusDirective,
-        CoreFaIconDirective,
         CoreFormatTextDirective,
         CoreLoadingComponent,
         CoreLoginExceededAttemptsComponent,
         CoreLoginOtherWaysComponent,
         CoreLoginSiteHeaderComponent,
         CoreShowPasswordComponent,
-        IonBackButton,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonIcon,
         IonInput,
-        IonToolbar,
+        PAGE_PARTS,
         ReactiveFormsModule,
-        TranslatePipe,
     ],
     templateUrl: './credentials.html',
     styleUrl: '../../login.scss',

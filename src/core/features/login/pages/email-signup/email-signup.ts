@@ -1,19 +1,10 @@
 import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, type ValidatorFn, Validators } from '@angular/forms';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonCheckbox } from '@ionic/angular/ion-checkbox';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonInput } from '@ionic/angular/ion-input';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreError } from '@core/classes/errors/error';
 import type { SitePublicConfig } from '@core/classes/site/types';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreRecaptchaComponent } from '@core/components/recaptcha/recaptcha';
 import { CoreShowPasswordComponent } from '@core/components/show-password/show-password';
 import { CoreUserProfileFieldComponent } from '@core/features/user/components/user-profile-field/user-profile-field';
@@ -48,17 +39,9 @@ import { type AuthEmailSignupSettings, sendSignup, type SignupFormValues, Signup
         CoreRecaptchaComponent,
         CoreShowPasswordComponent,
         CoreUserProfileFieldComponent,
-        IonBackButton,
-        IonButton,
-        IonButtons,
-        IonCheckbox,
-        IonContent,
-        IonHeader,
-        IonInput,
-        IonTitle,
-        IonToolbar,
+        FORM_PARTS,
+        PAGE_PARTS,
         ReactiveFormsModule,
-        TranslatePipe,
     ],
     templateUrl: './email-signup.html',
     styleUrls: ['../../login.scss', './email-signup.scss'],

@@ -1,19 +1,8 @@
 import { Component, type OnInit } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonInput } from '@ionic/angular/ion-input';
-import { IonRadio } from '@ionic/angular/ion-radio';
-import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import type { SitePublicConfig } from '@core/classes/site/types';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
@@ -22,22 +11,7 @@ import { CoreLoginHelper } from '../../services/login-helper';
 /** Where people ask their site for a new password. The site writes to them. */
 @Component({
     selector: 'page-core-login-forgotten-password',
-    imports: [
-        CoreFaIconDirective,
-        CoreLoginSiteHeaderComponent,
-        IonBackButton,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonIcon,
-        IonInput,
-        IonRadio,
-        IonRadioGroup,
-        IonToolbar,
-        ReactiveFormsModule,
-        TranslatePipe,
-    ],
+    imports: [CoreLoginSiteHeaderComponent, FORM_PARTS, PAGE_PARTS, ReactiveFormsModule],
     templateUrl: './forgotten-password.html',
     styleUrl: '../../login.scss',
 })

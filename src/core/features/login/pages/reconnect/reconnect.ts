@@ -1,14 +1,6 @@
 import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import type { Params } from '@angular/router';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonInput } from '@ionic/angular/ion-input';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import type { CoreLoginError } from '@core/classes/errors/loginerror';
@@ -16,10 +8,10 @@ import type { CoreSite } from '@core/classes/site/site';
 import { ReadingStrategy, type SiteIdentityProvider, type SitePublicConfig } from '@core/classes/site/types';
 import { CoreUserAuthenticatedSupportConfig } from '@core/classes/support/authenticated-support-config';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreShowPasswordComponent } from '@core/components/show-password/show-password';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreUserSupport } from '@core/features/user/services/support';
 import { CoreApp } from '@core/services/app';
 import { CoreNavigator } from '@core/services/navigator';
@@ -46,7 +38,6 @@ import type { Message } from '../../services/login-helper/types';
     selector: 'page-core-login-reconnect',
     imports: [
         CoreAutoFocusDirective,
-        CoreFaIconDirective,
         CoreLoadingComponent,
         CoreLoginExceededAttemptsComponent,
         CoreLoginOtherWaysComponent,
@@ -54,15 +45,9 @@ import type { Message } from '../../services/login-helper/types';
         CoreLoginSiteNameComponent,
         CoreShowPasswordComponent,
         CoreUserAvatarComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonIcon,
-        IonInput,
-        IonToolbar,
+        FORM_PARTS,
+        PAGE_PARTS,
         ReactiveFormsModule,
-        TranslatePipe,
     ],
     templateUrl: './reconnect.html',
     styleUrls: ['../../login.scss', './reconnect.scss'],

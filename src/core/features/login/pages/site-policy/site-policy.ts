@@ -1,17 +1,8 @@
 import { Component, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreIframeComponent } from '@core/components/iframe/iframe';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -22,21 +13,7 @@ import { CoreLoginHelper } from '../../services/login-helper';
 /** Shows the policy of a site that wants people to agree to it before it answers. */
 @Component({
     selector: 'page-core-login-site-policy',
-    imports: [
-        CoreEmptyBoxComponent,
-        CoreFaIconDirective,
-        CoreIframeComponent,
-        CoreLoadingComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonFooter,
-        IonHeader,
-        IonIcon,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreEmptyBoxComponent, CoreIframeComponent, CoreLoadingComponent, PAGE_PARTS],
     templateUrl: './site-policy.html',
     styleUrl: './site-policy.scss',
 })

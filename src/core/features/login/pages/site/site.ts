@@ -8,26 +8,12 @@ import {
     type ValidationErrors,
     type ValidatorFn,
 } from '@angular/forms';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonInput } from '@ionic/angular/ion-input';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonSearchbar } from '@ionic/angular/ion-searchbar';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonThumbnail } from '@ionic/angular/ion-thumbnail';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreError } from '@core/classes/errors/error';
 import type { CoreLoginError } from '@core/classes/errors/loginerror';
+import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants, type DemoAccount, type SiteFinderSettings } from '@core/constants';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreApp } from '@core/services/app';
 import { CoreConfig } from '@core/services/config';
 import { CoreNavigator } from '@core/services/navigator';
@@ -58,24 +44,12 @@ const SEARCH_DELAY = 1000;
     imports: [
         AsyncPipe,
         CoreAutoFocusDirective,
-        CoreFaIconDirective,
-        IonBackButton,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonIcon,
-        IonInput,
-        IonItem,
-        IonLabel,
-        IonList,
-        IonSearchbar,
-        IonSpinner,
+        FORM_PARTS,
         IonThumbnail,
-        IonToolbar,
+        LIST_PARTS,
         NgTemplateOutlet,
+        PAGE_PARTS,
         ReactiveFormsModule,
-        TranslatePipe,
     ],
     templateUrl: './site.html',
     styleUrls: ['../../login.scss', './site.scss'],

@@ -1,14 +1,6 @@
 import { Component, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
@@ -20,19 +12,7 @@ import type { GroupedAccounts } from '../../services/login-helper/types';
 /** Where people choose one of the accounts on the device, or add another. */
 @Component({
     selector: 'page-core-login-sites',
-    imports: [
-        CoreFaIconDirective,
-        CoreLoadingComponent,
-        CoreLoginAccountsListComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonIcon,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreLoadingComponent, CoreLoginAccountsListComponent, PAGE_PARTS],
     templateUrl: './sites.html',
     host: { '[class.core-passed]': 'isPassed' },
     styles: `

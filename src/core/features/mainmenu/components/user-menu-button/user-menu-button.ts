@@ -1,7 +1,7 @@
 import { booleanAttribute, Component, inject, Input, type OnInit } from '@angular/core';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { SiteInfo } from '@core/classes/site/types';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { UserTourAlignment, UserTourSide } from '@core/features/usertours/classes/options';
 import { CoreUserTourDirective } from '@core/features/usertours/directives/user-tour';
@@ -12,7 +12,7 @@ import { CoreMainMenuUserMenuTourComponent } from '../user-menu-tour/user-menu-t
 /** The user's picture in the header of a tab's first page: opens the menu of the account. */
 @Component({
     selector: 'core-user-menu-button',
-    imports: [CoreUserAvatarComponent, CoreUserTourDirective, TranslatePipe],
+    imports: [BASIC_PARTS, CoreUserAvatarComponent, CoreUserTourDirective],
     template: `
         @if (siteInfo && (alwaysShow || isMainScreen)) {
             <button

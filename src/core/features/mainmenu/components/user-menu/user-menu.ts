@@ -1,24 +1,10 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
-import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import { ReadingStrategy, type SiteInfo } from '@core/classes/site/types';
 import { CoreUserAuthenticatedSupportConfig } from '@core/classes/support/authenticated-support-config';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreConstants } from '@core/constants';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreFilter } from '@core/features/filter/services/filter';
@@ -44,11 +30,7 @@ const LOGIN_LOGO = 'assets/img/login_logo.png';
 /** The account in use: its profile and preferences, and the ways to another one. */
 @Component({
     selector: 'core-main-menu-user-menu',
-    imports: [
-        ...[CoreFaIconDirective, CoreFormatTextDirective, CoreLinkDirective, CoreUserAvatarComponent, TranslatePipe],
-        ...[IonBadge, IonButton, IonButtons, IonContent, IonFooter, IonHeader, IonIcon, IonItem, IonLabel, IonList],
-        ...[IonSpinner, IonTitle, IonToolbar],
-    ],
+    imports: [CoreFormatTextDirective, CoreLinkDirective, CoreUserAvatarComponent, LIST_PARTS, PAGE_PARTS],
     templateUrl: './user-menu.html',
     styleUrl: './user-menu.scss',
 })

@@ -1,12 +1,7 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreTabsOutletComponent, type RoutedTabItem } from '@core/components/tabs-outlet/tabs-outlet';
 import { CoreLoginSiteNameComponent } from '@core/features/login/components/site-name/site-name';
 import { CoreSites } from '@core/services/sites';
@@ -20,9 +15,11 @@ import { CoreMainMenuHomeDelegate } from '../../services/home-delegate';
 @Component({
     selector: 'page-core-mainmenu-home',
     imports: [
-        ...[CoreEmptyBoxComponent, CoreLoginSiteNameComponent, CoreMainMenuUserButtonComponent],
-        ...[CoreTabsOutletComponent, TranslatePipe],
-        ...[IonButtons, IonContent, IonHeader, IonTitle, IonToolbar],
+        CoreEmptyBoxComponent,
+        CoreLoginSiteNameComponent,
+        CoreMainMenuUserButtonComponent,
+        CoreTabsOutletComponent,
+        PAGE_PARTS,
     ],
     templateUrl: './home.html',
 })

@@ -1,15 +1,11 @@
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { NavigationEnd, type Params } from '@angular/router';
-import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonTabBar } from '@ionic/angular/ion-tab-bar';
 import { IonTabButton } from '@ionic/angular/ion-tab-button';
 import { IonTabs } from '@ionic/angular/ion-tabs';
-import { TranslatePipe } from '@ngx-translate/core';
 import { filter } from 'rxjs';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
@@ -36,7 +32,7 @@ const BACK_BUTTON_PRIORITY = -10;
 /** The bar of tabs around all that a signed-in user sees. Each tab keeps its own pages. */
 @Component({
     selector: 'page-core-mainmenu',
-    imports: [CoreFaIconDirective, IonBadge, IonIcon, IonLabel, IonTabBar, IonTabButton, IonTabs, TranslatePipe],
+    imports: [BASIC_PARTS, IonTabBar, IonTabButton, IonTabs, LIST_PARTS],
     templateUrl: './menu.html',
     styleUrl: './menu.scss',
 })

@@ -1,18 +1,6 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
-import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreContentLinksHelper } from '@core/features/contentlinks/services/contentlinks-helper';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
@@ -27,10 +15,7 @@ import { CoreMainMenuDelegate, type MainMenuHandlerToDisplay } from '../../servi
 /** What the main menu offers and has no room for on its bar. */
 @Component({
     selector: 'page-core-mainmenu-more',
-    imports: [
-        ...[CoreFaIconDirective, CoreMainMenuUserButtonComponent, IonBadge, IonButtons, IonContent, IonHeader, IonIcon],
-        ...[IonItem, IonLabel, IonList, IonSpinner, IonTitle, IonToolbar, TranslatePipe],
-    ],
+    imports: [CoreMainMenuUserButtonComponent, LIST_PARTS, PAGE_PARTS],
     templateUrl: './more.html',
 })
 export class CoreMainMenuMorePage implements OnInit, OnDestroy {

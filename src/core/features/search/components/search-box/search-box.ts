@@ -8,13 +8,7 @@ import {
     type OnInit,
     Output,
 } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonSearchbar } from '@ionic/angular/ion-searchbar';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreSearchHistory } from '../../services/search-history';
 
@@ -25,7 +19,7 @@ import { CoreSearchHistory } from '../../services/search-history';
  */
 @Component({
     selector: 'core-search-box',
-    imports: [CoreFaIconDirective, IonIcon, IonItem, IonLabel, IonList, IonSearchbar, TranslatePipe],
+    imports: [BASIC_PARTS, FORM_PARTS, LIST_PARTS],
     templateUrl: './search-box.html',
     styleUrl: './search-box.scss',
     host: { '(focusin)': 'openHistory()', '(focusout)': 'focusLeft($event)', '(keydown.escape)': 'isOpen = false' },

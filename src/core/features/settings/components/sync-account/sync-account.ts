@@ -1,17 +1,12 @@
 import { Component, Input } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreSettingsHelper } from '../../services/settings-helper';
 
 /** An entry of a list that synchronises an account. */
 @Component({
     selector: 'core-settings-sync-account',
-    imports: [CoreFaIconDirective, IonIcon, IonItem, IonLabel, IonSpinner, TranslatePipe],
+    imports: [BASIC_PARTS, LIST_PARTS],
     template: `
         <ion-item button class="ion-text-wrap" [detail]="false" [attr.aria-busy]="isRunning" (click)="synchronize()">
             <ion-icon slot="start" name="fas-arrows-rotate" aria-hidden="true" />

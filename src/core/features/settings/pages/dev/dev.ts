@@ -1,20 +1,7 @@
 import { Component, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToggle } from '@ionic/angular/ion-toggle';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreLoginHelperProvider } from '@core/features/login/services/login-helper';
 import { CoreUserTours } from '@core/features/usertours/services/user-tours';
 import { CoreConfig } from '@core/services/config';
@@ -30,10 +17,7 @@ const PLUGIN_STYLE_PREFIX = 'siteplugin-';
 /** Switches for those who develop the app, a site's styles or its plug-ins. They last until the app is loaded again. */
 @Component({
     selector: 'page-core-app-settings-dev',
-    imports: [
-        ...[CoreFaIconDirective, FormsModule, IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon],
-        ...[IonItem, IonLabel, IonList, IonTitle, IonToggle, IonToolbar, TranslatePipe],
-    ],
+    imports: [FORM_PARTS, FormsModule, LIST_PARTS, PAGE_PARTS],
     templateUrl: './dev.html',
 })
 export class CoreSettingsDevPage implements OnInit {

@@ -1,19 +1,7 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreLoginHelper } from '@core/features/login/services/login-helper';
 import { Device } from '@core/native/device';
 import { CoreConfig } from '@core/services/config';
@@ -49,10 +37,7 @@ const TAP_DELAY = 500;
 /** Describes the app and the device. Five quick taps on the version show the way to the developers' options. */
 @Component({
     selector: 'page-core-app-settings-device-info',
-    imports: [
-        ...[CoreFaIconDirective, IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonItem],
-        ...[IonLabel, IonList, IonTitle, IonToolbar, TranslatePipe],
-    ],
+    imports: [LIST_PARTS, PAGE_PARTS],
     templateUrl: './device-info.html',
 })
 export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {

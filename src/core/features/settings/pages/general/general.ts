@@ -1,19 +1,6 @@
 import { Component, type OnInit } from '@angular/core';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonRadio } from '@ionic/angular/ion-radio';
-import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
-import { IonSelect } from '@ionic/angular/ion-select';
-import { IonSelectOption } from '@ionic/angular/ion-select-option';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToggle } from '@ionic/angular/ion-toggle';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { Permissions } from '@core/native/permissions';
 import { CoreAnalytics } from '@core/services/analytics';
@@ -35,11 +22,7 @@ const BASE_FONT_SIZE = 16;
 /** Language, sizes and colours of the app, and how it behaves on every site. */
 @Component({
     selector: 'page-core-app-settings-general',
-    imports: [
-        ...[CoreLoadingComponent, TranslatePipe],
-        ...[IonBackButton, IonButtons, IonContent, IonHeader, IonItem, IonList, IonRadio, IonRadioGroup, IonSelect],
-        ...[IonSelectOption, IonTitle, IonToggle, IonToolbar],
-    ],
+    imports: [CoreLoadingComponent, FORM_PARTS, LIST_PARTS, PAGE_PARTS],
     templateUrl: './general.html',
 })
 export class CoreSettingsGeneralPage implements OnInit {

@@ -1,19 +1,7 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreLoginSiteNameComponent } from '@core/features/login/components/site-name/site-name';
 import { CoreBytesToSizePipe } from '@core/pipes/bytes-to-size';
 import { CoreSites } from '@core/services/sites';
@@ -28,10 +16,12 @@ type SiteWithUsage = SiteSummary & { usage: SiteSpaceUsage };
 @Component({
     selector: 'page-core-app-settings-space-usage',
     imports: [
-        ...[CoreBytesToSizePipe, CoreEmptyBoxComponent, CoreFaIconDirective, CoreLoadingComponent],
-        ...[CoreLoginSiteNameComponent, TranslatePipe],
-        ...[IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList],
-        ...[IonTitle, IonToolbar],
+        CoreBytesToSizePipe,
+        CoreEmptyBoxComponent,
+        CoreLoadingComponent,
+        CoreLoginSiteNameComponent,
+        LIST_PARTS,
+        PAGE_PARTS,
     ],
     templateUrl: './space-usage.html',
 })

@@ -1,14 +1,7 @@
 import { Component, type OnInit } from '@angular/core';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -18,10 +11,7 @@ import { CoreSettingsSyncAccountComponent } from '../../components/sync-account/
 /** Synchronises the accounts of the device when the user asks for it. */
 @Component({
     selector: 'page-core-settings-synchronization',
-    imports: [
-        ...[CoreEmptyBoxComponent, CoreLoadingComponent, CoreSettingsSyncAccountComponent, TranslatePipe],
-        ...[IonBackButton, IonButtons, IonContent, IonHeader, IonList, IonTitle, IonToolbar],
-    ],
+    imports: [CoreEmptyBoxComponent, CoreLoadingComponent, CoreSettingsSyncAccountComponent, LIST_PARTS, PAGE_PARTS],
     templateUrl: './synchronization.html',
 })
 export class CoreSettingsSynchronizationPage implements OnInit {

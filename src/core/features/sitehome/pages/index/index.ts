@@ -1,24 +1,10 @@
 import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute, type Params } from '@angular/router';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreBlockSideBlocksButtonComponent } from '@core/features/block/components/side-blocks-button/side-blocks-button';
 import { CoreBlockHelper } from '@core/features/block/services/block-helper';
 import { CoreCourseModuleComponent } from '@core/features/course/components/module/module';
@@ -54,10 +40,14 @@ const ITEM_LINKS = {
 @Component({
     selector: 'page-core-sitehome-index',
     imports: [
-        ...[CoreBlockSideBlocksButtonComponent, CoreCourseModuleComponent, CoreCourseSectionComponent],
-        ...[CoreEmptyBoxComponent, CoreFaIconDirective, CoreLoadingComponent, CoreNavBarButtonsComponent],
-        ...[IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList],
-        ...[IonRefresher, IonRefresherContent, IonTitle, IonToolbar, TranslatePipe],
+        CoreBlockSideBlocksButtonComponent,
+        CoreCourseModuleComponent,
+        CoreCourseSectionComponent,
+        CoreEmptyBoxComponent,
+        CoreLoadingComponent,
+        CoreNavBarButtonsComponent,
+        LIST_PARTS,
+        PAGE_PARTS,
     ],
     templateUrl: './index.html',
 })

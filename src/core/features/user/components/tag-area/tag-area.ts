@@ -1,7 +1,5 @@
 import { Component, Input } from '@angular/core';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
+import { LIST_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreUserLinkDirective } from '@core/directives/user-link';
 import type { TaggedUser } from '../../services/handlers/tag-area';
@@ -9,7 +7,7 @@ import type { TaggedUser } from '../../services/handlers/tag-area';
 /** The people who are interested in what a tag names. */
 @Component({
     selector: 'core-user-tag-area',
-    imports: [CoreUserAvatarComponent, CoreUserLinkDirective, IonItem, IonLabel, IonList],
+    imports: [CoreUserAvatarComponent, CoreUserLinkDirective, LIST_PARTS],
     template: `
         <ion-list>
             @for (user of items; track user.id) {

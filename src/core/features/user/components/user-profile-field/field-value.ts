@@ -1,13 +1,12 @@
 import { Component, Input } from '@angular/core';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
+import { LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import type { UserProfileField } from '../../services/user-profile-field-delegate';
 
 /** A profile field that is only read: its name, and below it the value. */
 @Component({
     selector: 'core-user-profile-field-value',
-    imports: [CoreFormatTextDirective, IonItem, IonLabel],
+    imports: [CoreFormatTextDirective, LIST_PARTS],
     template: `
         @if (text) {
             <ion-item class="ion-text-wrap">

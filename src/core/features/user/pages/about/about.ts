@@ -1,26 +1,11 @@
 import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonChip } from '@ionic/angular/ion-chip';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
@@ -38,10 +23,13 @@ import { isSamePicture } from './same-picture';
 @Component({
     selector: 'page-core-user-about',
     imports: [
-        ...[CoreEmptyBoxComponent, CoreFaIconDirective, CoreLinkDirective, CoreLoadingComponent],
-        ...[CoreUserAvatarComponent, CoreUserProfileFieldComponent, TranslatePipe],
-        ...[IonBackButton, IonButton, IonButtons, IonChip, IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList],
-        ...[IonRefresher, IonRefresherContent, IonTitle, IonToolbar],
+        CoreEmptyBoxComponent,
+        CoreLinkDirective,
+        CoreLoadingComponent,
+        CoreUserAvatarComponent,
+        CoreUserProfileFieldComponent,
+        LIST_PARTS,
+        PAGE_PARTS,
     ],
     templateUrl: './about.html',
     styleUrl: './about.scss',

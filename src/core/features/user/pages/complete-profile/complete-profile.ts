@@ -1,11 +1,6 @@
 import { Component } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -13,7 +8,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 /** Leads to the site's form, because the site needs to know more of the user before it answers. */
 @Component({
     selector: 'page-core-user-complete-profile',
-    imports: [CoreEmptyBoxComponent, IonButton, IonContent, IonHeader, IonTitle, IonToolbar, TranslatePipe],
+    imports: [CoreEmptyBoxComponent, PAGE_PARTS],
     templateUrl: './complete-profile.html',
     styles: `
         div {

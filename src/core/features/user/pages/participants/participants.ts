@@ -1,17 +1,10 @@
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonSearchbar } from '@ionic/angular/ion-searchbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
@@ -26,9 +19,15 @@ import { CoreUser } from '../../services/user';
 @Component({
     selector: 'page-core-user-participants',
     imports: [
-        ...[CoreEmptyBoxComponent, CoreInfiniteLoadingComponent, CoreLoadingComponent, CoreSplitViewComponent],
-        ...[CoreTimeAgoPipe, CoreUserAvatarComponent, TranslatePipe],
-        ...[IonContent, IonItem, IonLabel, IonList, IonRefresher, IonRefresherContent, IonSearchbar],
+        CoreEmptyBoxComponent,
+        CoreInfiniteLoadingComponent,
+        CoreLoadingComponent,
+        CoreSplitViewComponent,
+        CoreTimeAgoPipe,
+        CoreUserAvatarComponent,
+        FORM_PARTS,
+        LIST_PARTS,
+        PAGE_PARTS,
     ],
     templateUrl: './participants.html',
     styleUrl: './participants.scss',

@@ -1,29 +1,13 @@
 import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
@@ -61,10 +45,12 @@ class CoreUserSwipeItemsManager extends CoreSwipeNavigationItemsManager<
 @Component({
     selector: 'page-core-user-profile',
     imports: [
-        ...[CoreEmptyBoxComponent, CoreFaIconDirective, CoreLoadingComponent, CoreSwipeNavigationDirective],
-        ...[CoreUserAvatarComponent, TranslatePipe],
-        ...[IonBackButton, IonBadge, IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonItem, IonLabel, IonList],
-        ...[IonRefresher, IonRefresherContent, IonSpinner, IonTitle, IonToolbar],
+        CoreEmptyBoxComponent,
+        CoreLoadingComponent,
+        CoreSwipeNavigationDirective,
+        CoreUserAvatarComponent,
+        LIST_PARTS,
+        PAGE_PARTS,
     ],
     templateUrl: './profile.html',
     styleUrl: './profile.scss',

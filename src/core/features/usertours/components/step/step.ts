@@ -1,12 +1,11 @@
 import { Component, Input } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { TranslatePipe } from '@ngx-translate/core';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreUserTours } from '../../services/user-tours';
 
 /** The words of a tour and the button that closes it. */
 @Component({
     selector: 'core-user-tours-step',
-    imports: [IonButton, TranslatePipe],
+    imports: [BASIC_PARTS],
     template: `
         @if (heading) {
             <h2>{{ heading }}</h2>

@@ -1,13 +1,11 @@
 import { Component } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreUserToursStepComponent } from '../step/step';
 
 /** Tells that a swipe leads to the next item. */
 @Component({
     selector: 'core-swipe-navigation-tour',
-    imports: [CoreFaIconDirective, CoreUserToursStepComponent, IonIcon, TranslatePipe],
+    imports: [BASIC_PARTS, CoreUserToursStepComponent],
     template: `
         <ion-icon name="orvela-swipe-navigation" aria-hidden="true" />
         <core-user-tours-step>{{ 'core.swipenavigationtourdescription' | translate }}</core-user-tours-step>

@@ -1,18 +1,12 @@
 import { Component, ElementRef, inject, Input, type OnDestroy, type OnInit } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
 
 /** A frame around the picture of the phone's camera, which lies behind the page. Closes with the code's text. */
 @Component({
     selector: 'core-viewer-qr-scanner',
-    imports: [IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar, TranslatePipe],
+    imports: [PAGE_PARTS],
     templateUrl: './qr-scanner.html',
     styleUrl: './qr-scanner.scss',
 })

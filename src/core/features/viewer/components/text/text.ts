@@ -1,17 +1,6 @@
 import { Component, Input } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreDownloadFileDirective } from '@core/directives/download-file';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
@@ -22,22 +11,7 @@ import { ModalController } from '@core/singletons/ionic';
 /** Shows a text in full, with its files. `CoreTextUtils.viewText` opens it. */
 @Component({
     selector: 'page-core-viewer-text',
-    imports: [
-        CoreDownloadFileDirective,
-        CoreFaIconDirective,
-        CoreFormatTextDirective,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonIcon,
-        IonItem,
-        IonLabel,
-        IonList,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreDownloadFileDirective, CoreFormatTextDirective, LIST_PARTS, PAGE_PARTS],
     templateUrl: './text.html',
 })
 export class CoreViewerTextComponent implements ViewTextOptions {

@@ -1,24 +1,15 @@
 import { Component, inject, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreIframeComponent } from '@core/components/iframe/iframe';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreUrlUtils } from '@core/services/utils/url';
 
 /** Shows a web page under a title. */
 @Component({
     selector: 'core-viewer-iframe',
-    imports: [
-        ...[CoreEmptyBoxComponent, CoreIframeComponent, IonBackButton, IonButtons, IonContent, IonHeader, IonTitle],
-        ...[IonToolbar, TranslatePipe],
-    ],
+    imports: [CoreEmptyBoxComponent, CoreIframeComponent, PAGE_PARTS],
     templateUrl: './iframe.html',
 })
 export class CoreViewerIframePage implements OnInit {

@@ -1,10 +1,7 @@
 import { Component, Input, type OnChanges, type SimpleChanges, type Type, ViewChild } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
-import { CoreFaIconDirective } from '@core/directives/fa-icon';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreCourseUnsupportedModuleComponent } from '../../../components/unsupported-module/unsupported-module';
 import { CoreCourse } from '../../../services/course';
 import { CoreCourseModuleDelegate } from '../../../services/module-delegate';
@@ -13,9 +10,7 @@ import type { CourseAnyRecord, CourseSectionRecord } from '../../../services/typ
 /** Shows the only activity of a course in place of its sections. */
 @Component({
     selector: 'core-course-format-single-activity',
-    imports: [
-        ...[CoreDynamicComponent, CoreFaIconDirective, CoreNavBarButtonsComponent, IonButton, IonIcon, TranslatePipe],
-    ],
+    imports: [BASIC_PARTS, CoreDynamicComponent, CoreNavBarButtonsComponent],
     template: `
         <core-dynamic-component [component]="componentClass" [data]="data" />
         <core-navbar-buttons slot="end">
