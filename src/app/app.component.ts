@@ -12,13 +12,14 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { moveFocusWithPages } from '@core/services/utils/dom/page-focus';
 import { keepPageReadable } from '@core/services/utils/dom/page-readability';
-import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import { CoreUrl } from '@core/singletons/url';
 import { CoreFeatures } from '@core/utils/feature';
+import { ignoreErrors } from '@core/utils/promises';
+import { wait } from '@core/utils/timing';
 
 const ORVELA_VERSION_PREFIX = 'version-';
 const ORVELA_SITE_URL_PREFIX = 'site-';
@@ -75,7 +76,7 @@ export class AppComponent implements OnInit, AfterViewInit {
             this.logger.debug('Hide splash screen');
             SplashScreen.hide();
             // Whoever signs in needn't wait for them then, and stored accounts have their jobs without being used.
-            void CoreUtils.ignoreErrors(CoreFeatures.register());
+            void ignoreErrors(CoreFeatures.register());
             void this.followRedirect();
         });
     }
@@ -193,7 +194,7 @@ export class AppComponent implements OnInit, AfterViewInit {
 
         // Inside the main menu, whoever could go back has had the turn.
         if (!path.startsWith('/main/')) {
-            await CoreUtils.wait(GO_BACK_TIME);
+            await wait(GO_BACK_TIME);
             if (CoreNavigator.getCurrentPath() !== path) {
                 return;
             }

@@ -3,9 +3,10 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
+import { getErrorMessageFromError } from '@core/utils/error-texts';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 
 /** The item is being edited, or its data is in use: the synchronisation has to wait. */
 export class CoreSyncBlockedError extends CoreError {
@@ -64,7 +65,7 @@ export class CoreSyncBaseProvider<Result = void> {
 
     /** Never rejects. */
     async waitForSync(id: number | string, siteId?: string): Promise<Result | undefined> {
-        return CoreUtils.ignoreErrors(this.getOngoingSync(id, siteId));
+        return ignoreErrors(this.getOngoingSync(id, siteId));
     }
 
     async isSyncNeeded(id: number | string, siteId?: string): Promise<boolean> {
@@ -74,7 +75,7 @@ export class CoreSyncBaseProvider<Result = void> {
 
     /** Resolves with 0 when the item was never synchronised. */
     async getSyncTime(id: number | string, siteId?: string): Promise<number> {
-        const record = await CoreUtils.ignoreErrors(CoreSync.getSyncRecord(this.component, id, siteId));
+        const record = await ignoreErrors(CoreSync.getSyncRecord(this.component, id, siteId));
 
         return record?.time ?? 0;
     }
@@ -84,7 +85,7 @@ export class CoreSyncBaseProvider<Result = void> {
     }
 
     async getSyncWarnings(id: number | string, siteId?: string): Promise<string[]> {
-        const record = await CoreUtils.ignoreErrors(CoreSync.getSyncRecord(this.component, id, siteId));
+        const record = await ignoreErrors(CoreSync.getSyncRecord(this.component, id, siteId));
 
         return CoreTextUtils.parseJSON<string[]>(record?.warnings ?? '', []);
     }
@@ -98,7 +99,7 @@ export class CoreSyncBaseProvider<Result = void> {
         return Translate.instant('core.warningofflinedatadeleted', {
             component: this.componentTranslate,
             name,
-            error: CoreTextUtils.getErrorMessageFromError(error),
+            error: getErrorMessageFromError(error),
         });
     }
 
@@ -127,7 +128,7 @@ export class CoreSyncBaseProvider<Result = void> {
 
         const siteIds = siteId ? [siteId] : await CoreSites.getLoggedInSitesIds();
 
-        await CoreUtils.allPromises(siteIds.map(async id => syncFunction(id)));
+        await allPromises(siteIds.map(async id => syncFunction(id)));
     }
 
     protected getUniqueSyncId(id: number | string): string {

@@ -1,7 +1,7 @@
 import { type AfterViewInit, Directive, ElementRef, inject, Input } from '@angular/core';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDom } from '@core/singletons/dom';
+import { isFalseOrZero } from '@core/utils/values';
 
 /** Gives the focus to a field when it is shown. */
 @Directive({ selector: '[core-auto-focus]' })
@@ -11,7 +11,7 @@ export class CoreAutoFocusDirective implements AfterViewInit {
     protected readonly element: HTMLElement = inject(ElementRef).nativeElement;
 
     async ngAfterViewInit(): Promise<void> {
-        if (CoreUtils.isFalseOrZero(this.autoFocus)) {
+        if (isFalseOrZero(this.autoFocus)) {
             return;
         }
 

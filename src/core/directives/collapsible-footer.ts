@@ -1,5 +1,4 @@
 import { Directive, ElementRef, inject, Input, type OnDestroy, type OnInit } from '@angular/core';
-import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
@@ -7,6 +6,7 @@ import type { ListenerHandle } from '@core/singletons/events';
 import { CoreMath } from '@core/singletons/math';
 import type { CoreCancellablePromise } from '@core/utils/cancellable-promise';
 import { waitLoadingsDone } from '@core/utils/loadings';
+import { getUniqueId, isFalseOrZero } from '@core/utils/values';
 
 /**
  * Keeps a bar at the bottom of the page's content. It folds away while the user scrolls down, and comes back on the way up:
@@ -19,7 +19,7 @@ export class CoreCollapsibleFooterDirective implements OnInit, OnDestroy {
     @Input() appearOnBottom?: boolean | string | number = false;
 
     protected readonly element: HTMLElement = inject(ElementRef).nativeElement;
-    protected readonly id = String(CoreUtils.getUniqueId('CoreCollapsibleFooterDirective'));
+    protected readonly id = String(getUniqueId('CoreCollapsibleFooterDirective'));
     protected initialHeight = 48;
     /** What stays of the folded bar. */
     protected finalHeight = 0;
@@ -37,7 +37,7 @@ export class CoreCollapsibleFooterDirective implements OnInit, OnDestroy {
     private isDestroyed = false;
 
     async ngOnInit(): Promise<void> {
-        this.appearOnBottom = this.appearOnBottom !== undefined && !CoreUtils.isFalseOrZero(this.appearOnBottom);
+        this.appearOnBottom = this.appearOnBottom !== undefined && !isFalseOrZero(this.appearOnBottom);
 
         this.domPromise = CoreDom.waitToBeInDOM(this.element);
         await this.domPromise;

@@ -10,7 +10,6 @@ import {
 } from '@angular/core';
 import { CoreTabsOutletComponent } from '@core/components/tabs-outlet/tabs-outlet';
 import { CorePlatform } from '@core/services/platform';
-import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
@@ -19,6 +18,8 @@ import { CoreLogger } from '@core/singletons/logger';
 import { CoreMath } from '@core/singletons/math';
 import { waitLoadingsDone } from '@core/utils/loadings';
 import { CorePromisedValue } from '@core/utils/promised-value';
+import { wait } from '@core/utils/timing';
+import { isFalseOrZero } from '@core/utils/values';
 
 /** The title of a page has moved into the bar at the top, or back. */
 export const COLLAPSIBLE_HEADER_UPDATED = 'collapsible_header_updated';
@@ -66,7 +67,7 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
             once: true,
             signal: this.destroyed.signal,
         });
-        this.collapsible = this.enabled = !CoreUtils.isFalseOrZero(this.collapsible);
+        this.collapsible = this.enabled = !isFalseOrZero(this.collapsible);
         this.init().catch(error => this.logger.warn(error));
     }
 
@@ -279,10 +280,10 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
     }
 
     private async changeCollapsible(): Promise<void> {
-        this.collapsible = this.enabled = !CoreUtils.isFalseOrZero(this.collapsible);
+        this.collapsible = this.enabled = !isFalseOrZero(this.collapsible);
         await this.init();
         // What is drawn together with the change can still move the content.
-        await CoreUtils.wait(200);
+        await wait(200);
         this.setEnabled(this.enabled);
     }
 }

@@ -1,6 +1,5 @@
 import { Directive, ElementRef, Input, type OnDestroy, type OnInit } from '@angular/core';
 import { defineCustomElement as defineButton } from '@ionic/core/components/ion-button.js';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreColors } from '@core/singletons/colors';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
@@ -8,6 +7,7 @@ import { Translate } from '@core/singletons/translate';
 import type { CoreCancellablePromise } from '@core/utils/cancellable-promise';
 import { darkModeChanges } from '@core/utils/dark-mode';
 import { waitLoadingsDone } from '@core/utils/loadings';
+import { getUniqueId } from '@core/utils/values';
 
 const DEFAULT_MAX_HEIGHT = 80;
 const MIN_MAX_HEIGHT = 56;
@@ -44,7 +44,7 @@ export class CoreCollapsibleItemDirective implements OnInit, OnDestroy {
     // eslint-disable-next-line @angular-eslint/prefer-inject
     constructor(element: ElementRef<HTMLElement>) {
         this.element = element.nativeElement;
-        this.element.id = `collapsible-item-${CoreUtils.getUniqueId('CoreCollapsibleItemDirective')}`;
+        this.element.id = `collapsible-item-${getUniqueId('CoreCollapsibleItemDirective')}`;
         this.listen(this.element, 'click', event => this.elementClicked(event));
     }
 

@@ -19,13 +19,13 @@ import { CoreNetwork } from '@core/services/network';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreUrlUtils } from '@core/services/utils/url';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { maskSecrets } from '@core/services/utils/dom/errors';
+import { nextTick } from '@core/utils/timing';
 
 /** Makes the page's address differ from the one that a download uses: iOS hands a shared one few bytes. */
 const EMBEDDED_MARKER = '#orvelamobile-embedded';
@@ -194,7 +194,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
             }
             if (attribute === 'poster') {
                 this.element.setAttribute(attribute, '');
-                await CoreUtils.nextTick();
+                await nextTick();
             }
 
             this.element.setAttribute(attribute, finalUrl);

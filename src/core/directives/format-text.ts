@@ -19,10 +19,11 @@ import { CoreFilter, type CoreFilterFormatTextOptions, type FilterData } from '@
 import { CoreFilterDelegate } from '@core/features/filter/services/filter-delegate';
 import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import { CORE_REFRESH_CONTEXT } from '@core/utils/refresh-context';
+import { nextTick } from '@core/utils/timing';
+import { isTrueOrOne } from '@core/utils/values';
 import { treatAppLinks } from './format-text/app-links';
 import { createContent, reachWideParts, showInParts, treatWindowOpen } from './format-text/content';
 import { addMagnifyingGlasses, getElementWidth } from './format-text/images';
@@ -149,7 +150,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         }
 
         if (!this.element.getAttribute('singleLine')) {
-            this.element.setAttribute('singleLine', String(CoreUtils.isTrueOrOne(this.singleLine)));
+            this.element.setAttribute('singleLine', String(isTrueOrOne(this.singleLine)));
         }
 
         this.text = this.text.trim();
@@ -195,7 +196,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
             siteId: this.siteId,
             component: this.component,
             componentId: this.componentId,
-            adaptImages: CoreUtils.isTrueOrOne(this.adaptImg),
+            adaptImages: isTrueOrOne(this.adaptImg),
             isEnabled: !this.disabled,
         });
         this.siteElements = siteElements;
@@ -212,7 +213,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
             this.element.classList.remove('core-loading');
         }
 
-        await CoreUtils.nextTick();
+        await nextTick();
         if (rendering !== this.rendering) {
             return;
         }
@@ -247,18 +248,18 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
 
     private getOptions(): CoreFilterFormatTextOptions {
         return {
-            clean: CoreUtils.isTrueOrOne(this.clean),
-            singleLine: CoreUtils.isTrueOrOne(this.singleLine),
+            clean: isTrueOrOne(this.clean),
+            singleLine: isTrueOrOne(this.singleLine),
             highlight: this.highlight,
             courseId: this.courseId,
-            wsNotFiltered: CoreUtils.isTrueOrOne(this.wsNotFiltered),
+            wsNotFiltered: isTrueOrOne(this.wsNotFiltered),
         };
     }
 
     private mustFilter(): boolean {
         return this.filter === undefined
             ? !!this.contextLevel && this.contextInstanceId !== undefined
-            : CoreUtils.isTrueOrOne(this.filter);
+            : isTrueOrOne(this.filter);
     }
 
     private fixContext(site?: CoreSite): void {
@@ -277,7 +278,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     protected async finishRender(): Promise<void> {
         this.element.classList.remove('core-loading');
         this.changeDetector.markForCheck();
-        await CoreUtils.nextTick();
+        await nextTick();
         this.afterRender.emit();
     }
 

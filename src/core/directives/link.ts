@@ -11,6 +11,7 @@ import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreUtils } from '@core/services/utils/utils';
 import { DomSanitizer } from '@core/singletons/angular';
 import { CoreDom } from '@core/singletons/dom';
+import { isTrueOrOne } from '@core/utils/values';
 import { runAction } from './action';
 
 /** Opens a link the app's way: on a screen of its own where there is one, else outside. */
@@ -57,7 +58,7 @@ export class CoreLinkDirective implements OnChanges, OnInit {
         event.stopPropagation();
 
         const openIn = this.element.getAttribute('data-open-in');
-        if (CoreUtils.isTrueOrOne(this.capture)) {
+        if (isTrueOrOne(this.capture)) {
             href = CoreTextUtils.decodeURI(href);
 
             // A script can hide behind escapes.

@@ -4,9 +4,9 @@ import { CoreConstants } from '@core/constants';
 import { CoreConfig, CoreConfigProvider } from '@core/services/config';
 import { CoreSites } from '@core/services/sites';
 import { CoreUrlUtils } from '@core/services/utils/url';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { allPromises } from '@core/utils/promises';
 
 export enum CoreAnalyticsEventType {
     VIEW_ITEM = 'view_item',
@@ -90,9 +90,7 @@ export class CoreAnalyticsService extends CoreDelegate<AnalyticsHandler> {
                 }
             }
 
-            await CoreUtils.allPromises(
-                Object.values(this.enabledHandlers).map(async handler => handler.logEvent(siteEvent)),
-            );
+            await allPromises(Object.values(this.enabledHandlers).map(async handler => handler.logEvent(siteEvent)));
         } catch (error) {
             this.logger.error('Error logging event', event, error);
         }
@@ -100,9 +98,7 @@ export class CoreAnalyticsService extends CoreDelegate<AnalyticsHandler> {
 
     async enableAnalytics(enable: boolean): Promise<void> {
         try {
-            await CoreUtils.allPromises(
-                Object.values(this.handlers).map(async handler => handler.enableAnalytics?.(enable)),
-            );
+            await allPromises(Object.values(this.handlers).map(async handler => handler.enableAnalytics?.(enable)));
         } catch (error) {
             this.logger.error(`Error ${enable ? 'enabling' : 'disabling'} analytics`, error);
         }

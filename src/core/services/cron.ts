@@ -3,11 +3,11 @@ import type { CoreDatabaseTable } from '@core/classes/database/database-table';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreNetwork } from '@core/services/network';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreLogger } from '@core/singletons/logger';
 import { CoreMath } from '@core/singletons/math';
 import { makeSingleton } from '@core/singletons/singletons';
 import { asyncInstance } from '@core/utils/async-instance';
+import { allPromises, ignoreErrors, timeoutPromise } from '@core/utils/promises';
 import { APP_SCHEMA, CRON_TABLE_NAME, type CronRow } from './database/cron';
 import { openAppTable } from './database/open-app-table';
 
@@ -126,7 +126,7 @@ export class CoreCronDelegateService {
 
         job.timeout = setTimeout(() => {
             clearTimer(job);
-            void CoreUtils.ignoreErrors(this.checkAndExecuteHandler(name));
+            void ignoreErrors(this.checkAndExecuteHandler(name));
         }, nextDelay);
     }
 
@@ -174,7 +174,7 @@ export class CoreCronDelegateService {
         const run = async () => handler.execute?.(siteId, force);
 
         try {
-            await CoreUtils.timeoutPromise(run(), CoreCronDelegateService.MAX_TIME_PROCESS);
+            await timeoutPromise(run(), CoreCronDelegateService.MAX_TIME_PROCESS);
         } catch (error) {
             if (!(error as { timeout?: boolean } | undefined)?.timeout) {
                 throw error;
@@ -198,7 +198,7 @@ export class CoreCronDelegateService {
     forceSyncExecution(siteId?: string): Promise<void> {
         const names = [...this.jobs.keys()].filter(name => this.isHandlerManualSync(name));
 
-        return CoreUtils.allPromises(names.map(name => this.forceCronHandlerExecution(name, siteId)));
+        return allPromises(names.map(name => this.forceCronHandlerExecution(name, siteId)));
     }
 
     hasManualSyncHandlers(): boolean {

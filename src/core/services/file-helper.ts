@@ -6,6 +6,7 @@ import { CoreConstants } from '@core/constants';
 import type { FileEntry } from '@core/native/file-system';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { valueIsFileEntry } from '@core/utils/values';
 import { CoreConfig } from './config';
 import { CoreFile } from './file';
 import { CoreFilepool } from './filepool';
@@ -309,7 +310,7 @@ export class CoreFileHelperProvider {
     }
 
     getFilenameFromPath(file: FileEntry | RemoteFileInfo): string | undefined {
-        const path = CoreUtils.isFileEntry(file) ? file.fullPath : (file as RemoteFileInfo).filepath;
+        const path = valueIsFileEntry(file) ? file.fullPath : (file as RemoteFileInfo).filepath;
 
         return path ? path.split('\\').pop()?.split('/').pop() : undefined;
     }

@@ -5,10 +5,10 @@ import { Geolocation } from '@core/native/geolocation';
 import { Permissions, PermissionStatus } from '@core/native/permissions';
 import { CoreApp } from '@core/services/app';
 import { CorePlatform } from '@core/services/platform';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
+import { promiseWorks } from '@core/utils/promises';
 
 export enum CoreGeolocationErrorReason {
     PERMISSION_DENIED = 'permission-denied',
@@ -81,7 +81,7 @@ export class CoreGeolocationProvider {
 
     /** Whether the device can tell if the app may use its position. */
     canRequest(): Promise<boolean> {
-        return CoreUtils.promiseWorks(Permissions.getLocationStatus());
+        return promiseWorks(Permissions.getLocationStatus());
     }
 
     private async doAuthorizeLocation(failOnDeniedOnce: boolean): Promise<void> {

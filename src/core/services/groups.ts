@@ -5,8 +5,8 @@ import type { WSWarning } from '@core/services/ws/types';
 import { GROUP_MODES } from '@core/site-protocol/groups';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreSites } from './sites';
-import { CoreUtils } from './utils/utils';
 
 export interface CoreGroup {
     id: number;
@@ -60,7 +60,7 @@ export class CoreGroupsProvider {
 
     /** False when the site doesn't tell, too. */
     async activityHasGroups(cmId: number, siteId?: string, ignoreCache?: boolean): Promise<boolean> {
-        const groupMode = await CoreUtils.ignoreErrors(this.getActivityGroupMode(cmId, siteId, ignoreCache));
+        const groupMode = await ignoreErrors(this.getActivityGroupMode(cmId, siteId, ignoreCache));
 
         return groupMode === CoreGroupsProvider.SEPARATEGROUPS || groupMode === CoreGroupsProvider.VISIBLEGROUPS;
     }

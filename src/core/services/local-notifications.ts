@@ -14,7 +14,6 @@ import { CoreApp } from '@core/services/app';
 import { CoreConfig } from '@core/services/config';
 import { CorePlatform } from '@core/services/platform';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
@@ -22,6 +21,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { CoreFeatures } from '@core/utils/feature';
 import { CorePromisedValue } from '@core/utils/promised-value';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreQueueRunner } from '@core/utils/queue-runner';
 import { APP_SCHEMA, TRIGGERED_TABLE_NAME, type TriggeredRow } from './database/local-notifications';
 import { NotificationCodes } from './local-notifications/codes';
@@ -45,7 +45,7 @@ export class CoreLocalNotificationsProvider {
     private readonly observables = new Map<string, Subject<LocalNotificationData>>();
 
     async initializeDatabase(): Promise<void> {
-        await CoreUtils.ignoreErrors(CoreApp.createTablesFromSchema(APP_SCHEMA));
+        await ignoreErrors(CoreApp.createTablesFromSchema(APP_SCHEMA));
 
         this.appDB.resolve(CoreApp.getDB());
     }
@@ -53,12 +53,12 @@ export class CoreLocalNotificationsProvider {
     async initialize(): Promise<void> {
         await CorePlatform.ready();
 
-        void CoreUtils.ignoreErrors(LocalNotifications.requestPermission());
+        void ignoreErrors(LocalNotifications.requestPermission());
 
         for (const eventName of EVENT_NAMES) {
             LocalNotifications.on(eventName).subscribe(notification => {
                 if (eventName === 'trigger' && notification) {
-                    void CoreUtils.ignoreErrors(this.trigger(notification));
+                    void ignoreErrors(this.trigger(notification));
                 }
 
                 void this.notifyEvent(eventName, parseData(notification?.data));
@@ -69,7 +69,7 @@ export class CoreLocalNotificationsProvider {
         Translate.onLangChange.subscribe(() => this.createDefaultChannel());
 
         CoreEvents.on(CoreEvents.SITE_DELETED, ({ siteId }) => {
-            void CoreUtils.ignoreErrors(this.cancelSiteNotifications(siteId));
+            void ignoreErrors(this.cancelSiteNotifications(siteId));
         });
     }
 
@@ -226,7 +226,7 @@ export class CoreLocalNotificationsProvider {
     private async notifyEvent(eventName: LocalNotificationEventName, data: LocalNotificationData): Promise<void> {
         if (data.component) {
             // A click on a notification may have started the app.
-            await CoreUtils.ignoreErrors(CoreFeatures.register());
+            await ignoreErrors(CoreFeatures.register());
             const observable = this.observables.get(getObservableKey(eventName, data.component));
 
             NgZone.run(() => observable?.next(data));
@@ -237,7 +237,7 @@ export class CoreLocalNotificationsProvider {
         const id = notification.id ?? 0;
         const triggered = await this.isTriggered(notification, false);
 
-        await CoreUtils.ignoreErrors(LocalNotifications.cancel(id));
+        await ignoreErrors(LocalNotifications.cancel(id));
 
         if (triggered) {
             return;
@@ -251,7 +251,7 @@ export class CoreLocalNotificationsProvider {
 
         notification.foreground = true;
 
-        await CoreUtils.ignoreErrors(this.removeTriggered(id));
+        await ignoreErrors(this.removeTriggered(id));
         await LocalNotifications.schedule(notification);
     }
 

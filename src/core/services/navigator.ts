@@ -16,7 +16,9 @@ import { CoreEvents } from '@core/singletons/events';
 import { NavController } from '@core/singletons/ionic';
 import { CoreObject } from '@core/singletons/object';
 import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
 import { setBackButtonPath } from '@core/utils/screen-kit';
+import { isFalseOrZero } from '@core/utils/values';
 import { CoreMainMenuTabs } from './navigator/main-menu-tabs';
 import { ObjectParams } from './navigator/object-params';
 import { getParentPath } from './navigator/parent-path';
@@ -25,7 +27,6 @@ import { CoreScreen } from './screen';
 import { CoreSites } from './sites';
 import { CoreDomUtils } from './utils/dom';
 import { CoreTextUtils } from './utils/text';
-import { CoreUtils } from './utils/utils';
 
 type Transition = Pick<
     NonNullable<Parameters<typeof NavController.navigateForward>[1]>,
@@ -202,7 +203,7 @@ export class CoreNavigatorService {
         const isTab =
             root === currentTab ||
             (!currentTab && pagePath === this.getLandingTabPage()) ||
-            (await CoreUtils.ignoreErrors(this.mainMenu?.isMainMenuTab(root), false));
+            (await ignoreErrors(this.mainMenu?.isMainMenuTab(root), false));
 
         if (isTab && (!preferCurrentTab || !currentTab || root === currentTab)) {
             return this.navigate(`/main/${pagePath}`, options);
@@ -292,7 +293,7 @@ export class CoreNavigatorService {
     getRouteBooleanParam(name: string, options?: RouteOptions): boolean | undefined {
         const value = this.getRouteParam<unknown>(name, options);
 
-        return value === undefined ? undefined : !!value && !CoreUtils.isFalseOrZero(value);
+        return value === undefined ? undefined : !!value && !isFalseOrZero(value);
     }
 
     /** Throws when the page wasn't given the parameter. */

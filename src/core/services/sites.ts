@@ -19,6 +19,7 @@ import { Translate } from '@core/singletons/translate';
 import { createSiteId } from '@core/site-protocol/site-id';
 import type { AsyncInstance } from '@core/utils/async-instance';
 import { CoreFeatures } from '@core/utils/feature';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreApp } from './app';
 import { CoreCronDelegate } from './cron';
 import type { SchemaVersionRow, SiteListRow } from './database/sites';
@@ -49,7 +50,6 @@ import type {
     StoredRootUrl,
 } from './sites/types';
 import * as versions from './sites/versions';
-import { CoreUtils } from './utils/utils';
 
 /**
  * Keeps the accounts that the user has signed in to, and knows which of them is in use: the current site.
@@ -79,7 +79,7 @@ export class CoreSitesProvider {
     private readonly accounts = new SiteAccounts(this.schemas, this.logger);
     private readonly session = new SiteSession(this.accounts, this.logger, site => {
         void this.getPublicConfigAndCheckApplication(site);
-        void CoreUtils.ignoreErrors(this.updateSiteInfo(site.getId()));
+        void ignoreErrors(this.updateSiteInfo(site.getId()));
     });
 
     // Start.
@@ -264,7 +264,7 @@ export class CoreSitesProvider {
      */
     async updateSiteInfo(siteId: string): Promise<void> {
         const site = await this.getSite(siteId);
-        const info = await CoreUtils.ignoreErrors(site.fetchSiteInfo());
+        const info = await ignoreErrors(site.fetchSiteInfo());
 
         if (!info) {
             return;
@@ -277,13 +277,13 @@ export class CoreSitesProvider {
             return this.treatInvalidAppVersion(verdict, siteId);
         }
 
-        const config = await CoreUtils.ignoreErrors(this.getSiteConfig(site));
+        const config = await ignoreErrors(this.getSiteConfig(site));
 
         if (config) {
             site.setConfig(config);
         }
         if (this.accounts.isKept(site)) {
-            await CoreUtils.ignoreErrors(this.accounts.storeInfo(site, info, config));
+            await ignoreErrors(this.accounts.storeInfo(site, info, config));
             CoreEvents.trigger(CoreEvents.SITE_UPDATED, { ...info }, siteId);
         }
     }
@@ -436,7 +436,7 @@ export class CoreSitesProvider {
         const check = async (): Promise<void> =>
             this.checkApplication(await site.getPublicConfig({ readingStrategy: ReadingStrategy.ONLY_NETWORK }));
 
-        await CoreUtils.ignoreErrors(check());
+        await ignoreErrors(check());
     }
 
     findSites(search: string): Promise<SiteFinderEntry[]> {

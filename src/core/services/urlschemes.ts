@@ -5,16 +5,16 @@ import { CoreLogger } from '@core/singletons/logger';
 import { CoreObject } from '@core/singletons/object';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { CoreFeatures } from '@core/utils/feature';
+import { isWebServiceError } from '@core/utils/site-refusals';
 import { CoreApp, type SiteRedirectData } from './app';
 import { CoreNavigator } from './navigator';
 import { CoreSites } from './sites';
 import type { SiteCheckResult } from './sites/types';
 import { CoreURLSchemesSignIn } from './urlschemes/sign-in';
 import { CoreDomUtils } from './utils/dom';
-import { CoreTextUtils } from './utils/text';
 import { CoreUrlUtils } from './utils/url';
-import { CoreUtils } from './utils/utils';
 
 /** What an address of the app's scheme asks for. */
 export interface CustomURLSchemeData extends SiteRedirectData {
@@ -45,7 +45,7 @@ export class CoreCustomURLSchemesHandleError extends CoreError {
         /** What the address asked for, as far as it was read. */
         public data?: CustomURLSchemeData,
     ) {
-        super(CoreTextUtils.getErrorMessageFromError(error));
+        super(getErrorMessageFromError(error));
     }
 }
 
@@ -91,7 +91,7 @@ export class CoreCustomURLSchemesProvider {
             return;
         }
 
-        if (data?.isSSOToken && CoreUtils.isWebServiceError(error)) {
+        if (data?.isSSOToken && isWebServiceError(error)) {
             SignIn.treatUserTokenError(data.siteUrl, error);
             void CoreSites.logout();
         } else {

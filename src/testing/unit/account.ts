@@ -2,7 +2,7 @@ import type { EnvironmentProviders, Provider } from '@angular/core';
 import type { CoreSite } from '@core/classes/site/site';
 import { getDatabaseProviders } from '@core/services/database';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 import { type TestApp, useApp } from './app';
 import { openDatabases } from './databases';
 import { FakeSite } from './fake-site';
@@ -35,7 +35,7 @@ export function useAccounts(providers: (Provider | EnvironmentProviders)[] = [])
         async signIn(username = 'ana') {
             // What the account's former object still has to store would count as new.
             const former = CoreSites.getSite(CoreSites.createSiteID(server.url, username));
-            await CoreUtils.ignoreErrors(former.then(site => site.invalidateWsCache()));
+            await ignoreErrors(former.then(site => site.invalidateWsCache()));
 
             const { token, privateToken } = await CoreSites.getUserToken(server.url, username, `${username}-password`);
 

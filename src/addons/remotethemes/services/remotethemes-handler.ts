@@ -4,9 +4,9 @@ import type { StyleHandler } from '@core/features/styles/services/styles';
 import { CoreFile } from '@core/services/file';
 import { CoreSites } from '@core/services/sites';
 import { CoreUrlUtils } from '@core/services/utils/url';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreWS } from '@core/services/ws';
 import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
 
 const COMPONENT = 'zqaRemoteStyles';
 
@@ -40,7 +40,7 @@ export class AddonRemoteThemesHandlerService implements StyleHandler {
         // No site tells when the sheet has changed. So it is fetched anew for its user; other accounts make do with the copy.
         const isCurrentSite = CoreSites.isCurrentSite(siteId);
         if (isCurrentSite) {
-            await CoreUtils.ignoreErrors(CoreFilepool.invalidateFileByUrl(siteId, url));
+            await ignoreErrors(CoreFilepool.invalidateFileByUrl(siteId, url));
         }
 
         const path = await CoreFilepool.downloadUrl(siteId, url, !isCurrentSite, COMPONENT).catch(() =>

@@ -4,9 +4,10 @@ import type { Subscription } from 'rxjs';
 import type { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreScreen } from '@core/services/screen';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreTime } from '@core/singletons/time';
+import { ignoreErrors } from '@core/utils/promises';
+import { debounce } from '@core/utils/timing';
 import { CoreRoutedItemsManager } from './routed-items-manager';
 import type { CoreRoutedItemsManagerSource } from './routed-items-manager-source';
 
@@ -25,7 +26,7 @@ export class CoreListItemsManager<
 > extends CoreRoutedItemsManager<Item, Source> {
     protected splitView?: CoreSplitViewComponent;
     protected splitViewOutletSubscription?: Subscription;
-    private readonly finishSuccessfulFetch = CoreTime.once(() => CoreUtils.ignoreErrors(this.logActivity()));
+    private readonly finishSuccessfulFetch = CoreTime.once(() => ignoreErrors(this.logActivity()));
 
     /** @param pageRouteLocator The list's own route, or the component of the page that the list is in. */
     constructor(
@@ -34,7 +35,7 @@ export class CoreListItemsManager<
     ) {
         super(source);
 
-        const scroll = CoreUtils.debounce(() => this.scrollToCurrentElement(), SCROLL_DELAY);
+        const scroll = debounce(() => this.scrollToCurrentElement(), SCROLL_DELAY);
         this.addListener({ onSelectedItemUpdated: () => scroll() });
     }
 

@@ -1,5 +1,5 @@
 import type { Params } from '@angular/router';
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreItemsManagerSource } from './items-manager-source';
 
 export interface LoadedItemsPage<Item> {
@@ -80,7 +80,7 @@ export abstract class CoreRoutedItemsManagerSource<Item = unknown> extends CoreI
 
     private async loadNextPage(isNewest: () => boolean): Promise<void> {
         // Equal requests share an answer, and the one on its way may lack what is new.
-        await CoreUtils.ignoreErrors(this.request);
+        await ignoreErrors(this.request);
         if (!isNewest()) {
             return this.loading;
         }

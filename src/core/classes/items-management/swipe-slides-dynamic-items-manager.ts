@@ -1,4 +1,4 @@
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 import type {
     CoreSwipeSlidesDynamicItemsManagerSource,
     SwipeSlidesDynamicItem,
@@ -14,7 +14,7 @@ export class CoreSwipeSlidesDynamicItemsManager<
         super.setSelectedItem(item);
 
         if (item) {
-            void CoreUtils.ignoreErrors(this.getSource().loadItem(item));
+            void ignoreErrors(this.getSource().loadItem(item));
         }
     }
 }

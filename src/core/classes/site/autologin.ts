@@ -4,6 +4,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreUtils } from '@core/services/utils/utils';
 import { announceBrowser, type OpenInAppOptions } from '@core/services/utils/utils/browser';
+import { ignoreErrors } from '@core/utils/promises';
 import type { CoreSite } from './site';
 
 interface AutoLoginKey {
@@ -69,7 +70,7 @@ export class AutoLogin {
             return false;
         }
 
-        const interval = await CoreUtils.ignoreErrors(
+        const interval = await ignoreErrors(
             this.site.getConfig('tool_mobile_autologinmintimebetweenreq'),
             CoreConstants.SECONDS_MINUTE * 6,
         );

@@ -3,11 +3,12 @@ import type { TableQueryConditions } from '@core/classes/database/database-table
 import { CoreDatabaseCachingStrategy } from '@core/classes/database/database-table-proxy';
 import { SQLiteDB } from '@core/classes/sqlitedb';
 import { WS_CACHE_TABLE, type WsCacheRow } from '@core/services/database/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
+import { sortAndStringify } from '@core/utils/objects';
 import { CorePromisedValue } from '@core/utils/promised-value';
+import { ignoreErrors } from '@core/utils/promises';
 import type { CoreSite } from './site';
 import { createSiteTable, type SiteTable } from './site-table';
 import type { WSPreSets } from './types';
@@ -17,7 +18,7 @@ const WRITE_DELAY = 200;
 
 /** The same for the same parameters, in whatever order. It doesn't show them: there may be a password among them. */
 export function getCacheId(method: string, data: object): string {
-    return Md5.hashStr(`${method}:${CoreUtils.sortAndStringify(data)}`);
+    return Md5.hashStr(`${method}:${sortAndStringify(data)}`);
 }
 
 /**
@@ -62,13 +63,11 @@ export class SiteCache {
         if (getCacheUsingCacheKey && cacheKey) {
             return (
                 [...this.unwritten.values()].findLast(({ key }) => key === cacheKey) ??
-                CoreUtils.ignoreErrors(
-                    this.table.getOne({ key: cacheKey }, { sorting: [{ expirationTime: 'desc' }], limit: 1 }),
-                )
+                ignoreErrors(this.table.getOne({ key: cacheKey }, { sorting: [{ expirationTime: 'desc' }], limit: 1 }))
             );
         }
 
-        return this.unwritten.get(cacheId) ?? CoreUtils.ignoreErrors(this.table.getOneByPrimaryKey({ id: cacheId }));
+        return this.unwritten.get(cacheId) ?? ignoreErrors(this.table.getOneByPrimaryKey({ id: cacheId }));
     }
 
     /** Resolves when the answer is in the database. */
@@ -249,7 +248,7 @@ export class SiteCache {
         this.nextWrite = undefined;
 
         try {
-            await CoreUtils.ignoreErrors(Promise.all(keys.map(key => this.table.delete({ key }))));
+            await ignoreErrors(Promise.all(keys.map(key => this.table.delete({ key }))));
             if (rows.length) {
                 await this.table.insertMany(rows);
             }

@@ -1,8 +1,8 @@
 import type { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreApp } from '@core/services/app';
 import { CoreLang } from '@core/services/lang';
-import { CoreUtils } from '@core/services/utils/utils';
 import type { WSCallSettings } from '@core/services/ws/types';
+import { isExpiredTokenError } from '@core/utils/site-refusals';
 import { announceRefusal } from './refusals';
 import { SiteRequestQueue } from './request-queue';
 import type { CoreSite } from './site';
@@ -53,7 +53,7 @@ export class SiteCalls {
         wsPreSets: WSCallSettings,
         error: unknown,
     ): Promise<boolean> {
-        if (CoreUtils.isExpiredTokenError(error)) {
+        if (isExpiredTokenError(error)) {
             if (wsPreSets.wsToken === (this.site.getToken() ?? '')) {
                 // The sign-in itself calls the site before there is an account, and must not wait for its own end.
                 if (!this.site.getId() || !CoreApp.isSSOAuthenticationOngoing()) {

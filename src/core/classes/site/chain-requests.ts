@@ -1,5 +1,5 @@
 import { concatMap, mergeMap, Observable, type OperatorFunction } from 'rxjs';
-import { CoreUtils } from '@core/services/utils/utils';
+import { nextTick } from '@core/utils/timing';
 import { ReadingStrategy } from './types';
 
 /**
@@ -32,7 +32,7 @@ export function chainRequests<Answer, Result>(
                         subscriber.next([answer]);
                     } else {
                         // By then a stream with a single answer has ended.
-                        firstIsKnown = CoreUtils.nextTick();
+                        firstIsKnown = nextTick();
                         await firstIsKnown;
                         subscriber.next([answer, isCompleted ? STALE_WHILE_REVALIDATE : PREFER_CACHE]);
                     }
@@ -40,7 +40,7 @@ export function chainRequests<Answer, Result>(
                 error: error => subscriber.error(error),
                 complete: async () => {
                     isCompleted = true;
-                    await CoreUtils.nextTick();
+                    await nextTick();
                     subscriber.complete();
                 },
             });

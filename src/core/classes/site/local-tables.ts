@@ -1,7 +1,7 @@
 import { CoreDatabaseCachingStrategy } from '@core/classes/database/database-table-proxy';
 import { SQLiteDB } from '@core/classes/sqlitedb';
 import { CONFIG_TABLE, LAST_VIEWED_TABLE, type LastViewedRow, type SiteConfigRow } from '@core/services/database/sites';
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 import type { CoreSite } from './site';
 import { createSiteTable, type SiteTable } from './site-table';
 
@@ -38,17 +38,17 @@ export class SiteLocalTables {
     }
 
     getLastViewed(component: string, id: number): Promise<LastViewedRow | undefined> {
-        return CoreUtils.ignoreErrors(this.lastViewed.getOneByPrimaryKey({ component, id }));
+        return ignoreErrors(this.lastViewed.getOneByPrimaryKey({ component, id }));
     }
 
     getComponentLastViewed(component: string, ids: number[] = []): Promise<LastViewedRow[] | undefined> {
         if (!ids.length) {
-            return CoreUtils.ignoreErrors(this.lastViewed.getMany({ component }));
+            return ignoreErrors(this.lastViewed.getMany({ component }));
         }
 
         const { sql, params } = SQLiteDB.getInOrEqual(ids);
 
-        return CoreUtils.ignoreErrors(
+        return ignoreErrors(
             this.lastViewed.getManyWhere({
                 sql: `id ${sql} AND component = ?`,
                 sqlParams: [...params, component],

@@ -1,8 +1,9 @@
 import type { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { REFUSED_USER_ERROR_CODES, UNFINISHED_ACCOUNT_ERROR_CODES } from '@core/site-protocol/errors';
 import { CoreEvents } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
+import { isExpiredTokenError } from '@core/utils/site-refusals';
 import type { CoreSite } from './site';
 
 /**
@@ -21,7 +22,7 @@ export async function announceRefusal(
     if (!siteId || !errorCode) {
         return;
     }
-    if (CoreUtils.isExpiredTokenError(error)) {
+    if (isExpiredTokenError(error)) {
         return endSession(site, refusedToken);
     }
 
@@ -47,7 +48,7 @@ export async function announceRefusal(
 /** Makes the user sign in again, unless that has happened since the call was sent. */
 async function endSession(site: CoreSite, refusedToken = ''): Promise<void> {
     const siteId = site.getId();
-    const account = await CoreUtils.ignoreErrors(CoreSites.getSite(siteId));
+    const account = await ignoreErrors(CoreSites.getSite(siteId));
 
     if (!account || account.isLoggedOut() || account.getToken() !== refusedToken) {
         return;
@@ -55,7 +56,7 @@ async function endSession(site: CoreSite, refusedToken = ''): Promise<void> {
 
     // Many calls can fail together.
     account.setLoggedOut(true);
-    await CoreUtils.ignoreErrors(CoreSites.setSiteLoggedOut(siteId, true));
+    await ignoreErrors(CoreSites.setSiteLoggedOut(siteId, true));
 
     if (CoreSites.isCurrentSite(siteId)) {
         CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, {}, siteId);

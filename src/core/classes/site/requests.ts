@@ -1,9 +1,10 @@
 import { concatMap, type Observable, ReplaySubject, throwError } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { isWebServiceError } from '@core/utils/site-refusals';
 import { SiteAnswer } from './answer';
 import { getCacheId, type SiteCache } from './cache';
 import { SiteCalls } from './calls';
@@ -160,8 +161,8 @@ export class SiteRequests {
 
             throw error;
         }
-        if (preSets.deleteCacheIfWSError && CoreUtils.isWebServiceError(error)) {
-            await CoreUtils.ignoreErrors(this.cache.deleteFromCache(method, data));
+        if (preSets.deleteCacheIfWSError && isWebServiceError(error)) {
+            await ignoreErrors(this.cache.deleteFromCache(method, data));
         }
         if (preSets.emergencyCache === false) {
             throw error;

@@ -1,5 +1,5 @@
-import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
+import { isWebServiceError } from '@core/utils/site-refusals';
 
 /** Milliseconds for which a call that got no answer is remembered. */
 const MEMORY = 60_000;
@@ -27,7 +27,7 @@ export class SiteSilence {
 
             return answer;
         } catch (error) {
-            if (CoreUtils.isWebServiceError(error) || Date.now() - start < QUICK) {
+            if (isWebServiceError(error) || Date.now() - start < QUICK) {
                 this.end();
             } else {
                 this.lastTimeout = Date.now();

@@ -5,8 +5,8 @@ import type { LastViewedRow } from '@core/services/database/sites';
 import { CoreDB } from '@core/services/db';
 import type { OpenBrowserOptions, OpenInAppOptions } from '@core/services/utils/utils/browser';
 import { CoreUrlUtils } from '@core/services/utils/url';
-import { CoreUtils } from '@core/services/utils/utils';
 import type { WSUploadOptions, WSUploadResult } from '@core/services/ws/types';
+import { arrayToObject } from '@core/utils/lists';
 import { CoreError } from '../errors/error';
 import type { SQLiteDB } from '../sqlitedb';
 import { AutoLogin } from './autologin';
@@ -120,7 +120,7 @@ export class CoreSite {
         this.infos = infos;
 
         if (infos?.functions) {
-            infos.functionsByName = CoreUtils.arrayToObject(infos.functions, 'name');
+            infos.functionsByName = arrayToObject(infos.functions, 'name');
         }
     }
 

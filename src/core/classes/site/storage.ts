@@ -1,14 +1,14 @@
 import { CoreFile } from '@core/services/file';
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 
 export async function getSpaceUsage(siteId: string): Promise<number> {
-    return hasFolder(siteId) ? CoreUtils.ignoreErrors(CoreFile.getDirectorySize(CoreFile.getSiteFolder(siteId)), 0) : 0;
+    return hasFolder(siteId) ? ignoreErrors(CoreFile.getDirectorySize(CoreFile.getSiteFolder(siteId)), 0) : 0;
 }
 
 /** Never fails: there may be no folder. */
 export async function deleteSiteFolder(siteId: string): Promise<void> {
     if (hasFolder(siteId)) {
-        await CoreUtils.ignoreErrors(CoreFile.removeDir(CoreFile.getSiteFolder(siteId)));
+        await ignoreErrors(CoreFile.removeDir(CoreFile.getSiteFolder(siteId)));
     }
 }
 

@@ -2,8 +2,8 @@ import { Component, ElementRef, inject, Input, type OnDestroy, type OnInit } fro
 import { TranslateService } from '@ngx-translate/core';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { getUniqueId } from '@core/utils/values';
 import type { CoreContextMenuItemComponent } from './context-menu-item';
 
 /** A button in the page's header that lists actions. Menus of the same header become one. */
@@ -29,7 +29,7 @@ export class CoreContextMenuComponent implements OnInit, OnDestroy {
     @Input('aria-label') ariaLabel = inject(TranslateService).instant('core.displayoptions');
 
     protected hideMenu = true;
-    protected readonly uniqueId = `core-context-menu-${CoreUtils.getUniqueId('CoreContextMenuComponent')}`;
+    protected readonly uniqueId = `core-context-menu-${getUniqueId('CoreContextMenuComponent')}`;
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
 
     /** Its own items, and those of menus that were merged into it. */

@@ -8,8 +8,9 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
+import { isTrueOrOne } from '@core/utils/values';
 import { getOpenWithButton, type OpenWithButton } from './open-with';
 
 type Flag = boolean | string | number;
@@ -59,9 +60,9 @@ export class CoreFileComponent implements OnInit, OnDestroy {
             return;
         }
 
-        this.canDelete = CoreUtils.isTrueOrOne(this.canDelete);
-        this.canDownload = CoreUtils.isTrueOrOne(this.canDownload);
-        this.alwaysDownload = !!file.isexternalfile || CoreUtils.isTrueOrOne(this.alwaysDownload);
+        this.canDelete = isTrueOrOne(this.canDelete);
+        this.canDownload = isTrueOrOne(this.canDownload);
+        this.alwaysDownload = !!file.isexternalfile || isTrueOrOne(this.alwaysDownload);
 
         this.siteId = CoreSites.getCurrentSiteId();
         this.fileUrl = CoreFileHelper.getFileUrl(file);
@@ -70,8 +71,8 @@ export class CoreFileComponent implements OnInit, OnDestroy {
             ? CoreMimetypeUtils.getMimetypeIcon(file.mimetype)
             : CoreMimetypeUtils.getFileIcon(this.fileName);
         this.timemodified = file.timemodified ?? 0;
-        this.showTime = CoreUtils.isTrueOrOne(this.showTime) && this.timemodified > 0;
-        if (CoreUtils.isTrueOrOne(this.showSize) && file.filesize && file.filesize > 0) {
+        this.showTime = isTrueOrOne(this.showTime) && this.timemodified > 0;
+        if (isTrueOrOne(this.showSize) && file.filesize && file.filesize > 0) {
             this.fileSizeReadable = CoreTextUtils.bytesToSize(file.filesize, 2);
         }
         this.openWithButton = getOpenWithButton();
@@ -155,12 +156,12 @@ export class CoreFileComponent implements OnInit, OnDestroy {
     }
 
     private async followState(): Promise<void> {
-        const update = (): Promise<void | undefined> => CoreUtils.ignoreErrors(this.calculateState());
+        const update = (): Promise<void | undefined> => ignoreErrors(this.calculateState());
 
         void update();
 
         // Addresses that can't be downloaded have no events.
-        const eventName = await CoreUtils.ignoreErrors(CoreFilepool.getFileEventNameByUrl(this.siteId, this.fileUrl));
+        const eventName = await ignoreErrors(CoreFilepool.getFileEventNameByUrl(this.siteId, this.fileUrl));
         if (eventName && !this.isDestroyed) {
             this.observer = CoreEvents.on(eventName, update);
         }

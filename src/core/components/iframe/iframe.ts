@@ -25,10 +25,10 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreIframeUtils } from '@core/services/utils/iframe';
 import { isFrameInside } from '@core/services/utils/iframe/elements';
 import { CoreUrlUtils } from '@core/services/utils/url';
-import { CoreUtils } from '@core/services/utils/utils';
 import { DomSanitizer, NgZone, Router } from '@core/singletons/angular';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreUrl } from '@core/singletons/url';
+import { isTrueOrOne } from '@core/utils/values';
 
 const FULLSCREEN_CLASS = 'core-iframe-fullscreen';
 
@@ -234,7 +234,7 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
 }
 
 function toBoolean(value: unknown): boolean {
-    return CoreUtils.isTrueOrOne(value);
+    return isTrueOrOne(value);
 }
 
 function toSize(value?: string | number): string {

@@ -13,6 +13,8 @@ import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreForms } from '@core/singletons/forms';
 import { CorePath } from '@core/singletons/path';
+import { ignoreErrors } from '@core/utils/promises';
+import { isTrueOrOne } from '@core/utils/values';
 import { getOpenWithButton, type OpenWithButton } from '../file/open-with';
 
 type Flag = boolean | string | number;
@@ -51,7 +53,7 @@ export class CoreLocalFileComponent implements OnInit {
     private relativePath = '';
 
     async ngOnInit(): Promise<void> {
-        this.manage = CoreUtils.isTrueOrOne(this.manage);
+        this.manage = isTrueOrOne(this.manage);
         if (!this.file) {
             return;
         }
@@ -59,7 +61,7 @@ export class CoreLocalFileComponent implements OnInit {
         this.openWithButton = getOpenWithButton();
         this.loadFileBasicData(this.file);
 
-        const metadata = await CoreUtils.ignoreErrors(CoreFile.getMetadata(this.file));
+        const metadata = await ignoreErrors(CoreFile.getMetadata(this.file));
         if (metadata) {
             this.size = metadata.size >= 0 ? CoreTextUtils.bytesToSize(metadata.size, 2) : '';
             this.timemodified = CoreTimeUtils.userDate(
@@ -79,7 +81,7 @@ export class CoreLocalFileComponent implements OnInit {
         event.preventDefault();
         event.stopPropagation();
 
-        if (!isOpenButton && CoreUtils.isTrueOrOne(this.overrideClick) && this.onClick.observed) {
+        if (!isOpenButton && isTrueOrOne(this.overrideClick) && this.onClick.observed) {
             this.onClick.emit();
 
             return;
@@ -132,7 +134,7 @@ export class CoreLocalFileComponent implements OnInit {
             const { directory } = CoreFile.getFileAndDirectoryFromPath(this.relativePath);
             const newPath = CorePath.concatenatePaths(directory, newName);
 
-            if (await CoreUtils.ignoreErrors(CoreFile.getFile(newPath))) {
+            if (await ignoreErrors(CoreFile.getFile(newPath))) {
                 void CoreDomUtils.showErrorModal('core.errorfileexistssamename', true);
 
                 return;

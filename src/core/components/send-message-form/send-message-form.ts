@@ -18,9 +18,9 @@ import { CoreConfig } from '@core/services/config';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
+import { isTrueOrOne } from '@core/utils/values';
 
 /** The line at the bottom of a conversation in which a message is written. */
 @Component({
@@ -61,7 +61,7 @@ export class CoreSendMessageFormComponent implements OnInit, OnDestroy {
     }
 
     ngOnInit(): void {
-        this.showKeyboard = CoreUtils.isTrueOrOne(this.showKeyboard);
+        this.showKeyboard = isTrueOrOne(this.showKeyboard);
     }
 
     ngOnDestroy(): void {

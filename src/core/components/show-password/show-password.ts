@@ -4,7 +4,7 @@ import { BASIC_PARTS } from '@core/components/parts';
 import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
 import { CorePlatform } from '@core/services/platform';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
+import { isTrueOrOne } from '@core/utils/values';
 
 /** Lets the user read the password in the field that it wraps. */
 @Component({
@@ -50,7 +50,7 @@ export class CoreShowPasswordComponent implements OnInit, AfterViewInit {
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
 
     ngOnInit(): void {
-        this.shown = CoreUtils.isTrueOrOne(this.initialShown);
+        this.shown = isTrueOrOne(this.initialShown);
     }
 
     async ngAfterViewInit(): Promise<void> {

@@ -17,11 +17,11 @@ import type { CoreSwipeSlidesItemsManager } from '@core/classes/items-management
 import { CorePlatform } from '@core/services/platform';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { VerticalPoint } from '@core/services/utils/dom/measures';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
 import type { ListenerHandle } from '@core/singletons/events';
 import { CoreMath } from '@core/singletons/math';
+import { nextTick } from '@core/utils/timing';
 
 /** Milliseconds without scrolling that count as its end, in browsers that don't tell of it. */
 const SCROLL_PAUSE = 150;
@@ -207,7 +207,7 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
             this.shownIndex = index;
             this.activeSlideIndexes = [index];
         }
-        await CoreUtils.nextTick();
+        await nextTick();
         if (index >= 0) {
             this.moveTo(index, false);
         }

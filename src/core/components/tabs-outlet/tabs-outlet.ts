@@ -6,9 +6,9 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { CoreTabsBarComponent, type TabLayout } from '@core/components/tabs/tabs-bar';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
+import { getUniqueId } from '@core/utils/values';
 
 export interface RoutedTabItem extends TabItem {
     /** Path of its page: from the page that holds the tabs on, or from the root when it begins with "/". */
@@ -88,7 +88,7 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem>
     }
 
     protected initTab(tab: T): void {
-        tab.id ??= `core-tab-outlet-${CoreUtils.getUniqueId('CoreTabsOutletComponent')}`;
+        tab.id ??= `core-tab-outlet-${getUniqueId('CoreTabsOutletComponent')}`;
         tab.enabled ??= true;
     }
 

@@ -11,8 +11,8 @@ import {
 } from '@angular/core';
 import type { TabItem } from '@core/classes/tabs';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { getUniqueId } from '@core/utils/values';
 import { CoreTabsComponent } from './tabs';
 
 /**
@@ -37,7 +37,7 @@ import { CoreTabsComponent } from './tabs';
     },
 })
 export class CoreTabComponent implements TabItem, OnDestroy, OnInit {
-    @Input() id = `core-tab-${CoreUtils.getUniqueId('CoreTabComponent')}`;
+    @Input() id = `core-tab-${getUniqueId('CoreTabComponent')}`;
 
     /** A text or its language key. */
     @Input() title = '';

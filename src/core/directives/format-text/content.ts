@@ -1,4 +1,4 @@
-import { nextTicks } from '@core/services/utils/utils/timing';
+import { nextTicks } from '@core/utils/timing';
 import { markColors } from './colors';
 import { showFontIcons } from './icons';
 

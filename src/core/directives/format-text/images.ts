@@ -1,8 +1,8 @@
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreIcons } from '@core/singletons/icons';
 import { Translate } from '@core/singletons/translate';
+import { nextTick } from '@core/utils/timing';
 
 const IMAGE_CLASSES = [
     'ulmo_image_button_right',
@@ -73,7 +73,7 @@ export async function getElementWidth(element: HTMLElement): Promise<number> {
         // All its children float or stand in lines.
         const { display } = element.style;
         element.style.display = 'inline-block';
-        await CoreUtils.nextTick();
+        await nextTick();
         width = element.getBoundingClientRect().width;
         element.style.display = display;
     }

@@ -6,11 +6,11 @@ import { CoreFileHelper } from '@core/services/file-helper';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { CoreUtils } from '@core/services/utils/utils';
 import { ApplicationInit, NgZone } from '@core/singletons/angular';
 import type { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { CorePromisedValue } from '@core/utils/promised-value';
+import { wait } from '@core/utils/timing';
 import {
     type DownloadSteps,
     type FilepoolDownloads,
@@ -210,7 +210,7 @@ export class FilepoolQueue {
         } catch (error) {
             const isUnanswered = error instanceof FileTransferError && error.http_status < 400;
             if (isUnanswered && !wasOffline && this.canDownload()) {
-                await CoreUtils.wait(OFFLINE_NEWS_DELAY);
+                await wait(OFFLINE_NEWS_DELAY);
             }
 
             if (!this.canDownload()) {

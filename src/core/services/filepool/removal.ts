@@ -5,7 +5,7 @@ import { FILE_IS_UNKNOWN, type FilepoolFileRow } from '@core/services/database/f
 import { CoreFile } from '@core/services/file';
 import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
+import { arrayToObjectMultiple } from '@core/utils/lists';
 import { FileActionKind, notifyFileAction } from './events';
 import type { FilepoolLinks } from './links';
 import type { FilepoolPaths } from './paths';
@@ -52,7 +52,7 @@ export class FilepoolRemoval {
         const links = await this.tables.linksTables[siteId].getMany();
         await Promise.all([this.tables.filesTables[siteId].delete(), this.tables.linksTables[siteId].delete()]);
 
-        const linksOfFiles = CoreUtils.arrayToObjectMultiple(links, 'fileId');
+        const linksOfFiles = arrayToObjectMultiple(links, 'fileId');
         for (const { fileId } of files) {
             notifyFileAction(siteId, { fileId, action: FileActionKind.DELETED }, linksOfFiles[fileId] ?? []);
         }

@@ -4,10 +4,10 @@ import type { FilepoolFileRow } from '@core/services/database/filepool';
 import { CoreFile } from '@core/services/file';
 import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper';
 import { CoreNetwork } from '@core/services/network';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreWS } from '@core/services/ws';
 import { CorePath } from '@core/singletons/path';
 import { Translate } from '@core/singletons/translate';
+import { allPromises } from '@core/utils/promises';
 import { CoreQueueRunner } from '@core/utils/queue-runner';
 import { isSafeRelativePath } from '@core/utils/safe-path';
 import { type FilepoolDownloads, type FilepoolFileOptions, isFileOutdated } from './downloads';
@@ -116,7 +116,7 @@ export class FilepoolRequests {
             }
         });
 
-        await CoreUtils.allPromises(requests);
+        await allPromises(requests);
     }
 
     /** Downloads files as one package, whose status follows. A package has one download at a time. */

@@ -1,6 +1,6 @@
 import type { Type } from '@angular/core';
 import type { ActivatedRoute, ActivatedRouteSnapshot, Data } from '@angular/router';
-import { CoreUtils } from '@core/services/utils/utils';
+import { basicLeftCompare } from '@core/utils/compare';
 
 export interface RouteFilter {
     /** Where the search begins: at the root unless given. */
@@ -32,7 +32,7 @@ export function findRoute(root: ActivatedRoute, { pageComponent, routeData }: Ro
         routes.find(
             route =>
                 (pageComponent && route.component === pageComponent) ||
-                (routeData && CoreUtils.basicLeftCompare(routeData, route.snapshot.data, 3)),
+                (routeData && basicLeftCompare(routeData, route.snapshot.data, 3)),
         ) ?? null
     );
 }

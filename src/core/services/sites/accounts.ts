@@ -7,10 +7,10 @@ import { CoreApp } from '@core/services/app';
 import { openAppTable } from '@core/services/database/open-app-table';
 import { APP_SCHEMA, SITES_TABLE_NAME, type SiteListRow } from '@core/services/database/sites';
 import { CoreSitesFactory } from '@core/services/sites-factory';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import type { CoreLogger } from '@core/singletons/logger';
 import { asyncInstance } from '@core/utils/async-instance';
+import { ignoreErrors } from '@core/utils/promises';
 import { isSameAddress } from './addresses';
 import { makeSite, serializeInfo } from './rows';
 import type { SiteSchemas } from './schemas';
@@ -119,7 +119,7 @@ export class SiteAccounts {
             await this.schemas.migrate(site);
 
             // A site whose policy isn't accepted yet refuses this, but not the user.
-            const config = await CoreUtils.ignoreErrors(site.getConfig());
+            const config = await ignoreErrors(site.getConfig());
             if (config) {
                 site.setConfig(config);
             }
@@ -221,7 +221,7 @@ export class SiteAccounts {
 
     /** Adds and deletes an account one after the other: a deletion would take the new one's tables along. */
     private change<Result>(siteId: string, work: () => Promise<Result>): Promise<Result> {
-        const change = CoreUtils.ignoreErrors(this.changes.get(siteId)).then(work);
+        const change = ignoreErrors(this.changes.get(siteId)).then(work);
         this.changes.set(siteId, change);
 
         return change;
@@ -234,7 +234,7 @@ export class SiteAccounts {
             return site;
         }
 
-        const row = await CoreUtils.ignoreErrors(this.table.getOneByPrimaryKey({ id: siteId }));
+        const row = await ignoreErrors(this.table.getOneByPrimaryKey({ id: siteId }));
 
         if (!row) {
             throw new CoreError('SiteId not found.');
@@ -269,8 +269,8 @@ export class SiteAccounts {
 
         await site.deleteDB();
         this.sites.delete(siteId);
-        await CoreUtils.ignoreErrors(this.table.deleteByPrimaryKey({ id: siteId }));
-        await CoreUtils.ignoreErrors(deleteSecrets(siteId));
+        await ignoreErrors(this.table.deleteByPrimaryKey({ id: siteId }));
+        await ignoreErrors(deleteSecrets(siteId));
         await site.deleteFolder();
 
         CoreEvents.trigger(CoreEvents.SITE_DELETED, site, siteId);

@@ -10,12 +10,13 @@ import { CoreLang } from '@core/services/lang';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSitesFactory } from '@core/services/sites-factory';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreWS } from '@core/services/ws';
 import { getSupportConfig } from '@core/services/ws/errors';
 import { Translate } from '@core/singletons/translate';
+import { getErrorMessageFromError } from '@core/utils/error-texts';
+import { isFalseOrZero } from '@core/utils/values';
 import type { SiteCheckResult } from './types';
 
 /** Makes the error for an address where nobody can sign in. Without an address it speaks of the current site. */
@@ -46,7 +47,7 @@ export async function checkSite(typedUrl: string, protocol = 'https://'): Promis
             }
 
             throw (
-                [firstError, secondError].find(error => CoreTextUtils.getErrorMessageFromError(error)) ??
+                [firstError, secondError].find(error => getErrorMessageFromError(error)) ??
                 new CoreError(Translate.instant('core.sitenotfoundhelp'))
             );
         }
@@ -158,5 +159,5 @@ export async function siteExists(typedUrl: string, makeError: MakeCannotConnectE
 }
 
 function isOff(setting: unknown): boolean {
-    return setting !== undefined && CoreUtils.isFalseOrZero(setting);
+    return setting !== undefined && isFalseOrZero(setting);
 }

@@ -1,8 +1,8 @@
 import { Injectable } from '@angular/core';
 import type { CronHandler } from '@core/services/cron';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
+import { allPromises } from '@core/utils/promises';
 
 /** Keeps what the app knows of the sites up to date, also of those that aren't in use. */
 @Injectable({ providedIn: 'root' })
@@ -12,7 +12,7 @@ export class CoreSiteInfoCronHandlerService implements CronHandler {
     async execute(siteId?: string): Promise<void> {
         const siteIds = siteId ? [siteId] : await CoreSites.getSitesIds();
 
-        await CoreUtils.allPromises(siteIds.map(id => CoreSites.updateSiteInfo(id)));
+        await allPromises(siteIds.map(id => CoreSites.updateSiteInfo(id)));
     }
 
     getInterval(): number {

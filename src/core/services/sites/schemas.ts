@@ -8,9 +8,9 @@ import {
     SCHEMA_VERSIONS_TABLE_SCHEMA,
     type SchemaVersionRow,
 } from '@core/services/database/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import type { CoreLogger } from '@core/singletons/logger';
 import { type AsyncInstance, asyncInstance } from '@core/utils/async-instance';
+import { allPromises } from '@core/utils/promises';
 import type { SiteTables } from './tables';
 
 /** Tables that a feature keeps in the database of every account. */
@@ -71,7 +71,7 @@ export class SiteSchemas {
         const rows = await this.getVersionsTable(site).getMany();
         const installed = new Map(rows.map(({ name, version }) => [name, version]));
 
-        await CoreUtils.allPromises(
+        await allPromises(
             Object.values(schemas).map(schema => {
                 const oldVersion = installed.get(schema.name) ?? 0;
 

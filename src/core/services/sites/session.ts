@@ -4,10 +4,10 @@ import type { CoreSite } from '@core/classes/site/site';
 import { CoreApp } from '@core/services/app';
 import { CoreConfig } from '@core/services/config';
 import { CORE_SITE_CURRENT_SITE_ID_CONFIG } from '@core/services/database/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import type { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import type { SiteAccounts } from './accounts';
 import { isAllowedByFixedSites } from './fixed-sites';
 import type { LogoutOptions, SiteRedirectData } from './types';
@@ -48,7 +48,7 @@ export class SiteSession {
             return false;
         }
 
-        void CoreUtils.ignoreErrors(this.login(siteId));
+        void ignoreErrors(this.login(siteId));
         this.refresh(site);
 
         return true;
@@ -56,7 +56,7 @@ export class SiteSession {
 
     /** Makes an account current once the one before is left: listeners would take the late end of that for its own. */
     async enter(siteId: string): Promise<CoreSite> {
-        await CoreUtils.ignoreErrors(this.leaving);
+        await ignoreErrors(this.leaving);
 
         // The account may have been deleted meanwhile, or added anew.
         const site = this.accounts.getUsedSite(siteId);

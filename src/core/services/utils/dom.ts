@@ -11,6 +11,7 @@ import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import type { CoreCancellablePromise } from '@core/utils/cancellable-promise';
+import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { type AlertButton, type AlertOptions, Alerts, confirm, treatAnchors } from './dom/alerts';
 import * as errors from './dom/errors';
 import * as html from './dom/html';
@@ -292,7 +293,7 @@ export class CoreDomUtilsProvider {
             return null;
         }
 
-        const message = typeof error === 'string' ? error : error && CoreTextUtils.getErrorMessageFromError(error);
+        const message = typeof error === 'string' ? error : error && getErrorMessageFromError(error);
 
         return this.showErrorModal(message ? error : defaultError, needsTranslate, autocloseTime);
     }

@@ -4,13 +4,13 @@ import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { CoreUrl } from '@core/singletons/url';
+import { valueIsFileEntry } from '@core/utils/values';
 import tables from '../../../../generated/mimetypes.json';
 import { CoreFile } from '../file';
 import { getFileUrl } from '../file/remote-file';
 import type { RemoteFileInfo } from '../file-helper';
 import { describeMimetype } from './mimetype/descriptions';
 import { CoreTextUtils } from './text';
-import { CoreUtils } from './utils';
 
 interface ExtensionInfo {
     type?: string;
@@ -198,11 +198,7 @@ export class CoreMimetypeUtilsProvider {
         capitalise?: boolean,
     ): string {
         const { filename = '', mimetype = '' } =
-            typeof file === 'string'
-                ? { mimetype: file }
-                : CoreUtils.isFileEntry(file)
-                  ? { filename: file.name }
-                  : file;
+            typeof file === 'string' ? { mimetype: file } : valueIsFileEntry(file) ? { filename: file.name } : file;
 
         const ownExtension = filename ? this.getFileExtension(filename) : undefined;
         const type = mimetype || this.getMimeType(ownExtension);
@@ -232,7 +228,7 @@ export class CoreMimetypeUtilsProvider {
      * @param path Where the file is, if not at its own address.
      */
     getEmbeddedHtml(file: EmbeddableFile, path?: string): string {
-        const entry = CoreUtils.isFileEntry(file) ? file : undefined;
+        const entry = valueIsFileEntry(file) ? file : undefined;
         const filename = entry?.name ?? (file as RemoteFileInfo).filename ?? '';
         const ownType = entry ? undefined : file.mimetype;
         const extension = ownType ? this.getExtension(ownType) : this.getFileExtension(filename);

@@ -3,29 +3,28 @@ import type { FileEntry } from '@core/native/file-system';
 import type { InAppBrowserObject, InAppBrowserSettings } from '@core/native/in-app-browser';
 import { makeSingleton } from '@core/singletons/singletons';
 import type { CoreCancellablePromise } from '@core/utils/cancellable-promise';
+import * as compare from '@core/utils/compare';
+import * as lists from '@core/utils/lists';
+import * as menus from '@core/utils/menus';
+import * as numbers from '@core/utils/numbers';
+import * as objects from '@core/utils/objects';
+import * as promises from '@core/utils/promises';
+import * as errors from '@core/utils/site-refusals';
+import * as timing from '@core/utils/timing';
+import { formatTree, type TreeNode } from '@core/utils/tree';
+import * as values from '@core/utils/values';
 import * as browser from './utils/browser';
 import { copyToClipboard } from './utils/clipboard';
-import * as compare from './utils/compare';
 import * as countries from './utils/countries';
-import * as errors from './utils/errors';
 import * as files from './utils/files';
-import * as lists from './utils/lists';
-import * as menus from './utils/menus';
-import * as numbers from './utils/numbers';
-import * as objects from './utils/objects';
-import * as promises from './utils/promises';
 import { QRScan } from './utils/qr-scan';
 import { checkRedirect } from './utils/redirects';
-import * as timing from './utils/timing';
-import { formatTree, type TreeNode } from './utils/tree';
-import * as values from './utils/values';
 
 export type { OpenFileOptions } from './utils/files';
 
 /** Operations that every part of the app uses: promises, plain data, numbers, and leaving the web view. */
 @Injectable({ providedIn: 'root' })
 export class CoreUtilsProvider {
-    private readonly uniqueIds: Record<string, number> = {};
     private readonly qrScan = new QRScan();
 
     // Promises.
@@ -36,7 +35,7 @@ export class CoreUtilsProvider {
     }
 
     allPromisesIgnoringErrors(promiseList?: readonly unknown[]): Promise<void> {
-        return promises.ignoreErrors(promises.allPromises(promiseList), undefined);
+        return promises.ignoreErrors(promises.allPromises(promiseList));
     }
 
     /** Resolves with the fallback when the promise rejects. */
@@ -74,7 +73,7 @@ export class CoreUtilsProvider {
 
     /** Resolves on a later turn of the event loop, when pending promise continuations and rendering are done. */
     nextTick(): Promise<void> {
-        return timing.nextTicks(1);
+        return timing.nextTick();
     }
 
     nextTicks(count: number): Promise<void> {
@@ -229,7 +228,7 @@ export class CoreUtilsProvider {
 
     /** Gives the next number for a name, to make an element's id from. */
     getUniqueId(name: string): number {
-        return (this.uniqueIds[name] = (this.uniqueIds[name] ?? 0) + 1);
+        return values.getUniqueId(name);
     }
 
     isTrueOrOne(value: unknown): boolean {

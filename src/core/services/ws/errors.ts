@@ -8,8 +8,9 @@ import { CoreUserNullSupportConfig } from '@core/classes/support/null-support-co
 import type { CoreUserSupportConfig } from '@core/classes/support/support-config';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { CoreUtils } from '@core/services/utils/utils';
 import { Translate } from '@core/singletons/translate';
+import { getErrorMessageFromError } from '@core/utils/error-texts';
+import { ignoreErrors, timeoutPromise } from '@core/utils/promises';
 import type { WSStatusAnswer } from './types';
 
 /** The function that support settings are read with. */
@@ -33,14 +34,14 @@ export function getCannotConnectMessage(): string {
 }
 
 export function getSupportConfig(siteUrl: string): Promise<CoreUserSupportConfig> {
-    return CoreUtils.ignoreErrors(
-        CoreUtils.timeoutPromise(CoreUserGuestSupportConfig.forSite(siteUrl), SUPPORT_CONFIG_TIMEOUT),
+    return ignoreErrors(
+        timeoutPromise(CoreUserGuestSupportConfig.forSite(siteUrl), SUPPORT_CONFIG_TIMEOUT),
         new CoreUserNullSupportConfig(),
     );
 }
 
 export function createHttpError(error: unknown, status?: number): CoreHttpError {
-    const details = CoreTextUtils.getHTMLBodyContent(CoreTextUtils.getErrorMessageFromError(error) ?? '');
+    const details = CoreTextUtils.getHTMLBodyContent(getErrorMessageFromError(error) ?? '');
 
     return new CoreHttpError(CoreTextUtils.buildSeveralParagraphsMessage([getCannotConnectMessage(), details]), status);
 }
@@ -92,7 +93,7 @@ export function getHttpStatus(error: unknown): number {
 /** What the answer says, or its status. Never the framework's own message: it holds the address, which may carry a token. */
 export function getFailureText(error: unknown): string {
     if (!(error instanceof HttpErrorResponse)) {
-        return CoreTextUtils.getErrorMessageFromError(error) ?? '';
+        return getErrorMessageFromError(error) ?? '';
     }
 
     const body = getFailureBody(error);

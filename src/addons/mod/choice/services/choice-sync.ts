@@ -4,9 +4,10 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classe
 import type { ActivitySyncResult } from '@core/features/course/classes/main-activity-component';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { AddonModChoice } from './choice';
 import { AddonModChoiceOffline, type ChoiceOfflineAnswer } from './choice-offline';
 import { mergeOfflineAnswer } from './merge-answer';
@@ -99,7 +100,7 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
             return result;
         }
 
-        const answer = await CoreUtils.ignoreErrors(AddonModChoiceOffline.getResponse(choiceId, siteId));
+        const answer = await ignoreErrors(AddonModChoiceOffline.getResponse(choiceId, siteId));
         if (!answer) {
             return result;
         }
@@ -110,7 +111,7 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
                 : AddonModChoice.submitResponseOnline(choiceId, answer.responses, siteId));
         } catch (error) {
             // A site that only says no has answered, too.
-            if (!CoreUtils.isRefusedBySite(error) && !isPlainRefusal(error)) {
+            if (!isRefusedBySite(error) && !isPlainRefusal(error)) {
                 throw error;
             }
             if (!(await this.isOnSite(answer, siteId))) {
@@ -137,7 +138,7 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
                 ({ id, checked }) => checked === options.some(option => option.id === id && option.checked),
             );
         } catch (error) {
-            if (CoreUtils.isRefusedBySite(error)) {
+            if (isRefusedBySite(error)) {
                 return false;
             }
 

@@ -6,9 +6,9 @@ import { type ActivityInstance, CoreCourseActivityServiceBase } from '@core/feat
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CHOICE_PUBLISH, CHOICE_SHOW_RESULTS } from '@core/site-protocol/choice';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { CHOICE_COMPONENT } from '../component';
 import { AddonModChoiceOffline } from './choice-offline';
 
@@ -188,7 +188,7 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
                 ? this.deleteResponsesOnline(choiceId, responses, siteId)
                 : this.submitResponseOnline(choiceId, responses, siteId));
         } catch (error) {
-            if (CoreUtils.isRefusedBySite(error)) {
+            if (isRefusedBySite(error)) {
                 throw error;
             }
 

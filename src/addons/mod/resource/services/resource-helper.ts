@@ -12,11 +12,11 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { CoreUtils } from '@core/services/utils/utils';
 import type { OpenFileOptions } from '@core/services/utils/utils/files';
 import { CorePath } from '@core/singletons/path';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { AddonModResource, AddonModResourceProvider } from './resource';
 
 const PAGE_TYPES = ['text/html', 'application/xhtml+xml'];
@@ -136,7 +136,7 @@ export class AddonModResourceHelperProvider {
                 options,
             );
             // On a bad connection this takes long, and the file is open.
-            void CoreUtils.ignoreErrors(this.logView(module, courseId));
+            void ignoreErrors(this.logView(module, courseId));
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_resource.errorwhileloadingthecontent', true);
         } finally {

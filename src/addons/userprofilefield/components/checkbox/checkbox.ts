@@ -4,7 +4,7 @@ import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
 import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
 import type { UserProfileField } from '@core/features/user/services/user-profile-field-delegate';
-import { CoreUtils } from '@core/services/utils/utils';
+import { isTrueOrOne } from '@core/utils/values';
 
 @Component({
     selector: 'addon-user-profile-field-checkbox',
@@ -37,6 +37,6 @@ export class AddonUserProfileFieldCheckboxComponent extends CoreUserProfileField
     }
 
     protected isTicked(value?: string): boolean {
-        return CoreUtils.isTrueOrOne(value);
+        return isTrueOrOne(value);
     }
 }

@@ -5,8 +5,8 @@ import { CoreUserProfileFieldBaseComponent } from '@core/features/user/component
 import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
 import type { UserProfileField } from '@core/features/user/services/user-profile-field-delegate';
 import { CoreTimeUtils } from '@core/services/utils/time';
-import { CoreUtils } from '@core/services/utils/utils';
 import { dayjs } from '@core/utils/dates';
+import { isTrueOrOne } from '@core/utils/values';
 
 const DATE_FORMAT = 'core.strftimedaydate';
 
@@ -45,7 +45,7 @@ export class AddonUserProfileFieldDatetimeComponent extends CoreUserProfileField
 
     /** The first two parameters are years, the third one tells whether the time of the day matters. */
     protected override initForEdit(field: UserProfileField): void {
-        this.hasTime = CoreUtils.isTrueOrOne(field.param3);
+        this.hasTime = isTrueOrOne(field.param3);
         this.min = this.getLimit(field.param1, '01-01', '00:00');
         this.max = this.getLimit(field.param2, '12-31', '23:59');
 

@@ -4,7 +4,7 @@ import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
 import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
 import type { UserProfileField } from '@core/features/user/services/user-profile-field-delegate';
-import { CoreUtils } from '@core/services/utils/utils';
+import { isTrueOrOne } from '@core/utils/values';
 
 /** Greater ones would become 0 or 1 on their way into the input. */
 const GREATEST_LENGTH = 2 ** 31 - 1;
@@ -44,6 +44,6 @@ export class AddonUserProfileFieldTextComponent extends CoreUserProfileFieldBase
         if (field.param2) {
             this.maxLength = parseInt(field.param2, 10) || Number.MAX_VALUE;
         }
-        this.inputType = CoreUtils.isTrueOrOne(field.param3) ? 'password' : 'text';
+        this.inputType = isTrueOrOne(field.param3) ? 'password' : 'text';
     }
 }

@@ -3,8 +3,8 @@ import type { Params } from '@angular/router';
 import type { CourseBlock } from '@core/features/course/services/types';
 import type { NavigationOptions } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreLogger } from '@core/singletons/logger';
+import { ignoreErrors } from '@core/utils/promises';
 
 /**
  * Base of the components that show blocks. Override `fetchContent` to load what the block shows, and `invalidateContent` to
@@ -59,7 +59,7 @@ export abstract class CoreBlockBaseComponent implements OnInit, OnChanges {
             this.loaded = false;
         }
 
-        await CoreUtils.ignoreErrors(this.invalidateContent());
+        await ignoreErrors(this.invalidateContent());
         await this.loadContent();
     }
 

@@ -4,8 +4,8 @@ import type { WSPreSets } from '@core/classes/site/types';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { Translate } from '@core/singletons/translate';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { CoreCourse } from '../services/course';
 import { CoreCourseLogHelper } from '../services/log-helper';
 import type { ActivityWsOptions } from '../services/types';
@@ -90,9 +90,9 @@ export abstract class CoreCourseActivityServiceBase<Instance extends ActivityIns
     async invalidateContent(moduleId: number, courseId: number, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
         // Its id is needed, and it is gone from the list afterwards.
         const activity =
-            this.invalidateDetails && (await CoreUtils.ignoreErrors(this.getActivity(courseId, moduleId, { siteId })));
+            this.invalidateDetails && (await ignoreErrors(this.getActivity(courseId, moduleId, { siteId })));
 
-        await CoreUtils.allPromises([
+        await allPromises([
             this.invalidateActivities(courseId, siteId),
             CoreFilepool.invalidateFilesByComponent(siteId, this.component, moduleId),
             CoreCourse.invalidateModule(moduleId, siteId, this.modName),

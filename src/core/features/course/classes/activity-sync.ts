@@ -1,7 +1,7 @@
 import { CoreSyncBaseProvider } from '@core/classes/base-sync';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourse } from '../services/course';
 import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
 import type { ActivityDownloadHandler } from '../services/module-prefetch/handler';
@@ -39,7 +39,7 @@ export class CoreCourseActivitySyncBaseProvider<Result = void> extends CoreSyncB
     }
     /** What was sent may have completed the activity. Pages of its course read that anew, at once when they are open. */
     protected async updateCompletion(courseId: number, siteId: string): Promise<void> {
-        await CoreUtils.ignoreErrors(CoreCourse.invalidateSections(courseId, siteId));
+        await ignoreErrors(CoreCourse.invalidateSections(courseId, siteId));
         if (siteId === CoreSites.getCurrentSiteId()) {
             CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId });
         }

@@ -2,8 +2,8 @@ import { Directive, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { CoreConstants } from '@core/constants';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
 import { waitBriefly } from '@core/utils/wait-briefly';
 import { CoreCourse } from '../services/course';
 import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
@@ -70,7 +70,7 @@ export class CoreCourseModuleMainActivityComponent<Result extends ActivitySyncRe
             return;
         }
         if (refresh && this.showCompletion) {
-            await CoreUtils.ignoreErrors(this.fetchModule());
+            await ignoreErrors(this.fetchModule());
         }
 
         await this.load(

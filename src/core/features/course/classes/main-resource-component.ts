@@ -7,11 +7,13 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
+import { getErrorMessageFromError } from '@core/utils/error-texts';
+import { ignoreErrors } from '@core/utils/promises';
+import { debounce } from '@core/utils/timing';
 import { CoreCourse } from '../services/course';
 import { CoreCourseHelper } from '../services/course-helper';
 import { CoreCourseModuleDelegate } from '../services/module-delegate';
@@ -91,9 +93,9 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     protected siteId = '';
     protected readonly logger: CoreLogger;
     protected readonly finishSuccessfulFetch = CoreTime.once(() => this.performFinishSuccessfulFetch());
-    protected readonly debouncedUpdateModule = CoreUtils.debounce(() => {
+    protected readonly debouncedUpdateModule = debounce(() => {
         if (!this.isDestroyed) {
-            void CoreUtils.ignoreErrors(this.storeNewCompletion());
+            void ignoreErrors(this.storeNewCompletion());
         }
     }, UPDATE_MODULE_DELAY);
 
@@ -114,12 +116,12 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         this.showCompletion = site.isVersionGreaterEqualThan('3.11');
 
         if (this.showCompletion) {
-            void CoreUtils.ignoreErrors(CoreCourseHelper.loadModuleOfflineCompletion(this.courseId, this.module));
+            void ignoreErrors(CoreCourseHelper.loadModuleOfflineCompletion(this.courseId, this.module));
             this.completionObservers.push(
                 CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, async ({ cmId }) => {
                     if (cmId === this.module.id) {
-                        await CoreUtils.ignoreErrors(CoreCourse.invalidateModule(this.module.id));
-                        void CoreUtils.ignoreErrors(this.storeNewCompletion());
+                        await ignoreErrors(CoreCourse.invalidateModule(this.module.id));
+                        void ignoreErrors(this.storeNewCompletion());
                     }
                 }),
                 CoreEvents.on(CoreEvents.MANUAL_COMPLETION_CHANGED, ({ completion }) => {
@@ -167,10 +169,10 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
             this.courseContentsPage &&
             !CoreCourseModuleDelegate.displayRefresherInSingleActivity(this.module.modname)
         ) {
-            await CoreUtils.ignoreErrors(this.courseContentsPage.doRefresh());
+            await ignoreErrors(this.courseContentsPage.doRefresh());
         }
 
-        await CoreUtils.ignoreErrors(this.refreshContent(true, showErrors));
+        await ignoreErrors(this.refreshContent(true, showErrors));
         await refresher?.complete();
     }
 
@@ -182,7 +184,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
 
         await this.invalidateStoredContent();
         if (this.showCompletion) {
-            void CoreUtils.ignoreErrors(this.fetchModule());
+            void ignoreErrors(this.fetchModule());
         }
         await this.loadContent(true);
     }
@@ -259,7 +261,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
 
         const completion = module.completiondata;
         if (previous && completion && previous.state !== completion.state) {
-            await CoreUtils.ignoreErrors(CoreCourse.invalidateSections(this.courseId));
+            await ignoreErrors(CoreCourse.invalidateSections(this.courseId));
             CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId: this.courseId, cmId: completion.cmid });
         }
     }
@@ -273,7 +275,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     // Once, after the first load that works.
 
     protected async performFinishSuccessfulFetch(): Promise<void> {
-        void CoreUtils.ignoreErrors(this.storeModuleViewed());
+        void ignoreErrors(this.storeModuleViewed());
 
         try {
             await this.logActivity();
@@ -334,7 +336,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         );
 
         if (refresh) {
-            await CoreUtils.ignoreErrors(CoreCourseModulePrefetchDelegate.invalidateCourseUpdates(this.courseId));
+            await ignoreErrors(CoreCourseModulePrefetchDelegate.invalidateCourseUpdates(this.courseId));
         }
 
         const status = await CoreCourseModulePrefetchDelegate.getModuleStatus(
@@ -396,7 +398,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
             return CoreTextUtils.buildSeveralParagraphsMessage([text, error]);
         }
 
-        return [text, CoreTextUtils.getErrorMessageFromError(error)].filter(Boolean).join(' ');
+        return [text, getErrorMessageFromError(error)].filter(Boolean).join(' ');
     }
 
     // The summary.

@@ -3,7 +3,7 @@ import { CoreFilepool } from '@core/services/filepool';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CorePluginFileDelegate, type DownloadSizeInfo } from '@core/services/plugin-file-delegate';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourse } from '../services/course';
 import type { CourseModuleRecord } from '../services/types';
 import type { CoreCourseActivityServiceBase } from './activity-service';
@@ -90,7 +90,7 @@ export class CoreCourseModulePrefetchHandlerBase {
         const service = await this.loadService?.();
         const readingStrategy = ignoreCache ? ReadingStrategy.PREFER_NETWORK : undefined;
         // Older sites don't have it.
-        const activity = await CoreUtils.ignoreErrors(service?.getActivity(courseId, module.id, { readingStrategy }));
+        const activity = await ignoreErrors(service?.getActivity(courseId, module.id, { readingStrategy }));
 
         return this.getIntroFilesFromInstance(module, activity);
     }

@@ -5,7 +5,7 @@ import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
+import { allPromises } from '@core/utils/promises';
 import { CoreCourse } from '../services/course';
 import type { ActivityDownloadHandler } from '../services/module-prefetch/handler';
 import type { CourseModuleRecord } from '../services/types';
@@ -94,7 +94,7 @@ export class CoreCourseResourcePrefetchHandlerBase
                 dirPath,
             );
 
-        await CoreUtils.allPromises([
+        await allPromises([
             ...(dirPath
                 ? [
                       CoreFilepool.downloadOrPrefetchFiles(

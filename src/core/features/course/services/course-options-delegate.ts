@@ -3,9 +3,9 @@ import type { Params } from '@angular/router';
 import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
 import type { CoreCoursesProvider } from '@core/features/courses/services/courses';
 import type { CourseOptionFlags } from '@core/features/courses/services/types';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { allPromises } from '@core/utils/promises';
 import { CoreCourseProvider } from './course';
 import type { CourseAnyRecord } from './types';
 
@@ -196,7 +196,7 @@ export class CoreCourseOptionsDelegateService extends CoreDelegate<CourseTabHand
     async invalidateCourseHandlers(courseId: number): Promise<void> {
         const state = this.courses.get(courseId);
 
-        await CoreUtils.allPromises(
+        await allPromises(
             (state?.handlers?.tabs ?? []).map(handler =>
                 handler.invalidateEnabledForCourse?.(courseId, state?.navOptions, state?.admOptions),
             ),

@@ -8,11 +8,11 @@ import { CoreCronDelegate } from '@core/services/cron';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { INDEX_ROUTE_DATA } from '../constants';
 import * as completion from './course/completion';
 import * as modules from './course/modules';
@@ -68,10 +68,7 @@ export class CoreCourseProvider {
     /** Reports to the site that the user is there, whenever that begins. */
     initialize(): void {
         const sendLogs = (): void => {
-            setTimeout(
-                () => CoreUtils.ignoreErrors(CoreCronDelegate.forceCronHandlerExecution(LOG_CRON_HANDLER)),
-                LOG_DELAY,
-            );
+            setTimeout(() => ignoreErrors(CoreCronDelegate.forceCronHandlerExecution(LOG_CRON_HANDLER)), LOG_DELAY);
         };
 
         CorePlatform.resume.subscribe(sendLogs);
@@ -408,7 +405,7 @@ export class CoreCourseProvider {
             return;
         }
 
-        void CoreUtils.ignoreErrors(this.invalidateSections(courseId)).then(() =>
+        void ignoreErrors(this.invalidateSections(courseId)).then(() =>
             CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId, cmId: completionData.cmid }),
         );
     }

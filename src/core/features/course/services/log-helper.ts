@@ -4,8 +4,10 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
-import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
+import { sortAndStringify } from '@core/utils/objects';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { ACTIVITY_LOG_TABLE, type ActivityLogRecord } from './database/log';
 
 type LogData = Record<string, unknown>;
@@ -32,7 +34,7 @@ export class CoreCourseLogHelperProvider {
         try {
             await this.logOnline(ws, data, site.getId());
         } catch (error) {
-            if (CoreUtils.isRefusedBySite(error)) {
+            if (isRefusedBySite(error)) {
                 throw error;
             }
 
@@ -51,7 +53,7 @@ export class CoreCourseLogHelperProvider {
         }
 
         // The site has it, whatever happens here.
-        await CoreUtils.ignoreErrors(this.deleteWSLogs(ws, data, site.getId()));
+        await ignoreErrors(this.deleteWSLogs(ws, data, site.getId()));
     }
 
     async storeOffline(
@@ -66,7 +68,7 @@ export class CoreCourseLogHelperProvider {
             component,
             componentid: componentId,
             ws,
-            data: CoreUtils.sortAndStringify(data),
+            data: sortAndStringify(data),
             time: CoreTimeUtils.timestamp(),
         };
         await site.getDb().insertRecord(ACTIVITY_LOG_TABLE, row);
@@ -92,7 +94,7 @@ export class CoreCourseLogHelperProvider {
     /** Deletes the reports with these parameters, whatever their activity. */
     async deleteWSLogs(ws: string, data: LogData, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        await site.getDb().deleteRecords(ACTIVITY_LOG_TABLE, { ws, data: CoreUtils.sortAndStringify(data) });
+        await site.getDb().deleteRecords(ACTIVITY_LOG_TABLE, { ws, data: sortAndStringify(data) });
     }
 
     /** Deletes the activity's reports to this function, whatever their parameters. */
@@ -125,15 +127,15 @@ export class CoreCourseLogHelperProvider {
 
     /** Rejects with the first failure, once all were tried. Reports that the site refuses are gone then. */
     protected async syncLogs(logs: ActivityLogRecord[], siteId: string): Promise<void> {
-        await CoreUtils.allPromises(
+        await allPromises(
             logs.map(async ({ ws, data: json }) => {
                 const data = CoreTextUtils.parseJSON<LogData>(json || '{}', {});
 
                 try {
                     await this.logOnline(ws, data, siteId);
                 } catch (error) {
-                    if (CoreUtils.isRefusedBySite(error)) {
-                        await CoreUtils.ignoreErrors(this.deleteWSLogs(ws, data, siteId));
+                    if (isRefusedBySite(error)) {
+                        await ignoreErrors(this.deleteWSLogs(ws, data, siteId));
                     }
 
                     throw error;

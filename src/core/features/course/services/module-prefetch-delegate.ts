@@ -8,6 +8,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
 import { waitBriefly } from '@core/utils/wait-briefly';
 import { CoreCourse } from './course';
 import { canUserViewModule } from './course-helper/visibility';
@@ -154,7 +155,7 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
             [CoreConstants.OUTDATED]: [],
         };
         const updates = checkUpdates
-            ? await CoreUtils.ignoreErrors(this.getCourseUpdatesByCourseId(courseId), false as const)
+            ? await ignoreErrors(this.getCourseUpdatesByCourseId(courseId), false as const)
             : false;
 
         await Promise.all(
@@ -226,7 +227,7 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
             const siteId = CoreSites.getCurrentSiteId();
             if (!CoreFilepool.getPackageDownloadPromise(siteId, handler.component, module.id)) {
                 // Joins the download if the handler runs one.
-                void CoreUtils.ignoreErrors(handler.prefetch(module, module.course));
+                void ignoreErrors(handler.prefetch(module, module.course));
             }
 
             return status;
@@ -398,7 +399,7 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
             return undefined;
         }
 
-        const result = await CoreUtils.ignoreErrors(handler.sync(module, courseId));
+        const result = await ignoreErrors(handler.sync(module, courseId));
         this.invalidateModuleStatusCache(module);
 
         return result as Result | undefined;
@@ -406,7 +407,7 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
 
     async syncModules(modules: CourseModuleRecord[], courseId: number): Promise<void> {
         await Promise.all(modules.map(module => this.syncModule(module, courseId)));
-        await CoreUtils.ignoreErrors(this.invalidateCourseUpdates(courseId));
+        await ignoreErrors(this.invalidateCourseUpdates(courseId));
     }
 
     /** Goes on with the downloads that the end of the app cut short. */
@@ -536,7 +537,7 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
         if (handler?.removeFiles) {
             await handler.removeFiles(module, courseId);
         } else {
-            const files = await CoreUtils.ignoreErrors(this.getModuleFiles(module, courseId));
+            const files = await ignoreErrors(this.getModuleFiles(module, courseId));
             if (files) {
                 await CoreUtils.allPromisesIgnoringErrors(
                     files.map(file => CoreFilepool.removeFileByUrl(siteId, CoreFileHelper.getFileUrl(file))),
@@ -572,7 +573,7 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
             this.invalidateCourseUpdates(courseId),
             ...modules.map(async module => {
                 const handler = this.getPrefetchHandlerFor(module.modname);
-                await CoreUtils.ignoreErrors(handler?.invalidateModule?.(module, courseId));
+                await ignoreErrors(handler?.invalidateModule?.(module, courseId));
                 this.invalidateModuleStatusCache(module);
             }),
         ]);
@@ -599,8 +600,7 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
         }
 
         const courseUpdates =
-            updates ??
-            (await CoreUtils.ignoreErrors(waitBriefly(this.getCourseUpdatesByCourseId(courseId)), false as const));
+            updates ?? (await ignoreErrors(waitBriefly(this.getCourseUpdatesByCourseId(courseId)), false as const));
         if (!courseUpdates) {
             // The next question may find the site again.
             return { status, updateStatus: false };
@@ -610,7 +610,7 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
         }
 
         // Also without a connection the module is outdated from now on.
-        await CoreUtils.ignoreErrors(
+        await ignoreErrors(
             CoreFilepool.storePackageStatus(siteId, CoreConstants.OUTDATED, handler.component, module.id),
         );
 

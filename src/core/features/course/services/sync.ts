@@ -2,9 +2,9 @@ import { Injectable } from '@angular/core';
 import { CoreSyncBaseProvider } from '@core/classes/base-sync';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { CoreCourse } from './course';
 import { CoreCourseLogHelper } from './log-helper';
 import { sendManualCompletions } from './sync/completion';
@@ -65,16 +65,16 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider<CourseSyncResul
     }
 
     protected async syncAllCoursesFunc(force: boolean, siteId: string): Promise<void> {
-        await CoreUtils.allPromises([CoreCourseLogHelper.syncSite(siteId), this.syncCoursesCompletion(siteId, force)]);
+        await allPromises([CoreCourseLogHelper.syncSite(siteId), this.syncCoursesCompletion(siteId, force)]);
     }
 
     protected async syncCoursesCompletion(siteId: string, force = false): Promise<void> {
         const changes = await CoreCourseOffline.getAllManualCompletions(siteId);
         const courseIds = [...new Set(changes.map(({ courseid }) => courseid))];
 
-        await CoreUtils.allPromises(
+        await allPromises(
             courseIds.map(async courseId => {
-                const course = await CoreUtils.ignoreErrors(CoreCourses.getUserCourse(courseId, true, siteId));
+                const course = await ignoreErrors(CoreCourses.getUserCourse(courseId, true, siteId));
                 const name = course?.displayname || course?.fullname;
                 const { updated, warnings } = force
                     ? await this.syncCourse(courseId, name, siteId)
@@ -95,7 +95,7 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider<CourseSyncResul
         const { settled, dropped, failures } = await sendManualCompletions(courseId, siteId);
 
         if (settled) {
-            await CoreUtils.ignoreErrors(CoreCourse.invalidateCompletion(courseId, siteId));
+            await ignoreErrors(CoreCourse.invalidateCompletion(courseId, siteId));
         } else if (failures.length) {
             throw failures[0];
         }

@@ -18,9 +18,9 @@ import { CoreUser } from '@core/features/user/services/user';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourses, CoreCoursesProvider } from '../services/courses';
 import type { ListedCourseRecord } from '../services/types';
 
@@ -270,7 +270,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
                 },
                 siteId,
             );
-            void CoreUtils.ignoreErrors(this.readCoursesAgain(siteId));
+            void ignoreErrors(this.readCoursesAgain(siteId));
         } catch (error) {
             this.showError(error, defaultError);
         } finally {

@@ -3,10 +3,10 @@ import type { Routes } from '@angular/router';
 import { catchError, defer, firstValueFrom, map, type Observable, of, switchMap } from 'rxjs';
 import { chainRequests } from '@core/classes/site/chain-requests';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { defaultTextFormat } from '@core/site-protocol/text-format';
+import { ignoreErrors } from '@core/utils/promises';
 import { zipIncludingComplete } from '@core/utils/rxjs';
 import { CoreCourses } from './courses';
 import type { CourseDetailsRecord, CourseReadOptions, EnrolledCourseRecord, ListedCourseRecord } from './types';
@@ -101,7 +101,7 @@ export class CoreCoursesHelperProvider {
 
     /** Tells the user's own courses from the others, and adds what the site tells of those alone. */
     async loadEnrolments(courses: ListedCourseRecord[]): Promise<void> {
-        const ownCourses = await CoreUtils.ignoreErrors(CoreCourses.getUserCourses());
+        const ownCourses = await ignoreErrors(CoreCourses.getUserCourses());
         if (!ownCourses) {
             return;
         }

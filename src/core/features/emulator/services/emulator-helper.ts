@@ -1,9 +1,9 @@
 import { inject, Injectable } from '@angular/core';
 import { CoreFile } from '@core/services/file';
-import { CoreUtils } from '@core/services/utils/utils';
 import { ApplicationInit } from '@core/singletons/angular';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
+import { wait } from '@core/utils/timing';
 import { FileMock } from './file-system';
 
 /** Milliseconds. The app starts without stored pictures rather than not at all. */
@@ -28,7 +28,7 @@ export class CoreEmulatorHelperProvider {
     async startFilesWorker(): Promise<void> {
         if (!navigator.serviceWorker?.controller) {
             // A server that doesn't answer would hold up the start for minutes.
-            await Promise.race([this.tryWithWorker(takePage), CoreUtils.wait(MAX_WAIT)]);
+            await Promise.race([this.tryWithWorker(takePage), wait(MAX_WAIT)]);
         }
 
         // Its hundreds of files would hold up the first page, and so would the search for a newer worker.
@@ -62,6 +62,6 @@ async function takePage(worker: ServiceWorker | null): Promise<void> {
     if (!serviceWorker.controller) {
         const isTaken = new Promise(done => serviceWorker.addEventListener('controllerchange', done, { once: true }));
         worker?.postMessage('claim');
-        await Promise.race([isTaken, CoreUtils.wait(MAX_WAIT)]);
+        await Promise.race([isTaken, wait(MAX_WAIT)]);
     }
 }

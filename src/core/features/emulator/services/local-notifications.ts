@@ -6,7 +6,7 @@ import {
     type LocalNotification,
     type LocalNotificationEventName,
 } from '@core/native/local-notifications';
-import { timeoutPromise } from '@core/services/utils/utils/promises';
+import { timeoutPromise } from '@core/utils/promises';
 
 /** Longest delay that a browser's timer can hold: 24 days. */
 const MAX_TIMER_DELAY = 2 ** 31 - 1;

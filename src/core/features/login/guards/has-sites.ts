@@ -1,8 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { type CanActivate, type CanLoad, Router, type UrlTree } from '@angular/router';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreObject } from '@core/singletons/object';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreLoginHelper } from '../services/login-helper';
 
 /** Sends those who have no account on the device to add a site. */
@@ -19,7 +19,7 @@ export class CoreLoginHasSitesGuard implements CanActivate, CanLoad {
     }
 
     private async check(): Promise<true | UrlTree> {
-        const sites = await CoreUtils.ignoreErrors(CoreSites.getSites(), []);
+        const sites = await ignoreErrors(CoreSites.getSites(), []);
 
         if (sites.length) {
             return true;

@@ -2,8 +2,8 @@ import { Injectable } from '@angular/core';
 import { ReadingStrategy } from '@core/classes/site/types';
 import type { CronHandler } from '@core/services/cron';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
 
 /** Finds out when a site stops accepting this version of the app while somebody is signed in. */
 @Injectable({ providedIn: 'root' })
@@ -16,12 +16,10 @@ export class CoreLoginCronHandlerService implements CronHandler {
         }
 
         const site = await CoreSites.getSite(siteId);
-        const config = await CoreUtils.ignoreErrors(
-            site.getPublicConfig({ readingStrategy: ReadingStrategy.ONLY_NETWORK }),
-        );
+        const config = await ignoreErrors(site.getPublicConfig({ readingStrategy: ReadingStrategy.ONLY_NETWORK }));
 
         // Its dialog may stay open for long.
-        void CoreUtils.ignoreErrors(CoreSites.checkApplication(config));
+        void ignoreErrors(CoreSites.checkApplication(config));
     }
 
     isSync(): boolean {

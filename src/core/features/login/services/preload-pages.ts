@@ -1,7 +1,7 @@
 import { CoreConstants } from '@core/constants';
 import { CoreEvents } from '@core/singletons/events';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreFeatures } from '@core/utils/feature';
+import { ignoreErrors } from '@core/utils/promises';
 
 /** The databases know better, but not yet when the first page has to load. */
 const SIGNED_IN_KEY = 'isSignedIn';
@@ -13,8 +13,8 @@ export function preloadFirstPage(): void {
 
     // Whoever needs it is told when it can't be loaded.
     if (localStorage.getItem(SIGNED_IN_KEY)) {
-        void CoreUtils.ignoreErrors(CoreFeatures.register());
+        void ignoreErrors(CoreFeatures.register());
     } else if (CoreConstants.CONFIG.sites.length !== 1) {
-        void CoreUtils.ignoreErrors(import('../pages/site/site'));
+        void ignoreErrors(import('../pages/site/site'));
     }
 }

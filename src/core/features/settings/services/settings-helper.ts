@@ -12,10 +12,10 @@ import { CoreSites } from '@core/services/sites';
 import { STAGING_SITES_SETTING } from '@core/services/sites/fixed-sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 
 /** What an account keeps on the device. */
 export interface SiteSpaceUsage {
@@ -89,7 +89,7 @@ export class CoreSettingsHelperProvider {
 
     /** Takes the user's old choice over. */
     async upgradeZoomLevel(): Promise<void> {
-        const fontSize = Number(await CoreUtils.ignoreErrors(CoreConfig.get<number>(OLD_FONT_SIZE_SETTING, 0)));
+        const fontSize = Number(await ignoreErrors(CoreConfig.get<number>(OLD_FONT_SIZE_SETTING, 0)));
         if (!fontSize) {
             return;
         }
@@ -99,8 +99,8 @@ export class CoreSettingsHelperProvider {
             level = fontSize > 90 ? CoreZoomLevel.HIGH : CoreZoomLevel.MEDIUM;
         }
 
-        await CoreUtils.ignoreErrors(CoreConfig.set(CoreConstants.SETTINGS_ZOOM_LEVEL, level));
-        await CoreUtils.ignoreErrors(CoreConfig.delete(OLD_FONT_SIZE_SETTING));
+        await ignoreErrors(CoreConfig.set(CoreConstants.SETTINGS_ZOOM_LEVEL, level));
+        await ignoreErrors(CoreConfig.delete(OLD_FONT_SIZE_SETTING));
     }
 
     async initDomSettings(): Promise<void> {
@@ -296,7 +296,7 @@ export class CoreSettingsHelperProvider {
 
         try {
             await Promise.all([
-                CoreUtils.ignoreErrors(CoreFilepool.invalidateAllFiles(siteId)),
+                ignoreErrors(CoreFilepool.invalidateAllFiles(siteId)),
                 site.invalidateWsCache().then(() => CoreSites.updateSiteInfo(siteId)),
                 CoreCronDelegate.forceSyncExecution(siteId),
             ]);
@@ -308,7 +308,7 @@ export class CoreSettingsHelperProvider {
     /** Resolves with the bytes that couldn't be deleted. */
     private async deleteFiles(site: CoreSite): Promise<number> {
         const siteId = site.getId();
-        await CoreUtils.ignoreErrors(site.deleteFolder());
+        await ignoreErrors(site.deleteFolder());
 
         // Deleting tells of no failure, but files that are left do.
         const left = await site.getSpaceUsage();
@@ -323,9 +323,9 @@ export class CoreSettingsHelperProvider {
             import('@core/services/filepool'),
         ]);
         await Promise.all([
-            CoreUtils.ignoreErrors(CoreFilepool.clearAllPackagesStatus(siteId)),
-            CoreUtils.ignoreErrors(CoreFilepool.clearFilepool(siteId)),
-            CoreUtils.ignoreErrors(CoreCourse.clearAllCoursesStatus(siteId)),
+            ignoreErrors(CoreFilepool.clearAllPackagesStatus(siteId)),
+            ignoreErrors(CoreFilepool.clearFilepool(siteId)),
+            ignoreErrors(CoreCourse.clearAllCoursesStatus(siteId)),
         ]);
 
         return 0;

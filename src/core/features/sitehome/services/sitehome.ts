@@ -5,10 +5,10 @@ import { CoreBlockHelper } from '@core/features/block/services/block-helper';
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { FRONT_PAGE_ITEMS } from '@core/site-protocol/front-page';
 import { makeSingleton } from '@core/singletons/singletons';
 import type { ForumRecord } from '@addons/mod/forum/services/forum';
+import { ignoreErrors } from '@core/utils/promises';
 
 export type FrontPageItemName = keyof typeof FRONT_PAGE_ITEMS;
 
@@ -23,7 +23,7 @@ export class CoreSiteHomeProvider {
             if (this.isDisabledInSite(site)) {
                 return false;
             }
-            if (await CoreUtils.ignoreErrors(this.hasContent(site), false)) {
+            if (await ignoreErrors(this.hasContent(site), false)) {
                 return true;
             }
 

@@ -4,10 +4,10 @@ import { CoreError } from '@core/classes/errors/error';
 import type { SitePublicConfig } from '@core/classes/site/types';
 import { CoreApp } from '@core/services/app';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 
 /** Gives sites a look of their own. */
 export interface StyleHandler {
@@ -103,7 +103,7 @@ export class CoreStylesService {
     }
 
     protected async preloadCurrentSite(): Promise<void> {
-        const siteId = await CoreUtils.ignoreErrors(CoreSites.getStoredCurrentSiteId());
+        const siteId = await ignoreErrors(CoreSites.getStoredCurrentSiteId());
 
         if (siteId) {
             await this.addSite(siteId);
@@ -113,7 +113,7 @@ export class CoreStylesService {
     protected async preloadSites(): Promise<void> {
         const siteIds = await CoreSites.getSitesIds();
 
-        await CoreUtils.allPromises(siteIds.map(siteId => this.addSite(siteId)));
+        await allPromises(siteIds.map(siteId => this.addSite(siteId)));
     }
 
     protected async addSite(siteId?: string): Promise<void> {
@@ -152,7 +152,7 @@ export class CoreStylesService {
         this.logger.debug('Load site', id, disabled);
 
         this.setDisabled(id, site, disabled);
-        await CoreUtils.allPromises(this.styleHandlers.map(handler => this.setStyle(id, handler)));
+        await allPromises(this.styleHandlers.map(handler => this.setStyle(id, handler)));
 
         if (!disabled) {
             CoreApp.setStatusBarColor();
@@ -202,7 +202,7 @@ export class CoreStylesService {
 
     protected async loadTmpStyles(config: SitePublicConfig): Promise<void> {
         this.createStyleElements(TMP_SITE_ID, false);
-        await CoreUtils.allPromises(this.styleHandlers.map(handler => this.setStyle(TMP_SITE_ID, handler, config)));
+        await allPromises(this.styleHandlers.map(handler => this.setStyle(TMP_SITE_ID, handler, config)));
         CoreApp.setStatusBarColor();
     }
 

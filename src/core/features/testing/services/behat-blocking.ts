@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
-import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { makeSingleton } from '@core/singletons/singletons';
+import { nextTick, nextTicks } from '@core/utils/timing';
 import { log } from './log';
 
 /** Where the driver looks: the site's own pages tell there, too, what they are busy with. */
@@ -78,7 +78,7 @@ export class TestingBehatBlockingService {
         }
         // Ticks take long in a page that nobody sees.
         if (!document.hidden) {
-            await CoreUtils.nextTicks(SETTLING_TICKS);
+            await nextTicks(SETTLING_TICKS);
         }
 
         await this.checkUIBlocked();
@@ -94,7 +94,7 @@ export class TestingBehatBlockingService {
     }
 
     async checkUIBlocked(): Promise<void> {
-        await CoreUtils.nextTick();
+        await nextTick();
 
         const isBlocked = [...document.querySelectorAll<HTMLElement>(BLOCKERS)].some(
             element => element.getClientRects().length && !element.closest('.core-slide[inert]'),

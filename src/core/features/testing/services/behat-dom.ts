@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
-import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { makeSingleton } from '@core/singletons/singletons';
+import { nextTick, wait } from '@core/utils/timing';
 import { findMatches } from './text-search';
 import { getTopContainers } from './top-containers';
 
@@ -194,7 +194,7 @@ export class TestingBehatDomUtilsService {
         await new Promise(resolve => requestAnimationFrame(resolve));
         const after = element.getBoundingClientRect();
         if (after.y !== before.y) {
-            await CoreUtils.wait(SCROLL_TIME);
+            await wait(SCROLL_TIME);
         }
 
         return after;
@@ -215,7 +215,7 @@ export class TestingBehatDomUtilsService {
             };
 
             target.dispatchEvent(new MouseEvent('mousedown', options));
-            await CoreUtils.wait(PRESS_TIME);
+            await wait(PRESS_TIME);
             target.dispatchEvent(new MouseEvent('mouseup', options));
             target.click();
         });
@@ -251,7 +251,7 @@ export class TestingBehatDomUtilsService {
                     data: text || null,
                 });
 
-                await CoreUtils.nextTick();
+                await nextTick();
                 write(text);
                 element.dispatchEvent(event);
             };

@@ -7,11 +7,11 @@ import { CoreLoginHelperProvider } from '@core/features/login/services/login-hel
 import { LocalNotifications } from '@core/native/local-notifications';
 import { CoreConfig } from '@core/services/config';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
 import { makeSingleton } from '@core/singletons/singletons';
+import { wait } from '@core/utils/timing';
 import { TestingBehatBlocking } from './behat-blocking';
 import { type ElementLocator, type ElementSearchOptions, TestingBehatDomUtils } from './behat-dom';
 import { log } from './log';
@@ -193,13 +193,13 @@ export class TestingBehatRuntimeService {
             }
 
             loader.scrollIntoView({ behavior: 'smooth' });
-            await CoreUtils.wait(LOAD_WAIT);
+            await wait(LOAD_WAIT);
             if (hasLoaded()) {
                 return 'OK';
             }
 
             loader.querySelector<HTMLElement>('ion-button')?.click();
-            await CoreUtils.wait(LOAD_WAIT);
+            await wait(LOAD_WAIT);
 
             return hasLoaded() ? 'OK' : "ERROR: Couldn't load more items.";
         });

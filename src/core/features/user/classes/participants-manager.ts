@@ -1,8 +1,8 @@
 import type { ActivatedRoute } from '@angular/router';
 import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
-import { CoreUtils } from '@core/services/utils/utils';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import type { UserProfileRecord } from '../services/types';
 import { CoreUser } from '../services/user';
 import type { CoreUserParticipantsSource } from './participants-source';
@@ -25,7 +25,7 @@ export class CoreUserParticipantsManager extends CoreListItemsManager<UserProfil
 
         const { COURSE_ID: courseId } = this.getSource();
 
-        await CoreUtils.ignoreErrors(CoreUser.logParticipantsView(courseId));
+        await ignoreErrors(CoreUser.logParticipantsView(courseId));
         void CoreAnalytics.logEvent({
             type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
             ws: 'core_user_view_user_list',

@@ -1,8 +1,9 @@
 import { Injectable } from '@angular/core';
 import { CoreSyncBaseProvider } from '@core/classes/base-sync';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreUser } from './user';
 import { CoreUserOffline } from './user-offline';
 
@@ -46,9 +47,9 @@ export class CoreUserSyncProvider extends CoreSyncBaseProvider<string[]> {
             try {
                 await CoreUser.updateUserPreferences([{ type: name, value }], undefined, undefined, siteId);
                 await this.settle(name, value, value, siteId);
-                await CoreUtils.ignoreErrors(CoreUser.invalidateUserPreference(name, siteId));
+                await ignoreErrors(CoreUser.invalidateUserPreference(name, siteId));
             } catch (error) {
-                if (!CoreUtils.isRefusedBySite(error)) {
+                if (!isRefusedBySite(error)) {
                     throw error;
                 }
 

@@ -9,6 +9,7 @@ import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { CHANGE_PICTURE_FEATURE, SERVER_TIMEZONE } from '@core/site-protocol/user';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { type StoredUserSummary, USERS_TABLE_NAME } from './database/user';
 import type { ParticipantsResult, UserProfileRecord, UserSummary } from './types';
 import { CoreUserOffline } from './user-offline';
@@ -42,7 +43,7 @@ export class CoreUserProvider {
             ({ params, siteId }: { params?: Record<string, unknown>; siteId?: string }) => {
                 const userId = getUserIdOfCall(params ?? {});
                 if (userId > 0) {
-                    void CoreUtils.ignoreErrors(this.deleteStoredUser(userId, siteId));
+                    void ignoreErrors(this.deleteStoredUser(userId, siteId));
                 }
             },
         );
@@ -97,7 +98,7 @@ export class CoreUserProvider {
             user.country = CoreUtils.getCountryName(user.country);
         }
 
-        void CoreUtils.ignoreErrors(this.storeUsers([user], site.getId()));
+        void ignoreErrors(this.storeUsers([user], site.getId()));
 
         return user;
     }
@@ -199,7 +200,7 @@ export class CoreUserProvider {
             this.getParticipantsListCacheKey(courseId),
             ignoreCache,
         );
-        void CoreUtils.ignoreErrors(this.storeUsers(result.participants, siteId));
+        void ignoreErrors(this.storeUsers(result.participants, siteId));
 
         return result;
     }
@@ -220,7 +221,7 @@ export class CoreUserProvider {
             page,
             perPage,
         );
-        void CoreUtils.ignoreErrors(this.storeUsers(result.participants, siteId));
+        void ignoreErrors(this.storeUsers(result.participants, siteId));
 
         return result;
     }
@@ -247,7 +248,7 @@ export class CoreUserProvider {
             throw new CoreError('Invalid course ID.');
         }
 
-        return CoreUtils.promiseWorks(this.getParticipants(courseId, 0, 1, siteId));
+        return promiseWorks(this.getParticipants(courseId, 0, 1, siteId));
     }
 
     async invalidateParticipantsList(courseId: number, siteId?: string): Promise<void> {
@@ -301,7 +302,7 @@ export class CoreUserProvider {
                 await this.updateUserPreferences([{ type: name, value }], undefined, undefined, siteId);
                 await Promise.all([
                     CoreUserOffline.setPreference(name, value, value, siteId),
-                    CoreUtils.ignoreErrors(this.invalidateUserPreference(name, siteId)),
+                    ignoreErrors(this.invalidateUserPreference(name, siteId)),
                 ]);
 
                 return;

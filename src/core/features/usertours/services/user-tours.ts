@@ -3,11 +3,12 @@ import type { CoreDatabaseTable } from '@core/classes/database/database-table';
 import { CoreDatabaseCachingStrategy, CoreDatabaseTableProxy } from '@core/classes/database/database-table-proxy';
 import { CoreConstants } from '@core/constants';
 import { CoreApp } from '@core/services/app';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDom } from '@core/singletons/dom';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import { asyncInstance } from '@core/utils/async-instance';
+import { ignoreErrors } from '@core/utils/promises';
+import { wait } from '@core/utils/timing';
 import type { UserTourHandle, UserTourOptions } from '../classes/options';
 import type { CoreUserToursUserTourComponent } from '../components/user-tour/user-tour';
 import { APP_SCHEMA, USER_TOURS_TABLE_NAME, type UserTourRow } from './database/user-tours';
@@ -27,7 +28,7 @@ export class CoreUserToursService {
     private tours: { component: CoreUserToursUserTourComponent; visible: boolean }[] = [];
 
     async initializeDatabase(): Promise<void> {
-        await CoreUtils.ignoreErrors(CoreApp.createTablesFromSchema(APP_SCHEMA));
+        await ignoreErrors(CoreApp.createTablesFromSchema(APP_SCHEMA));
 
         this.table.setLazyConstructor(async () => {
             const table = new CoreDatabaseTableProxy<UserTourRow>(
@@ -63,7 +64,7 @@ export class CoreUserToursService {
     async show({ delay = DEFAULT_DELAY, watch, ...layout }: UserTourOptions): Promise<UserTourHandle> {
         const [{ CoreUserToursUserTourComponent }] = await Promise.all([
             import('../components/user-tour/user-tour'),
-            CoreUtils.wait(delay),
+            wait(delay),
         ]);
         const overlay = createComponent(CoreUserToursUserTourComponent, { environmentInjector: this.app.injector });
 

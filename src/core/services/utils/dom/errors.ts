@@ -6,8 +6,9 @@ import { CoreSites } from '@core/services/sites';
 import type { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { UNFINISHED_ACCOUNT_ERROR_CODES } from '@core/site-protocol/errors';
+import { getErrorMessageFromError } from '@core/utils/error-texts';
+import { isExpiredTokenError } from '@core/utils/site-refusals';
 import { CoreTextUtils } from '../text';
-import { CoreUtils } from '../utils';
 
 /** The word that names a secret, and the value behind it. After a space only a long one: "Invalid token: sign in again". */
 const SECRET = /(?:token|accesskey|passport)"?(?:[=:|]"?([a-z0-9_]+)|\s*[=:|]\s*"?([a-z0-9_]{16,}))/gi;
@@ -30,7 +31,7 @@ export function getErrorMessage(error: unknown, needsTranslate: boolean, debugLo
     let debugInfo = '';
 
     if (typeof error === 'object' && error) {
-        const ownMessage = CoreTextUtils.getErrorMessageFromError(error);
+        const ownMessage = getErrorMessageFromError(error);
         message = ownMessage || JSON.stringify(error);
 
         if (debugLogger) {
@@ -63,9 +64,7 @@ export function isToldByPage(error: unknown): boolean {
 
     return (
         !!site &&
-        (errorcode === PASSWORD_CHANGE ||
-            errorcode === POLICY ||
-            (site.isLoggedOut() && CoreUtils.isExpiredTokenError(error)))
+        (errorcode === PASSWORD_CHANGE || errorcode === POLICY || (site.isLoggedOut() && isExpiredTokenError(error)))
     );
 }
 

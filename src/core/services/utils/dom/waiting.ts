@@ -2,7 +2,7 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreApp } from '@core/services/app';
 import { CorePlatform } from '@core/services/platform';
 import { CoreCancellablePromise } from '@core/utils/cancellable-promise';
-import { CoreUtils } from '../utils';
+import { nextTick, wait } from '@core/utils/timing';
 
 /** Types of input that take text from the on-screen keyboard. */
 export const INPUT_SUPPORT_KEYBOARD = [
@@ -52,12 +52,12 @@ export async function focusElement(element?: Focusable): Promise<void> {
         target.focus();
 
         if (document.activeElement === target) {
-            await CoreUtils.nextTick();
+            await nextTick();
             if (CorePlatform.isAndroid() && supportsInputKeyboard(target)) {
                 CoreApp.openKeyboard();
             }
         } else {
-            await CoreUtils.wait(ATTEMPT_DELAY);
+            await wait(ATTEMPT_DELAY);
         }
     }
 }
@@ -75,7 +75,7 @@ export async function waitElementToExist(
         throw new Error('Element not found');
     }
 
-    await CoreUtils.wait(retryAfter);
+    await wait(retryAfter);
 
     return waitElementToExist(findFunction, retries - 1, retryAfter);
 }
@@ -123,6 +123,6 @@ export async function waitForResizeDone(
             return;
         }
 
-        await CoreUtils.wait(ATTEMPT_DELAY);
+        await wait(ATTEMPT_DELAY);
     }
 }

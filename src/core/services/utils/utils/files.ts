@@ -8,11 +8,11 @@ import { CorePlatform } from '@core/services/platform';
 import { CoreWS } from '@core/services/ws';
 import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { valueIsFileEntry } from '@core/utils/values';
 import { CoreMimetypeUtils } from '../mimetype';
 import { CoreUrlUtils } from '../url';
 import { openInApp } from './browser';
-import { ignoreErrors } from './promises';
-import { valueIsFileEntry } from './values';
 
 const logger = CoreLogger.getInstance('CoreUtilsProvider');
 

@@ -22,8 +22,8 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { compareTexts, customFilterCoursesHaveMeaningfulChanges, coursesHaveMeaningfulChanges } from './changes';
 import {
     type BlockConfig,
@@ -115,7 +115,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
             CoreEvents.on(CoreEvents.SITE_UPDATED, () => this.updateSwitches(), siteId),
             CoreEvents.on(
                 CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
-                data => void CoreUtils.ignoreErrors(this.refreshCourseList(data)),
+                data => void ignoreErrors(this.refreshCourseList(data)),
                 siteId,
             ),
         );
@@ -203,7 +203,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
         this.sortCourses(this.sort.selected);
         this.prefetchIconsInitialized = false;
         // The courses don't wait for their button.
-        void CoreUtils.ignoreErrors(this.initPrefetchCoursesIcons());
+        void ignoreErrors(this.initPrefetchCoursesIcons());
     }
 
     async prefetchCourses(): Promise<void> {
@@ -221,7 +221,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
 
     async doRefresh(refresher?: HTMLIonRefresherElement, done?: () => void): Promise<void> {
         if (this.loaded) {
-            await CoreUtils.ignoreErrors(this.refreshContent());
+            await ignoreErrors(this.refreshContent());
             await refresher?.complete();
             done?.();
         }
@@ -262,7 +262,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
 
     /** For how long before its start and after its end a course counts as under way. */
     protected async loadGracePeriod(watcher: PageLoadWatcher): Promise<void> {
-        const config = await CoreUtils.ignoreErrors(
+        const config = await ignoreErrors(
             watcher.watchRequest(
                 this.currentSite.getConfigObservable(undefined, this.getReadingStrategy(watcher)),
                 () => false,
@@ -346,7 +346,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
             course.hidden = !!value;
         }
 
-        await CoreUtils.ignoreErrors(this.invalidateCourseList());
+        await ignoreErrors(this.invalidateCourseList());
         await this.filterCourses();
     }
 
@@ -356,7 +356,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
 
     protected async invalidateCourses(courseIds: number[]): Promise<void> {
         try {
-            await CoreUtils.allPromises([
+            await allPromises([
                 this.invalidateCourseList().finally(() =>
                     Promise.all(courseIds.map(id => AddonCourseCompletion.invalidateCourseCompletion(id))),
                 ),

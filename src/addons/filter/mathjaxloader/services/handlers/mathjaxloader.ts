@@ -3,10 +3,10 @@ import type { CoreFilterFormatTextOptions, FilterData } from '@core/features/fil
 import { CoreFilterDefaultHandler } from '@core/features/filter/services/handlers/default-filter';
 import { CoreLang } from '@core/services/lang';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { wait } from '@core/utils/timing';
 import { findLanguagePack } from '../languages';
 import { createTypesetter, DEFAULT_CONFIG, EQUATION_CLASS, loadMathJax } from '../typesetter';
 
@@ -82,7 +82,7 @@ export class AddonFilterMathJaxLoaderHandlerService extends CoreFilterDefaultHan
             return;
         }
 
-        await CoreUtils.wait(RETRY_DELAY);
+        await wait(RETRY_DELAY);
         await this.waitForReady(retries + 1);
     }
 

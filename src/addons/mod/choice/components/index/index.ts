@@ -18,9 +18,9 @@ import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import {
     AddonModChoice,
     type ChoiceOptionRecord,
@@ -123,7 +123,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
 
         if (
             !choice.allowupdate &&
-            !(await CoreUtils.promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.areyousure'))))
+            !(await promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.areyousure'))))
         ) {
             return;
         }
@@ -150,7 +150,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
 
     async delete(): Promise<void> {
         const { choice } = this;
-        if (!choice || !(await CoreUtils.promiseWorks(CoreDomUtils.showDeleteConfirm('core.areyousure')))) {
+        if (!choice || !(await promiseWorks(CoreDomUtils.showDeleteConfirm('core.areyousure')))) {
             return;
         }
 
@@ -180,7 +180,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
 
     protected override async fetchContent(_refresh?: boolean, sync = false, showErrors = false): Promise<void> {
         this.now = Date.now();
-        void CoreUtils.ignoreErrors(this.askAhead());
+        void ignoreErrors(this.askAhead());
 
         let choice = await AddonModChoice.getChoice(this.courseId, this.module.id);
         this.choice ??= choice;

@@ -6,8 +6,9 @@ import { CoreCourseModuleMainResourceComponent } from '@core/features/course/cla
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 
-import { CoreUtils } from '@core/services/utils/utils';
 import { CorePhpCompat } from '@core/singletons/php-compat';
+import { ignoreErrors } from '@core/utils/promises';
+import { isTrueOrOne } from '@core/utils/values';
 import { AddonModPage, AddonModPageProvider, type PageRecord } from '../../services/page';
 import { AddonModPageHelper } from '../../services/page-helper';
 
@@ -52,7 +53,7 @@ export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComp
         const [download, page] = await Promise.all([
             this.downloadResourceIfNeeded(refresh),
             // Older sites don't tell; the text is there all the same.
-            CoreUtils.ignoreErrors(AddonModPage.getActivity(this.courseId, this.module.id)),
+            ignoreErrors(AddonModPage.getActivity(this.courseId, this.module.id)),
         ]);
 
         if (page) {
@@ -64,7 +65,7 @@ export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComp
     }
 
     protected override async logActivity(): Promise<void> {
-        await CoreUtils.ignoreErrors(AddonModPage.logView(this.module.instance ?? this.page?.id ?? 0));
+        await ignoreErrors(AddonModPage.logView(this.module.instance ?? this.page?.id ?? 0));
         this.analyticsLogEvent('mod_page_view_page');
     }
 
@@ -73,7 +74,7 @@ export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComp
         const isOn = (name: string): boolean => {
             const value = (options as Record<string, unknown> | undefined)?.[name];
 
-            return value === undefined || CoreUtils.isTrueOrOne(value);
+            return value === undefined || isTrueOrOne(value);
         };
 
         this.page = page;

@@ -18,10 +18,10 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { CoreUtils } from '@core/services/utils/utils';
 import { OpenFileAction } from '@core/services/utils/utils/files';
 import { NgZone } from '@core/singletons/angular';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { AddonModResource, AddonModResourceProvider } from '../../services/resource';
 import { AddonModResourceHelper } from '../../services/resource-helper';
 
@@ -111,9 +111,9 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
 
     protected override async fetchContent(refresh = false): Promise<void> {
         // Needed below. Both answers take their time on a slow connection.
-        void CoreUtils.ignoreErrors(CoreCourse.getModuleContents(this.module));
+        void ignoreErrors(CoreCourse.getModuleContents(this.module));
 
-        const resource = await CoreUtils.ignoreErrors(AddonModResource.getActivity(this.courseId, this.module.id));
+        const resource = await ignoreErrors(AddonModResource.getActivity(this.courseId, this.module.id));
         const customData = CoreTextUtils.parseJSON<{ display?: number | string }>(this.module.customdata ?? '', {});
         const display = resource?.display ?? customData.display;
 
@@ -147,7 +147,7 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
     }
 
     protected override async logActivity(): Promise<void> {
-        await CoreUtils.ignoreErrors(AddonModResource.logView(this.module.instance ?? 0));
+        await ignoreErrors(AddonModResource.logView(this.module.instance ?? 0));
         this.analyticsLogEvent('mod_resource_view_resource');
     }
 

@@ -9,9 +9,9 @@ import { CoreFileHelper } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { AddonModResource } from '../resource';
 import { AddonModResourceHelper } from '../resource-helper';
 
@@ -45,7 +45,7 @@ export class AddonModResourceModuleHandlerService extends CoreModuleHandlerBase 
             action: async (_: Event, opened: CourseModuleRecord, openedCourseId: number) => {
                 if (!(await this.hideOpenButton(opened))) {
                     void AddonModResourceHelper.openModuleFile(opened, openedCourseId);
-                    void CoreUtils.ignoreErrors(CoreCourse.storeModuleViewed(openedCourseId, opened.id));
+                    void ignoreErrors(CoreCourse.storeModuleViewed(openedCourseId, opened.id));
                 }
             },
         };
@@ -54,10 +54,8 @@ export class AddonModResourceModuleHandlerService extends CoreModuleHandlerBase 
         data.updateStatus = status => {
             button.hidden = status !== CoreConstants.DOWNLOADED || AddonModResourceHelper.isDisplayedInIframe(module);
         };
-        void CoreUtils.ignoreErrors(
-            this.getResourceData(module, courseId, data).then(badge => (data.extraBadge = badge)),
-        );
-        data.icon = (await CoreUtils.ignoreErrors(this.getIconSrc(module))) ?? data.icon;
+        void ignoreErrors(this.getResourceData(module, courseId, data).then(badge => (data.extraBadge = badge)));
+        data.icon = (await ignoreErrors(this.getIconSrc(module))) ?? data.icon;
 
         return data;
     }

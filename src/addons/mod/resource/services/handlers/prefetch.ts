@@ -3,8 +3,8 @@ import { CoreCourseResourcePrefetchHandlerBase } from '@core/features/course/cla
 import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
 import { AddonModResource, AddonModResourceProvider } from '../resource';
 import { AddonModResourceHelper } from '../resource-helper';
 
@@ -23,7 +23,7 @@ export class AddonModResourcePrefetchHandlerService extends CoreCourseResourcePr
     ): Promise<void> {
         // Older sites tell the type of a file only in the list of files.
         if (!module.contentsinfo) {
-            await CoreUtils.ignoreErrors(this.loadContents(module, courseId));
+            await ignoreErrors(this.loadContents(module, courseId));
         }
 
         // A page finds its pictures beside it only in a folder of its own.

@@ -6,8 +6,8 @@ import { CoreCourse } from '@core/features/course/services/course';
 import type { CourseBlock } from '@core/features/course/services/types';
 import { CoreCoursesDashboard } from '@core/features/courses/services/dashboard';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { ModalController } from '@core/singletons/ionic';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreBlockDelegate } from '../../services/block-delegate';
 import { CoreBlockHelper } from '../../services/block-helper';
 import { CoreBlockComponent } from '../block/block';
@@ -65,7 +65,7 @@ export class CoreBlockSideBlocksComponent implements OnInit {
     }
 
     async doRefresh(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await CoreUtils.ignoreErrors(this.invalidateBlocks());
+        await ignoreErrors(this.invalidateBlocks());
         await this.loadContent();
         await refresher?.complete();
     }

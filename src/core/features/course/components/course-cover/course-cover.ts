@@ -4,8 +4,8 @@ import { CoreExternalContentDirective } from '@core/directives/external-content'
 import { CoreCoursesHelper } from '@core/features/courses/services/courses-helper';
 import type { EnrolledCourseRecord } from '@core/features/courses/services/types';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreColors } from '@core/singletons/colors';
+import { ignoreErrors } from '@core/utils/promises';
 import type { CourseAnyRecord } from '../../services/types';
 
 /** A course's picture, or a pattern in its colour. */
@@ -42,7 +42,7 @@ export class CoreCourseCoverComponent implements OnChanges {
             return;
         }
 
-        await CoreUtils.ignoreErrors(CoreCoursesHelper.loadCourseColorAndImage(course));
+        await ignoreErrors(CoreCoursesHelper.loadCourseColorAndImage(course));
         if (course !== (this.course as EnrolledCourseRecord | undefined)) {
             return;
         }
@@ -51,7 +51,7 @@ export class CoreCourseCoverComponent implements OnChanges {
         this.colorNumber = course.colorNumber ?? course.id % 10;
 
         // It is behind the picture until that has loaded, and instead of one that can't be loaded.
-        const colors = await CoreUtils.ignoreErrors(CoreCoursesHelper.loadCourseSiteColors());
+        const colors = await ignoreErrors(CoreCoursesHelper.loadCourseSiteColors());
         if (course === (this.course as EnrolledCourseRecord | undefined)) {
             this.color = colors?.[this.colorNumber];
             this.tint = this.color && CoreColors.lighter(this.color, 50);

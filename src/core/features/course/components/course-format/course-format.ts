@@ -32,9 +32,9 @@ import { CoreUserTourDirective } from '@core/features/usertours/directives/user-
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourse, CoreCourseProvider } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
 import type { SectionWithContent } from '../../services/course-helper/module-lists';
@@ -323,7 +323,7 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
             return;
         }
 
-        await CoreUtils.ignoreErrors(CoreCourse.logView(course.id, sectionNumber));
+        await ignoreErrors(CoreCourse.logView(course.id, sectionNumber));
 
         // The site opens most courses with all sections on one page.
         const display = course.courseformatoptions?.find(({ name }) => name === 'coursedisplay');
@@ -396,7 +396,7 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
             return requested;
         }
 
-        await CoreUtils.ignoreErrors(this.initializeViewedModules());
+        await ignoreErrors(this.initializeViewedModules());
         const last = this.lastModuleViewed && this.getViewedModuleSection(sections, this.lastModuleViewed);
         if (last && !current.forceSelected && CoreCourseHelper.canUserViewSection(last)) {
             return last;

@@ -4,8 +4,8 @@ import { BASIC_PARTS } from '@core/components/parts';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { CoreCourseModuleDelegate } from '../../services/module-delegate';
@@ -52,7 +52,7 @@ export class CoreCourseModuleNavigationComponent implements OnInit, OnDestroy {
         ({ courseId }) => {
             // Something that is done can open what comes next.
             if (courseId === this.courseId) {
-                void CoreUtils.ignoreErrors(
+                void ignoreErrors(
                     this.setNextAndPreviousModules(
                         ReadingStrategy.PREFER_NETWORK,
                         !this.nextModule,
@@ -65,7 +65,7 @@ export class CoreCourseModuleNavigationComponent implements OnInit, OnDestroy {
     );
 
     async ngOnInit(): Promise<void> {
-        await CoreUtils.ignoreErrors(this.setNextAndPreviousModules(ReadingStrategy.PREFER_CACHE));
+        await ignoreErrors(this.setNextAndPreviousModules(ReadingStrategy.PREFER_CACHE));
         this.loaded = true;
     }
 
@@ -79,7 +79,7 @@ export class CoreCourseModuleNavigationComponent implements OnInit, OnDestroy {
         }
 
         const modal = await CoreDomUtils.showModalLoading();
-        await CoreUtils.ignoreErrors(this.setNextAndPreviousModules(ReadingStrategy.PREFER_NETWORK, next, !next));
+        await ignoreErrors(this.setNextAndPreviousModules(ReadingStrategy.PREFER_NETWORK, next, !next));
         await modal.dismiss();
 
         const module = next ? this.nextModule : this.previousModule;

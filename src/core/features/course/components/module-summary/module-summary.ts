@@ -14,10 +14,11 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ModalController } from '@core/singletons/ionic';
+import { ignoreErrors } from '@core/utils/promises';
+import { debounce } from '@core/utils/timing';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { confirmDeletion } from '../../services/course-helper/confirm-deletion';
@@ -83,7 +84,7 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
         NgZone.run(() => (this.isOnline = CoreNetwork.isOnline())),
     );
     private readonly listeners: ListenerHandle[] = [];
-    private readonly updateSizeLater = CoreUtils.debounce(async () => {
+    private readonly updateSizeLater = debounce(async () => {
         if (this.module && !this.isDestroyed) {
             this.size =
                 (await CoreCourseModulePrefetchDelegate.getModuleStoredSize(this.module, this.courseId)) || this.size;
@@ -219,7 +220,7 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
 
     private async fetchGrades(): Promise<void> {
         if (this.displayOptions.displayGrades) {
-            this.grades = await CoreUtils.ignoreErrors(
+            this.grades = await ignoreErrors(
                 CoreGradesHelper.getModuleGrades(this.courseId, this.moduleId || this.module?.id || 0),
             );
         }

@@ -15,8 +15,8 @@ import { CoreCollapsibleItemDirective } from '@core/directives/collapsible-item'
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { CoreCourseModuleDelegate, type ModuleDisplayButton } from '../../services/module-delegate';
@@ -138,7 +138,7 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
 
         void this.checkShowManualCompletion();
         void this.checkIndentation();
-        void CoreUtils.ignoreErrors(this.followStatus(module));
+        void ignoreErrors(this.followStatus(module));
     }
 
     private async checkIndentation(): Promise<void> {
@@ -147,7 +147,7 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
         this.indented =
             !!this.module.indent &&
             !!site &&
-            !!(await CoreUtils.ignoreErrors(CoreCourse.isCourseIndentationEnabled(site, this.module.course)));
+            !!(await ignoreErrors(CoreCourse.isCourseIndentationEnabled(site, this.module.course)));
     }
 
     private async followStatus(module: CourseModuleRecord): Promise<void> {

@@ -9,9 +9,10 @@ import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
 import { CORE_REFRESH_CONTEXT, type RefreshContext } from '@core/utils/refresh-context';
+import { debounce } from '@core/utils/timing';
 import { waitBriefly } from '@core/utils/wait-briefly';
 import { COURSE_CONTENTS_PAGE, type CourseContentsPage } from '../../classes/contents-page';
 import { getCourseOfRoute } from '../../classes/route-records';
@@ -69,9 +70,9 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
     private readonly siteId = CoreSites.getCurrentSiteId();
 
     /** Has what was expired on the device again before the user loses the connection. */
-    private readonly updateCompletionLater = CoreUtils.debounce((courseId: number) => {
-        void CoreUtils.ignoreErrors(CoreCourses.getUserCourses(false, this.siteId));
-        void CoreUtils.ignoreErrors<unknown>(
+    private readonly updateCompletionLater = debounce((courseId: number) => {
+        void ignoreErrors(CoreCourses.getUserCourses(false, this.siteId));
+        void ignoreErrors<unknown>(
             this.modulesHaveCompletion
                 ? CoreCourse.getSections(courseId, false, true, undefined, this.siteId)
                 : CoreCourse.getActivitiesCompletionStatus(courseId, this.siteId, undefined, false, false, false),
@@ -121,7 +122,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         this.dataLoaded = true;
 
         const modules = CoreCourse.getSectionsModules(this.sections);
-        void CoreUtils.ignoreErrors(CoreCourseModulePrefetchDelegate.resumeDownloads(modules));
+        void ignoreErrors(CoreCourseModulePrefetchDelegate.resumeDownloads(modules));
     }
 
     async loadData(refresh = false, sync = false): Promise<void> {
@@ -136,7 +137,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         }
 
         if (sync) {
-            await CoreUtils.ignoreErrors(this.syncCourse(course));
+            await ignoreErrors(this.syncCourse(course));
         }
 
         try {
@@ -152,14 +153,14 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
 
     /** Also called by the activity of a course that has no other. */
     async doRefresh(refresher?: EventTarget | null): Promise<void> {
-        await CoreUtils.ignoreErrors(this.invalidateData());
+        await ignoreErrors(this.invalidateData());
 
         try {
             await this.loadData(true, true);
         } finally {
             // Without this page's own gesture, it was the format's that brought us here.
             if (this.displayRefresher && this.formatComponent) {
-                await CoreUtils.ignoreErrors(this.formatComponent.doRefresh(refresher));
+                await ignoreErrors(this.formatComponent.doRefresh(refresher));
             }
 
             void (refresher as HTMLIonRefresherElement | null | undefined)?.complete();
@@ -175,7 +176,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
 
         try {
             if (invalidateData) {
-                await CoreUtils.ignoreErrors(this.invalidateData());
+                await ignoreErrors(this.invalidateData());
             }
 
             await this.loadData(true, sync);
@@ -237,7 +238,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
             // The site leaves the options out of the list of the user's courses. That list shares this record, and would show
             // the category of this course only.
             const { categoryname } = course as CourseAnyRecord & { categoryname?: string };
-            const details = await CoreUtils.ignoreErrors(CoreCourses.getCourseByField('id', course.id));
+            const details = await ignoreErrors(CoreCourses.getCourseByField('id', course.id));
             Object.assign(course, details, { categoryname });
         }
         if (course.courseformatoptions) {
@@ -264,7 +265,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
     ): Promise<void> {
         // Something else in the course may open or close with it.
         if (completion.valueused !== false) {
-            await CoreUtils.ignoreErrors(this.invalidateData());
+            await ignoreErrors(this.invalidateData());
             await this.showLoadingAndRefresh(true, false);
 
             return;
@@ -278,7 +279,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         }
 
         if (this.course) {
-            await CoreUtils.ignoreErrors(CoreCourse.invalidateSections(this.course.id));
+            await ignoreErrors(CoreCourse.invalidateSections(this.course.id));
             this.updateCompletionLater(this.course.id);
         }
     }
@@ -313,7 +314,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
 
     private async loadNewSections(load: number): Promise<void> {
         if (load === this.lastLoad && !this.isDestroyed) {
-            await CoreUtils.ignoreErrors(this.loadSections());
+            await ignoreErrors(this.loadSections());
         }
     }
 
@@ -332,7 +333,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
 
     private async loadCourse(): Promise<void> {
         const previous = this.course;
-        const found = previous && (await CoreUtils.ignoreErrors(CoreCourseHelper.getCourse(previous.id)));
+        const found = previous && (await ignoreErrors(CoreCourseHelper.getCourse(previous.id)));
         if (!found) {
             return;
         }
@@ -355,12 +356,12 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         const section = sections.find(({ modules }) => modules.length);
         if (section && 'completion' in section.modules[0]) {
             this.modulesHaveCompletion = true;
-            await CoreUtils.ignoreErrors(CoreCourseHelper.loadOfflineCompletion(course.id, sections));
+            await ignoreErrors(CoreCourseHelper.loadOfflineCompletion(course.id, sections));
 
             return {};
         }
 
-        return CoreUtils.ignoreErrors(CoreCourse.getActivitiesCompletionStatus(course.id), {});
+        return ignoreErrors(CoreCourse.getActivitiesCompletionStatus(course.id), {});
     }
 
     private showWarning(warnings?: (string | { message?: string })[]): void {

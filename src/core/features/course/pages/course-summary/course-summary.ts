@@ -26,6 +26,8 @@ import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ENROL_BROWSER_METHODS } from '@core/site-protocol/enrolment';
 import { CorePromisedValue } from '@core/utils/promised-value';
+import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { isTrueOrOne } from '@core/utils/values';
 import { CoreCourseCoverComponent } from '../../components/course-cover/course-cover';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
@@ -217,7 +219,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
     async refreshData(refresher?: EventTarget | null): Promise<boolean> {
         const guestInstanceId = this.guestInstanceId.value;
 
-        const isInvalidated = await CoreUtils.promiseWorks(
+        const isInvalidated = await promiseWorks(
             Promise.all([
                 CoreCourses.invalidateUserCourses(),
                 CoreCourses.invalidateCourse(this.courseId),
@@ -246,10 +248,10 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         const courseRead = new CorePromisedValue<SummaryCourse | undefined>();
 
         try {
-            await CoreUtils.allPromises([
+            await allPromises([
                 this.loadEnrolmentMethods(),
                 this.loadCourse().finally(() => courseRead.resolve(this.course)),
-                CoreUtils.ignoreErrors(this.loadExtraData(courseRead)),
+                ignoreErrors(this.loadExtraData(courseRead)),
             ]);
 
             this.loadFailed = false;
@@ -265,7 +267,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
 
         this.progress = getCourseProgress(this.course);
         if (this.course) {
-            this.courseMenuHandlers = await CoreUtils.ignoreErrors(
+            this.courseMenuHandlers = await ignoreErrors(
                 CoreCourseOptionsDelegate.getMenuHandlersToDisplay(this.course, false, this.useGuestAccess),
                 [],
             );
@@ -281,7 +283,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
 
         try {
             const methods = await CoreCourses.getCourseEnrolmentMethods(this.courseId);
-            const active = methods.filter(({ status }) => CoreUtils.isTrueOrOne(status));
+            const active = methods.filter(({ status }) => isTrueOrOne(status));
 
             this.selfEnrolInstances = active.filter(({ type }) => type === 'self');
             this.otherEnrolments ||= active.some(({ type }) => type !== 'self' && type !== 'guest');
@@ -293,10 +295,10 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
     }
 
     private async loadCourse(): Promise<void> {
-        const enrolled = await CoreUtils.ignoreErrors(CoreCourses.getUserCourse(this.courseId));
+        const enrolled = await ignoreErrors(CoreCourses.getUserCourse(this.courseId));
         this.isEnrolled = !!enrolled;
 
-        const course = enrolled ?? (await CoreUtils.ignoreErrors(CoreCourses.getCourse(this.courseId)));
+        const course = enrolled ?? (await ignoreErrors(CoreCourses.getCourse(this.courseId)));
         if (course) {
             // The category is on the screen already, and only the look-up tells it.
             this.course = { categoryname: this.course?.categoryname, ...(course as unknown as SummaryCourse) };
@@ -345,8 +347,8 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
             Translate.instant('core.courses.confirmselfenrol'),
             instance.name,
         );
-        if (await CoreUtils.promiseWorks(confirmation)) {
-            await CoreUtils.ignoreErrors(this.selfEnrol(instance.id));
+        if (await promiseWorks(confirmation)) {
+            await ignoreErrors(this.selfEnrol(instance.id));
         }
     }
 
@@ -394,7 +396,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         const isRefreshed = !this.isDestroyed && (await this.refreshData());
         if (!isRefreshed) {
             // The last answer may be from before the site listed the course.
-            await CoreUtils.ignoreErrors(CoreCourses.invalidateUserCourses(siteId));
+            await ignoreErrors(CoreCourses.invalidateUserCourses(siteId));
         }
         await this.announceEnrolment(siteId);
 
@@ -405,7 +407,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
 
     private async announceEnrolment(siteId: string): Promise<void> {
         // Guests may have read them, without what only members get.
-        await CoreUtils.ignoreErrors(CoreCourse.invalidateSections(this.courseId, siteId));
+        await ignoreErrors(CoreCourse.invalidateSections(this.courseId, siteId));
 
         const data: MyCoursesUpdatedData = {
             courseId: this.courseId,
@@ -429,8 +431,8 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         const start = Date.now();
 
         while (!this.isDestroyed) {
-            await CoreUtils.ignoreErrors(CoreCourses.invalidateUserCourses());
-            if (await CoreUtils.promiseWorks(CoreCourses.getUserCourse(this.courseId))) {
+            await ignoreErrors(CoreCourses.invalidateUserCourses());
+            if (await promiseWorks(CoreCourses.getUserCourse(this.courseId))) {
                 return;
             }
             if (Date.now() - start > ENROL_MAX_WAIT) {
@@ -447,7 +449,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
             Translate.instant('core.courses.completeenrolmentbrowser'),
             Translate.instant('core.openinbrowser'),
         );
-        if (!(await CoreUtils.promiseWorks(confirmation))) {
+        if (!(await promiseWorks(confirmation))) {
             return;
         }
 
@@ -463,7 +465,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
             return true;
         }
 
-        const result = await CoreUtils.ignoreErrors(
+        const result = await ignoreErrors(
             CoreDomUtils.promptPassword({
                 title: 'core.course.guestaccess',
                 validator: password => this.tryGuestPassword(guestInstanceId, password),

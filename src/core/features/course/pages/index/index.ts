@@ -8,9 +8,10 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { CorePath } from '@core/singletons/path';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { nextTick } from '@core/utils/timing';
 import { getCourseOfRoute } from '../../classes/route-records';
 import { CoreCourseCoverComponent } from '../../components/course-cover/course-cover';
 import { CONTENTS_PAGE_NAME } from '../../constants';
@@ -117,7 +118,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         };
         this.tabs = [this.contentsTab];
 
-        const handlersLoad = CoreUtils.ignoreErrors(this.loadCourseHandlers(this.course));
+        const handlersLoad = ignoreErrors(this.loadCourseHandlers(this.course));
         const basicInfoLoad = this.loadBasicInfo(this.course);
         if (this.isInOtherTab()) {
             // The browser has loaded the page anew. The bar has to know the tab that is open.
@@ -155,7 +156,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     /** Members are known from the list on the device, so that their courses open at once on any network. */
     private async usesGuestAccess(courseId: number): Promise<boolean> {
         return (
-            !(await CoreUtils.promiseWorks(CoreCourses.getUserCourse(courseId, true))) &&
+            !(await promiseWorks(CoreCourses.getUserCourse(courseId, true))) &&
             (await CoreCourseHelper.courseUsesGuestAccessInfo(courseId)).guestAccess
         );
     }
@@ -183,7 +184,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         this.firstTabName = undefined;
         if (name && tabs.some(tab => tab.name === name)) {
             // The bar has to know the new tabs.
-            await CoreUtils.nextTick();
+            await nextTick();
             this.selectTab({ name });
         }
     }
@@ -193,7 +194,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         this.progress = getCourseProgress(course);
         void this.checkProgress(course);
 
-        this.sections = await CoreUtils.ignoreErrors(CoreCourse.getSections(course.id, false, true));
+        this.sections = await ignoreErrors(CoreCourse.getSections(course.id, false, true));
         this.title = CoreCourseFormatDelegate.getCourseTitle(course, this.sections ?? []);
     }
 
@@ -216,7 +217,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     /** Only the site knows what a visit has completed. */
     private async moduleViewed(courseId?: number): Promise<void> {
         if (this.course && courseId === this.course.id) {
-            await CoreUtils.ignoreErrors(CoreCourses.invalidateUserCourses());
+            await ignoreErrors(CoreCourses.invalidateUserCourses());
             await this.readProgress(this.course);
         }
     }
@@ -224,7 +225,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     /** Where the browser has loaded the page anew, the record is as old as the visit. */
     private async checkProgress(course: CourseAnyRecord): Promise<void> {
         // The site doesn't count what it hasn't got yet.
-        const waiting = await CoreUtils.ignoreErrors(CoreCourseOffline.getCourseManualCompletions(course.id), []);
+        const waiting = await ignoreErrors(CoreCourseOffline.getCourseManualCompletions(course.id), []);
         if (!waiting.length) {
             await this.readProgress(course);
         }
@@ -232,7 +233,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
 
     private async readProgress(course: CourseAnyRecord): Promise<void> {
         const before = course['progress'];
-        const read = typeof before === 'number' && (await CoreUtils.ignoreErrors(CoreCourses.getUserCourse(course.id)));
+        const read = typeof before === 'number' && (await ignoreErrors(CoreCourses.getUserCourse(course.id)));
         // The user may have ticked off something meanwhile.
         if (read && course['progress'] === before) {
             course['progress'] = read.progress;

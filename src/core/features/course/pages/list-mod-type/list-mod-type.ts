@@ -6,7 +6,7 @@ import { CoreContentDirective } from '@core/directives/content';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourseModuleComponent } from '../../components/module/module';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
@@ -63,7 +63,7 @@ export class CoreCourseListModTypePage implements OnInit {
     }
 
     async refreshData(refresher?: HTMLIonRefresherElement | null): Promise<void> {
-        await CoreUtils.ignoreErrors(CoreCourse.invalidateSections(this.courseId));
+        await ignoreErrors(CoreCourse.invalidateSections(this.courseId));
         await this.fetchData();
         await refresher?.complete();
     }
@@ -81,7 +81,7 @@ export class CoreCourseListModTypePage implements OnInit {
                     ),
                 }))
                 .filter(({ modules }) => modules.length);
-            await CoreUtils.ignoreErrors(CoreCourseHelper.loadOfflineCompletion(this.courseId, sections));
+            await ignoreErrors(CoreCourseHelper.loadOfflineCompletion(this.courseId, sections));
             const result = await CoreCourseHelper.addHandlerDataForModules(sections, this.courseId);
 
             this.sections = result.sections;

@@ -7,7 +7,7 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 import { getModuleOfRoute } from '../../classes/route-records';
 import { CoreCourseModuleInfoComponent } from '../../components/module-info/module-info';
 import { CoreCourseModuleNavigationComponent } from '../../components/module-navigation/module-navigation';
@@ -62,7 +62,7 @@ export class CoreCourseModulePreviewPage implements OnInit {
     async refresh(refresher?: HTMLIonRefresherElement | null): Promise<void> {
         const { module, courseId } = this;
         if (module) {
-            await CoreUtils.ignoreErrors(CoreCourse.invalidateModule(module.id));
+            await ignoreErrors(CoreCourse.invalidateModule(module.id));
 
             try {
                 this.module = await CoreCourse.getModule(module.id, courseId, this.section?.id);

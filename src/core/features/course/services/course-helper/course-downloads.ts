@@ -5,8 +5,8 @@ import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { Translate } from '@core/singletons/translate';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { CoreCourse } from '../course';
 import { CoreCourseOptionsDelegate } from '../course-options-delegate';
 import type { CourseAnyRecord, CourseSectionRecord } from '../types';
@@ -125,7 +125,7 @@ export async function confirmAndPrefetchCourses(
     let count = 0;
     options.onProgress?.({ count, total, success: true });
 
-    await CoreUtils.allPromises(
+    await allPromises(
         courses.map(async course => {
             let success = false;
 
@@ -259,12 +259,12 @@ async function downloadCourse(
     await CoreCourse.setCourseStatus(course.id, CoreConstants.DOWNLOADING, siteId);
 
     try {
-        await CoreUtils.allPromises([
+        await allPromises([
             prefetchSection(createAllSectionsSection(), course.id, sections),
             ...entries.map(entry => entry.prefetch?.(course)),
             // What the course's own page reads.
             CoreCourses.getCoursesByField('id', course.id, siteId),
-            CoreUtils.ignoreErrors(CoreCourse.getActivitiesCompletionStatus(course.id, siteId)),
+            ignoreErrors(CoreCourse.getActivitiesCompletionStatus(course.id, siteId)),
             CoreFilterHelper.getFilters('course', course.id, { courseId: course.id }, siteId),
         ]);
     } catch (error) {

@@ -9,6 +9,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
 import type { OpenFileOptions } from '@core/services/utils/utils/files';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
 import type { CourseModuleRecord } from '../types';
 
@@ -113,7 +114,7 @@ export async function downloadModuleWithMainFile(
 
     // A large video or recording plays from the site.
     if (CoreNetwork.isWifi()) {
-        void CoreUtils.ignoreErrors(download());
+        void ignoreErrors(download());
     }
     if (isOnline || !CoreFileHelper.isStateDownloaded(status)) {
         return fixedUrl;
@@ -181,7 +182,7 @@ export async function openModuleFileInBrowser(
 
     if (CoreFile.isAvailable()) {
         // For the next time without a connection.
-        void CoreUtils.ignoreErrors(downloadModule(module, courseId, component, componentId, files, site.getId()));
+        void ignoreErrors(downloadModule(module, courseId, component, componentId, files, site.getId()));
     }
 }
 

@@ -6,8 +6,8 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
-import { CoreUtils } from '@core/services/utils/utils';
 import { dayjs } from '@core/utils/dates';
+import { ignoreErrors } from '@core/utils/promises';
 import type { ActivityDownloadHandler } from '../module-prefetch/handler';
 import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
 import type { CourseModuleRecord } from '../types';
@@ -45,7 +45,7 @@ export async function getModulePrefetchInfo(
 ): Promise<ModulePrefetchInfo> {
     if (invalidateCache) {
         CoreCourseModulePrefetchDelegate.invalidateModuleStatusCache(module);
-        await CoreUtils.ignoreErrors(CoreCourseModulePrefetchDelegate.invalidateCourseUpdates(courseId));
+        await ignoreErrors(CoreCourseModulePrefetchDelegate.invalidateCourseUpdates(courseId));
     }
 
     const [size, status, lastDownload] = await Promise.all([
@@ -67,9 +67,7 @@ export async function getModulePackageLastDownloaded(
     module: Pick<CourseModuleRecord, 'id'>,
     component = '',
 ): Promise<PackageLastDownload> {
-    const row = await CoreUtils.ignoreErrors(
-        CoreFilepool.getPackageData(CoreSites.getCurrentSiteId(), component, module.id),
-    );
+    const row = await ignoreErrors(CoreFilepool.getPackageData(CoreSites.getCurrentSiteId(), component, module.id));
     if (!row?.downloadTime || !CoreFileHelper.isStateDownloaded(row.status ?? '')) {
         return { downloadTime: 0, downloadTimeReadable: '' };
     }
@@ -96,7 +94,7 @@ export async function prefetchModule(
     await CoreDomUtils.confirmDownloadSize(size);
 
     if (refresh) {
-        await CoreUtils.ignoreErrors(handler.invalidateContent(module.id, courseId));
+        await ignoreErrors(handler.invalidateContent(module.id, courseId));
     }
 
     await CoreCourseModulePrefetchDelegate.prefetchModule(module, courseId, true);

@@ -1,7 +1,7 @@
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { defaultTextFormat } from '@core/site-protocol/text-format';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { type ActivityCompletionStatus, CoreCourse, CoreCourseProvider } from '../course';
 import { CoreCourseOffline } from '../course-offline';
 import type { OfflineManualCompletion } from '../database/course-offline';
@@ -96,7 +96,7 @@ export async function changeManualCompletion(
 }
 
 export async function hasABlockNamed(courseId: number, name: string, siteId?: string): Promise<boolean> {
-    const blocks = await CoreUtils.ignoreErrors(CoreCourse.getCourseBlocks(courseId, siteId), []);
+    const blocks = await ignoreErrors(CoreCourse.getCourseBlocks(courseId, siteId), []);
 
     return blocks.some(block => block.name === name);
 }

@@ -4,7 +4,7 @@ import { CoreNavigator, type NavigationOptions } from '@core/services/navigator'
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
+import { promiseWorks } from '@core/utils/promises';
 import { CoreCourse } from '../course';
 import { CoreCourseModuleDelegate } from '../module-delegate';
 import type { CourseAnyRecord, CourseModuleRecord, PageParams } from '../types';
@@ -170,7 +170,7 @@ export function userHasAccessToCourse(courseId: number): Promise<boolean> {
         ? { getFromCache: false, emergencyCache: false }
         : { getCacheUsingCacheKey: true };
 
-    return CoreUtils.promiseWorks(CoreCourse.getSections(courseId, true, true, preSets, undefined, false));
+    return promiseWorks(CoreCourse.getSections(courseId, true, true, preSets, undefined, false));
 }
 
 export async function courseUsesGuestAccessInfo(
@@ -178,8 +178,8 @@ export async function courseUsesGuestAccessInfo(
     siteId = CoreSites.getCurrentSiteId(),
 ): Promise<CourseGuestAccessInfo> {
     if (
-        (await CoreUtils.promiseWorks(CoreCourses.getUserCourse(courseId, false, siteId))) ||
-        (await CoreUtils.promiseWorks(CoreCourses.getCourse(courseId, siteId)))
+        (await promiseWorks(CoreCourses.getUserCourse(courseId, false, siteId))) ||
+        (await promiseWorks(CoreCourses.getCourse(courseId, siteId)))
     ) {
         return { guestAccess: false };
     }

@@ -4,7 +4,7 @@ import { CoreConstants, type DownloadStatus } from '@core/constants';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { CoreCourseProvider } from '../course';
 import {
     CoreCourseModulePrefetchDelegate,
@@ -157,7 +157,7 @@ export async function prefetchSection(
     section.isDownloading = true;
 
     try {
-        await CoreUtils.allPromises(
+        await allPromises(
             sections
                 .filter(other => !isAllSections(other))
                 .map(async other => {
@@ -185,9 +185,9 @@ export async function prefetchSingleSectionIfNeeded(section: SectionWithDownload
     section.isDownloading = true;
 
     try {
-        await CoreUtils.allPromises([
+        await allPromises([
             syncModulesAndPrefetchSection(section, courseId),
-            CoreUtils.ignoreErrors(prefetchSummaryFiles(section, courseId)),
+            ignoreErrors(prefetchSummaryFiles(section, courseId)),
         ]);
     } finally {
         section.isDownloading = false;

@@ -1,7 +1,8 @@
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreCourseOffline } from '../course-offline';
 import { CoreCourseSync } from '../sync';
 import {
@@ -64,10 +65,7 @@ export async function getActivitiesCompletionStatus(
         return statuses;
     }
 
-    const changes = await CoreUtils.ignoreErrors(
-        CoreCourseOffline.getCourseManualCompletions(courseId, site.getId()),
-        [],
-    );
+    const changes = await ignoreErrors(CoreCourseOffline.getCourseManualCompletions(courseId, site.getId()), []);
     for (const { cmid, completed } of changes) {
         const status = statuses[cmid];
         if (status?.tracking === CoreCourseModuleCompletionTracking.COMPLETION_TRACKING_MANUAL) {
@@ -102,7 +100,7 @@ export async function markCompletedManually(
     try {
         result = await markCompletedManuallyOnline(cmId, completed, siteId);
     } catch (error) {
-        if (CoreUtils.isRefusedBySite(error)) {
+        if (isRefusedBySite(error)) {
             throw error;
         }
 
@@ -110,15 +108,15 @@ export async function markCompletedManually(
     }
 
     // The site has it: nothing that fails from here on makes it unsent.
-    await CoreUtils.ignoreErrors(CoreCourseOffline.deleteManualCompletion(cmId, siteId, start));
-    await CoreUtils.ignoreErrors(afterSending());
+    await ignoreErrors(CoreCourseOffline.deleteManualCompletion(cmId, siteId, start));
+    await ignoreErrors(afterSending());
 
     return result;
 }
 
 /** A synchronisation may be sending the user's last change just now. It must not reach the site after the new one. */
 async function waitForOlderChange(cmId: number, courseId: number, siteId: string): Promise<void> {
-    const changes = await CoreUtils.ignoreErrors(CoreCourseOffline.getCourseManualCompletions(courseId, siteId), []);
+    const changes = await ignoreErrors(CoreCourseOffline.getCourseManualCompletions(courseId, siteId), []);
 
     if (changes.some(({ cmid }) => cmid === cmId)) {
         await CoreCourseSync.waitForSync(courseId, siteId);

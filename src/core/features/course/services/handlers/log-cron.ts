@@ -1,8 +1,8 @@
 import { Injectable } from '@angular/core';
 import { CoreCronDelegateService, type CronHandler } from '@core/services/cron';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourseLogHelper } from '../log-helper';
 
 /** Keeps the user shown as online while the app is open, and sends the stored view reports. */
@@ -19,7 +19,7 @@ export class CoreCourseLogCronHandlerService implements CronHandler {
 
         // Not through the course service: nobody has opened a course.
         await site.write('core_course_view_course', { courseid: site.getSiteHomeId() });
-        await CoreUtils.ignoreErrors(CoreCourseLogHelper.syncSite(site.getId()));
+        await ignoreErrors(CoreCourseLogHelper.syncSite(site.getId()));
     }
 
     getInterval(): number {

@@ -1,7 +1,7 @@
 import { BehaviorSubject, type Subscription } from 'rxjs';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
+import { allPromises } from '@core/utils/promises';
 import type { CoreCourseModulePrefetchDelegateService } from '../module-prefetch-delegate';
 import type { CourseModuleRecord } from '../types';
 
@@ -85,7 +85,7 @@ export class ModulePrefetchRuns {
         const siteId = CoreSites.getCurrentSiteId();
         const missing = new Set(modules.map(({ id }) => id));
 
-        await CoreUtils.allPromises(
+        await allPromises(
             modules.map(async module => {
                 const handler = this.delegate.getPrefetchHandlerFor(module.modname);
                 if (!handler || !(await this.delegate.isModuleDownloadable(module, courseId))) {

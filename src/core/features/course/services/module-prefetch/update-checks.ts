@@ -3,7 +3,7 @@ import type { WSPreSets } from '@core/classes/site/types';
 import { CoreConstants } from '@core/constants';
 import { CoreFileHelper } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 import { CHECK_UPDATES_TIMES_TABLE, type CheckUpdatesTimeRow } from '../database/module-prefetch';
 import type { CoreCourseModulePrefetchDelegateService } from '../module-prefetch-delegate';
 import type { CourseModuleRecord } from '../types';
@@ -84,7 +84,7 @@ export class ModuleUpdateChecks {
         try {
             answer = await read();
         } catch {
-            const lastCheck = await CoreUtils.ignoreErrors(
+            const lastCheck = await ignoreErrors(
                 site.getDb().getRecord<CheckUpdatesTimeRow>(CHECK_UPDATES_TIMES_TABLE, { courseId }),
             );
             if (!lastCheck) {
@@ -98,7 +98,7 @@ export class ModuleUpdateChecks {
         }
 
         const row: CheckUpdatesTimeRow = { courseId, time: Math.floor(Date.now() / 1000) };
-        void CoreUtils.ignoreErrors(site.getDb().insertRecord(CHECK_UPDATES_TIMES_TABLE, row));
+        void ignoreErrors(site.getDb().insertRecord(CHECK_UPDATES_TIMES_TABLE, row));
 
         return this.treatCheckUpdatesResult(toCheck, answer, result);
     }

@@ -1,6 +1,6 @@
 import { CoreError } from '@core/classes/errors/error';
-import { CoreUtils } from '@core/services/utils/utils';
 import { Translate } from '@core/singletons/translate';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { type ActivityCompletionStatus, CoreCourse } from '../course';
 import { CoreCourseOffline } from '../course-offline';
 import type { OfflineManualCompletion } from '../database/course-offline';
@@ -33,7 +33,7 @@ export async function sendManualCompletions(courseId: number, siteId: string): P
             try {
                 await sendUnlessKnown(change, statuses[change.cmid], siteId);
             } catch (reason) {
-                if (!CoreUtils.isRefusedBySite(reason) && !(reason instanceof NewerOnSiteError)) {
+                if (!isRefusedBySite(reason) && !(reason instanceof NewerOnSiteError)) {
                     result.failures.push(reason);
 
                     return;
@@ -57,7 +57,7 @@ async function getStatusesOnSite(courseId: number, siteId: string): Promise<Reco
     try {
         return await CoreCourse.getActivitiesCompletionStatus(courseId, siteId, undefined, false, true, false);
     } catch (error) {
-        if (!CoreUtils.isRefusedBySite(error)) {
+        if (!isRefusedBySite(error)) {
             throw error;
         }
 

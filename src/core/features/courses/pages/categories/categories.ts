@@ -8,11 +8,12 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
-import type { TreeNode } from '@core/services/utils/utils/tree';
+import type { TreeNode } from '@core/utils/tree';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { formatTree } from '@core/utils/tree';
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
 import { CoreCourses, CoreCoursesProvider } from '../../services/courses';
 import { CoreCoursesHelper } from '../../services/courses-helper';
@@ -98,7 +99,7 @@ export class CoreCoursesCategoriesPage implements OnInit, OnDestroy {
             const categories = await CoreCourses.getCategories(this.categoryId, true);
 
             this.currentCategory = categories.find(({ id }) => id === this.categoryId);
-            this.categories = CoreUtils.formatTree(
+            this.categories = formatTree(
                 categories
                     .filter(category => category !== this.currentCategory)
                     .sort((a, b) => a.depth - b.depth || a.sortorder - b.sortorder),
@@ -130,7 +131,7 @@ export class CoreCoursesCategoriesPage implements OnInit, OnDestroy {
     }
 
     async refreshCategories(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await CoreUtils.ignoreErrors(
+        await ignoreErrors(
             Promise.all([
                 CoreCourses.invalidateUserCourses(),
                 CoreCourses.invalidateCategories(this.categoryId, true),

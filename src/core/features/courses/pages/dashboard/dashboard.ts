@@ -12,10 +12,10 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourses } from '../../services/courses';
 import { CoreCoursesDashboard } from '../../services/dashboard';
 
@@ -54,7 +54,7 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
     private isDestroyed = false;
 
     private readonly logView = CoreTime.once(async () => {
-        await CoreUtils.ignoreErrors(CoreCourses.logView('dashboard'));
+        await ignoreErrors(CoreCourses.logView('dashboard'));
 
         void CoreAnalytics.logEvent({
             type: CoreAnalyticsEventType.VIEW_ITEM,
@@ -79,10 +79,10 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
     }
 
     async refreshDashboard(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await CoreUtils.ignoreErrors(
+        await ignoreErrors(
             Promise.all([
                 CoreCoursesDashboard.invalidateDashboardBlocks(),
-                ...(this.blocksComponents?.map(block => CoreUtils.ignoreErrors(block.invalidate())) ?? []),
+                ...(this.blocksComponents?.map(block => ignoreErrors(block.invalidate())) ?? []),
             ]),
         );
 

@@ -8,10 +8,10 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
 import { CoreCourses, CoreCoursesProvider } from '../../services/courses';
 import { CoreCoursesHelper } from '../../services/courses-helper';
@@ -163,7 +163,7 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
 
     async refreshCourses(refresher?: HTMLIonRefresherElement): Promise<void> {
         if (!this.searchMode) {
-            await CoreUtils.ignoreErrors(
+            await ignoreErrors(
                 Promise.all([
                     this.showOnlyEnrolled
                         ? CoreCourses.invalidateUserCourses()

@@ -13,11 +13,11 @@ import { CoreMainMenuUserButtonComponent } from '@core/features/mainmenu/compone
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { CorePromisedValue } from '@core/utils/promised-value';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourses } from '../../services/courses';
 import { CoreCoursesDashboard, CoreCoursesDashboardProvider } from '../../services/dashboard';
 
@@ -64,7 +64,7 @@ export class CoreCoursesMyPage implements OnInit, OnDestroy {
     );
 
     private readonly logView = CoreTime.once(async () => {
-        await CoreUtils.ignoreErrors(CoreCourses.logView('my'));
+        await ignoreErrors(CoreCourses.logView('my'));
 
         void CoreAnalytics.logEvent({
             type: CoreAnalyticsEventType.VIEW_ITEM,
@@ -95,11 +95,11 @@ export class CoreCoursesMyPage implements OnInit, OnDestroy {
     }
 
     async refresh(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await CoreUtils.ignoreErrors(
+        await ignoreErrors(
             Promise.all([
                 CoreCoursesDashboard.invalidateDashboardBlocks(this.getPageOfBlocks()),
                 // Asked now: the block may have come some time after the page.
-                this.block && CoreUtils.ignoreErrors(this.block.invalidate()),
+                this.block && ignoreErrors(this.block.invalidate()),
             ]),
         );
 

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { PushClickHandler, PushNotificationData } from '@core/features/pushnotifications/services/push-delegate';
-import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
+import { isTrueOrOne } from '@core/utils/values';
 import { openCourseAfterChange } from './open-course';
 
 /** Opens the course of a notification about an enrolment: a welcome, or an end that comes close. */
@@ -11,7 +11,7 @@ export class CoreCoursesEnrolPushClickHandlerService implements PushClickHandler
     readonly priority = 200;
 
     async handles({ notif, orvelacomponent, courseid }: PushNotificationData): Promise<boolean> {
-        return CoreUtils.isTrueOrOne(notif) && !!orvelacomponent?.startsWith('enrol_') && Number(courseid) > 0;
+        return isTrueOrOne(notif) && !!orvelacomponent?.startsWith('enrol_') && Number(courseid) > 0;
     }
 
     handleClick({ courseid, site }: PushNotificationData): Promise<void> {

@@ -1,6 +1,6 @@
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 
 /** Opens a course that the user may have got into, or lost, a moment ago: its summary for those who are not in it. */
 export async function openCourseAfterChange(courseId: number, siteId?: string): Promise<void> {
@@ -11,7 +11,7 @@ export async function openCourseAfterChange(courseId: number, siteId?: string): 
             import('@core/features/course/services/course-helper'),
             import('../courses'),
         ]);
-        await CoreUtils.ignoreErrors(CoreCourses.invalidateUserCourses(siteId));
+        await ignoreErrors(CoreCourses.invalidateUserCourses(siteId));
         const { enrolled, course } = await CoreCourseHelper.getCourse(courseId, siteId);
 
         await CoreNavigator.navigateToSitePath(`course/${courseId}${enrolled ? '' : '/summary'}`, {

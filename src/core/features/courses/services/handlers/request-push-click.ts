@@ -1,9 +1,9 @@
 import { Injectable } from '@angular/core';
 import type { PushClickHandler, PushNotificationData } from '@core/features/pushnotifications/services/push-delegate';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CorePath } from '@core/singletons/path';
 import { makeSingleton } from '@core/singletons/singletons';
+import { isTrueOrOne } from '@core/utils/values';
 import { openCourseAfterChange } from './open-course';
 
 /** Opens notifications about courses that somebody asked the site for. */
@@ -15,7 +15,7 @@ export class CoreCoursesRequestPushClickHandlerService implements PushClickHandl
     /** A refusal has nothing to open but its own text. */
     async handles({ notif, orvelacomponent, name }: PushNotificationData): Promise<boolean> {
         return (
-            CoreUtils.isTrueOrOne(notif) &&
+            isTrueOrOne(notif) &&
             orvelacomponent === 'orvela' &&
             (name === 'courserequested' || name === 'courserequestapproved')
         );

@@ -24,6 +24,7 @@ import { CoreForms } from '@core/singletons/forms';
 import { CorePath } from '@core/singletons/path';
 import { Translate } from '@core/singletons/translate';
 import { CoreFeatures } from '@core/utils/feature';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
 import { CoreLoginHelper } from '../../services/login-helper';
 import type { FieldErrorMessages, SignupFieldCategory } from '../../services/login-helper/types';
@@ -352,7 +353,7 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
         );
 
         field?.scrollIntoView({ block: 'center' });
-        void CoreUtils.ignoreErrors(CoreDomUtils.focusElement(field ?? undefined));
+        void ignoreErrors(CoreDomUtils.focusElement(field ?? undefined));
     }
 
     showAuthInstructions(): void {

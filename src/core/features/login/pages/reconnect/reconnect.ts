@@ -20,12 +20,12 @@ import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import type { SiteRedirectData, SiteSummary } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
 import { CoreObject } from '@core/singletons/object';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreLoginExceededAttemptsComponent } from '../../components/exceeded-attempts/exceeded-attempts';
 import { CoreLoginOtherWaysComponent } from '../../components/other-ways/other-ways';
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
@@ -152,9 +152,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
 
     /** Adds the site's other ways in, once it has told them. The password works before. */
     protected async checkSiteConfig(site: CoreSite): Promise<void> {
-        const config = await CoreUtils.ignoreErrors(
-            site.getPublicConfig({ readingStrategy: ReadingStrategy.PREFER_NETWORK }),
-        );
+        const config = await ignoreErrors(site.getPublicConfig({ readingStrategy: ReadingStrategy.PREFER_NETWORK }));
 
         if (!config) {
             return;

@@ -6,8 +6,8 @@ import { PAGE_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUtils } from '@core/services/utils/utils';
+import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { CoreLoginHelper } from '../../services/login-helper';
 
 /** Shows the policy of a site that wants people to agree to it before it answers. */
@@ -34,7 +34,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
         try {
             this.policyUrl = await CoreLoginHelper.getSitePolicy(this.siteId);
         } catch (error) {
-            this.problem = CoreTextUtils.getErrorMessageFromError(error) ?? '';
+            this.problem = getErrorMessageFromError(error) ?? '';
         } finally {
             this.loaded = true;
         }

@@ -1,19 +1,19 @@
 import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 import type { CoreSiteCounters, GroupedAccounts, ListedAccount } from './types';
 
 export async function getAccountsList(
     counters: CoreSiteCounters | null,
     currentSiteId?: string,
 ): Promise<GroupedAccounts> {
-    const summaries = await CoreUtils.ignoreErrors(CoreSites.getSortedSites(), []);
+    const summaries = await ignoreErrors(CoreSites.getSortedSites(), []);
     const currentSite = summaries.find(({ id }) => id === currentSiteId);
     const accounts = await Promise.all(
         summaries
             .filter(account => account !== currentSite)
             .map(async (account): Promise<ListedAccount> => {
-                const badge = await CoreUtils.ignoreErrors(counters?.getSiteCounter(account.id));
+                const badge = await ignoreErrors(counters?.getSiteCounter(account.id));
 
                 return { ...account, badge: badge || 0 };
             }),

@@ -16,6 +16,8 @@ import { CoreEvents } from '@core/singletons/events';
 import type { CoreLogger } from '@core/singletons/logger';
 import { CorePath } from '@core/singletons/path';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { isFalseOrZero } from '@core/utils/values';
 import { askForReturnAddress } from './return-address';
 import { checkLogout } from './session';
 
@@ -46,7 +48,7 @@ export function isSSOEmbeddedBrowser(typeOfLogin: number): boolean {
 
 /** A browser inside of the app needs no question: the user doesn't leave. */
 export function shouldShowSSOConfirm(typeOfLogin: number): boolean {
-    return !isSSOEmbeddedBrowser(typeOfLogin) && CoreUtils.isFalseOrZero(CoreConstants.CONFIG.skipssoconfirmation);
+    return !isSSOEmbeddedBrowser(typeOfLogin) && isFalseOrZero(CoreConstants.CONFIG.skipssoconfirmation);
 }
 
 export function prepareLaunch(
@@ -76,7 +78,7 @@ export function prepareLaunch(
     return {
         url: `${shownUrl}?service=${service || wsservice}&passport=${passport}&urlscheme=${customurlscheme}${extra}`,
         shownUrl,
-        stored: CoreUtils.ignoreErrors(CoreConfig.set(CoreConstants.LOGIN_LAUNCH_DATA, JSON.stringify(data))),
+        stored: ignoreErrors(CoreConfig.set(CoreConstants.LOGIN_LAUNCH_DATA, JSON.stringify(data))),
     };
 }
 

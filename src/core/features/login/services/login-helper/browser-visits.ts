@@ -1,9 +1,9 @@
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { CorePath } from '@core/singletons/path';
 import { Translate } from '@core/singletons/translate';
 import { CorePromisedValue } from '@core/utils/promised-value';
+import { ignoreErrors } from '@core/utils/promises';
 
 /** Sends the user to pages of the site, one at a time, and waits for the return. */
 export class BrowserVisits {
@@ -36,7 +36,7 @@ export class BrowserVisits {
         this.isOpenEditAlertShown = true;
 
         if (invalidateCache) {
-            void CoreUtils.ignoreErrors(site.invalidateWsCache());
+            void ignoreErrors(site.invalidateWsCache());
         }
 
         try {

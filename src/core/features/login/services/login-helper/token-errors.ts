@@ -1,19 +1,19 @@
 import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUtils } from '@core/services/utils/utils';
 import { announceBrowser } from '@core/services/utils/utils/browser';
 import { CoreWS } from '@core/services/ws';
 import type { WSWarning } from '@core/services/ws/types';
 import { CorePath } from '@core/singletons/path';
 import { Translate } from '@core/singletons/translate';
+import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { showOrvelaAppNoticeModal, showOstraneNoticeModal } from './app-notices';
 
 const RESEND_FUNCTION = 'core_auth_resend_confirmation_email';
 
 export function treatUserTokenError(siteUrl: string, error: unknown, username?: string, password?: string): void {
-    const message = CoreTextUtils.getErrorMessageFromError(error) ?? '';
+    const message = getErrorMessageFromError(error) ?? '';
 
     switch ((error as { errorcode?: string } | null)?.errorcode) {
         case 'forcepasswordchangenotice':

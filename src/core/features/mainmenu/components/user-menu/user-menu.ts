@@ -21,9 +21,9 @@ import {
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { ModalController } from '@core/singletons/ionic';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 
 const LOGIN_LOGO = 'assets/img/login_logo.png';
 
@@ -149,7 +149,7 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
             // A logo that comes later than the menu would push the entries from under the finger.
             const readingStrategy = ReadingStrategy.STALE_WHILE_REVALIDATE;
             const site = CoreSites.getRequiredCurrentSite();
-            const config = await CoreUtils.ignoreErrors(site.getPublicConfig({ readingStrategy }));
+            const config = await ignoreErrors(site.getPublicConfig({ readingStrategy }));
 
             this.siteLogo = config && CoreLoginHelper.getLogoUrl(config);
         }
@@ -157,7 +157,7 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
     }
 
     private async loadUser({ userid, fullname }: SiteInfo): Promise<void> {
-        this.user = (await CoreUtils.ignoreErrors(CoreUser.getProfile(userid))) ?? { id: userid, fullname };
+        this.user = (await ignoreErrors(CoreUser.getProfile(userid))) ?? { id: userid, fullname };
         if (this.isDestroyed) {
             return;
         }
@@ -196,6 +196,6 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
               )
             : '';
 
-        return CoreUtils.promiseWorks(CoreDomUtils.showDeleteConfirm('core.login.confirmdeletesite', { sitename }));
+        return promiseWorks(CoreDomUtils.showDeleteConfirm('core.login.confirmdeletesite', { sitename }));
     }
 }

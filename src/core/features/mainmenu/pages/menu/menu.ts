@@ -9,11 +9,12 @@ import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { Router } from '@core/singletons/angular';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
+import { nextTick, wait } from '@core/utils/timing';
+import { getUniqueId } from '@core/utils/values';
 import { CoreMainMenuDeepLinkManager } from '../../classes/deep-link-manager';
 import { CoreMainMenuRoleTab } from '../../classes/menu-role-tab';
 import { CoreMainMenu, CoreMainMenuProvider } from '../../services/mainmenu';
@@ -141,7 +142,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
 
                 for (const record of [tab, handler]) {
                     record.hide = false;
-                    record.id ??= `core-mainmenu-${CoreUtils.getUniqueId('CoreMainMenuPage')}`;
+                    record.id ??= `core-mainmenu-${getUniqueId('CoreMainMenuPage')}`;
                 }
 
                 return tab;
@@ -176,9 +177,9 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
     }
 
     async notifyVisibilityUpdated(): Promise<void> {
-        await CoreUtils.nextTick();
-        await CoreUtils.wait(ANIMATION_DURATION);
-        await CoreUtils.nextTick();
+        await nextTick();
+        await wait(ANIMATION_DURATION);
+        await nextTick();
         CoreEvents.trigger(CoreMainMenuProvider.MAIN_MENU_VISIBILITY_UPDATED);
     }
 
@@ -227,7 +228,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
 
         this.isOpeningTab = true;
         try {
-            await CoreUtils.nextTick();
+            await nextTick();
             await (isWithoutTab && this.hasTab(this.selectedTab) ? this.returnToTab() : this.openFirstTab());
         } finally {
             this.isOpeningTab = false;

@@ -4,9 +4,9 @@ import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreContentLinksHelper } from '@core/features/contentlinks/services/contentlinks-helper';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDom } from '@core/singletons/dom';
 import type { ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreMainMenuDeepLinkManager } from '../../classes/deep-link-manager';
 import { CoreMainMenuUserButtonComponent } from '../../components/user-menu-button/user-menu-button';
 import { CoreMainMenu, type CustomMenuItem } from '../../services/mainmenu';
@@ -30,7 +30,7 @@ export class CoreMainMenuMorePage implements OnInit, OnDestroy {
         this.changes = CoreMainMenuDelegate.getHandlersObservable().subscribe(() => this.updateHandlers());
         this.resizes = CoreDom.onWindowResize(() => this.updateHandlers());
         this.deepLink.treatLink();
-        this.customItems = (await CoreUtils.ignoreErrors(CoreMainMenu.getCustomMenuItems())) ?? [];
+        this.customItems = (await ignoreErrors(CoreMainMenu.getCustomMenuItems())) ?? [];
     }
 
     ngOnDestroy(): void {

@@ -9,7 +9,7 @@ import {
     Output,
 } from '@angular/core';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreSearchHistory } from '../../services/search-history';
 
 /**
@@ -69,7 +69,7 @@ export class CoreSearchBoxComponent implements OnInit {
         this.onSubmit.emit(text);
 
         if (this.searchArea) {
-            await CoreUtils.ignoreErrors(CoreSearchHistory.insertOrUpdateSearchText(this.searchArea, text));
+            await ignoreErrors(CoreSearchHistory.insertOrUpdateSearchText(this.searchArea, text));
         }
     }
 
@@ -88,7 +88,7 @@ export class CoreSearchBoxComponent implements OnInit {
             return;
         }
 
-        const rows = await CoreUtils.ignoreErrors(CoreSearchHistory.getSearchHistory(this.searchArea));
+        const rows = await ignoreErrors(CoreSearchHistory.getSearchHistory(this.searchArea));
         this.history = rows?.map(({ searchedtext }) => searchedtext) ?? [];
         this.isOpen = this.hasFocus;
     }

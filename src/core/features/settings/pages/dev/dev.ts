@@ -9,6 +9,7 @@ import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreSettingsHelper } from '../../services/settings-helper';
 
 const SAFE_AREA_CLASS = 'force-safe-area-margins';
@@ -103,7 +104,7 @@ export class CoreSettingsDevPage implements OnInit {
         ({ count: this.remoteStylesCount, enabled: this.remoteStyles } = judgeStyles(this.getSiteStyles()));
         ({ count: this.pluginStylesCount, enabled: this.pluginStyles } = judgeStyles(getPluginStyles()));
 
-        const config = await CoreUtils.ignoreErrors(site.getPublicConfig());
+        const config = await ignoreErrors(site.getPublicConfig());
         this.disabledFeatures = config?.tool_mobile_disabledfeatures?.split(',').filter(Boolean) ?? [];
     }
 

@@ -12,6 +12,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 
 /** What people who help the user ask for. */
 interface DeviceInfo {
@@ -76,7 +77,7 @@ export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
         deviceInfo.siteUrl = CoreSites.getCurrentSite()?.getURL() ?? (sites.length === 1 ? sites[0].url : undefined);
 
         if (CoreFile.isAvailable()) {
-            deviceInfo.fileSystemRoot = await CoreUtils.ignoreErrors(CoreFile.getBasePath());
+            deviceInfo.fileSystemRoot = await ignoreErrors(CoreFile.getBasePath());
             this.fsClickable = CoreFile.usesHTMLAPI();
         }
     }

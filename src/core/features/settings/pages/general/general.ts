@@ -13,6 +13,7 @@ import { CoreIframeUtils } from '@core/services/utils/iframe';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreColorScheme, CoreSettingsHelper, CoreZoomLevel } from '../../services/settings-helper';
 
 /** Milliseconds that the user has to go back to a language they can read. */
@@ -81,7 +82,7 @@ export class CoreSettingsGeneralPage implements OnInit {
         clearTimeout(this.restart);
         // In the language that the user surely knows.
         const cancelText = Translate.instant('core.cancel');
-        await CoreUtils.ignoreErrors(CoreLang.changeCurrentLanguage(language));
+        await ignoreErrors(CoreLang.changeCurrentLanguage(language));
 
         let isAnswered = false;
         const alert = await CoreDomUtils.showAlertWithOptions({
@@ -119,7 +120,7 @@ export class CoreSettingsGeneralPage implements OnInit {
 
     /** Builds the screens anew and fetches all content again, in the new language. */
     async applyLanguageAndRestart(): Promise<void> {
-        const sites = (await CoreUtils.ignoreErrors(CoreSites.getSitesInstances())) ?? [];
+        const sites = (await ignoreErrors(CoreSites.getSitesInstances())) ?? [];
         await CoreUtils.allPromisesIgnoringErrors(sites.map(site => site.invalidateWsCache()));
 
         CoreEvents.trigger(CoreEvents.LANGUAGE_CHANGED, await CoreLang.getCurrentLanguage());

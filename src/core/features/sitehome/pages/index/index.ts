@@ -19,9 +19,9 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreTime } from '@core/singletons/time';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreSiteHome, type FrontPageItemName } from '../../services/sitehome';
 
 /** What opens another page. Announcements are an activity instead. */
@@ -74,7 +74,7 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
     );
 
     private readonly logView = CoreTime.once(async () => {
-        await CoreUtils.ignoreErrors(CoreCourse.logView(this.siteHomeId));
+        await ignoreErrors(CoreCourse.logView(this.siteHomeId));
 
         void CoreAnalytics.logEvent({
             type: CoreAnalyticsEventType.VIEW_ITEM,
@@ -110,7 +110,7 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
         const { currentSite, siteHomeId } = this;
         const modules = this.section?.modules ?? [];
 
-        await CoreUtils.ignoreErrors(
+        await ignoreErrors(
             Promise.all([
                 CoreCourse.invalidateSections(siteHomeId),
                 currentSite
@@ -163,7 +163,7 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
 
         // They are behind a button of their own.
         void CoreBlockHelper.hasCourseBlocks(this.siteHomeId).then(hasBlocks => (this.hasBlocks = hasBlocks));
-        const news = this.items.includes('NEWS_ITEMS') && CoreUtils.ignoreErrors(this.loadNewsForum());
+        const news = this.items.includes('NEWS_ITEMS') && ignoreErrors(this.loadNewsForum());
 
         try {
             // A site that told nothing about itself is taken to have the section.

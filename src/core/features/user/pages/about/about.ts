@@ -10,8 +10,8 @@ import { CoreLinkDirective } from '@core/directives/link';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreUserProfileFieldComponent } from '../../components/user-profile-field/user-profile-field';
 import type { UserSummary } from '../../services/types';
 import { CoreUser, CoreUserProvider } from '../../services/user';
@@ -76,7 +76,7 @@ export class CoreUserAboutPage implements OnInit, OnDestroy {
     }
 
     async refreshUser(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await CoreUtils.ignoreErrors(CoreUser.invalidateUserCache(this.userId));
+        await ignoreErrors(CoreUser.invalidateUserCache(this.userId));
         await this.fetchUser();
         void refresher?.complete();
 
@@ -101,7 +101,7 @@ export class CoreUserAboutPage implements OnInit, OnDestroy {
             const url = await CoreUser.changeProfilePicture(draftId, this.userId, this.site.getId());
 
             this.announcePicture(url);
-            void CoreUtils.ignoreErrors(CoreSites.updateSiteInfo(this.site.getId()));
+            void ignoreErrors(CoreSites.updateSiteInfo(this.site.getId()));
             void this.refreshUser();
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.user.errorchangepicture', true);

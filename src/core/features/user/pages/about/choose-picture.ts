@@ -2,7 +2,7 @@ import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreFile, CoreFileProvider } from '@core/services/file';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 
 /** Lets the user choose a picture of the device. Rejects with a `CoreCanceledError` when there is none. */
 export function choosePicture(): Promise<File> {
@@ -26,6 +26,6 @@ export async function uploadPicture(site: CoreSite, picture: File): Promise<numb
 
         return itemid;
     } finally {
-        void CoreUtils.ignoreErrors(CoreFile.removeFileByFileEntry(entry));
+        void ignoreErrors(CoreFile.removeFileByFileEntry(entry));
     }
 }

@@ -10,7 +10,7 @@ import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avata
 import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreUserParticipantsManager } from '../../classes/participants-manager';
 import { CoreUserParticipantsSource } from '../../classes/participants-source';
 import { CoreUser } from '../../services/user';
@@ -81,7 +81,7 @@ export class CoreUserParticipantsPage implements OnInit, OnDestroy {
     }
 
     async refreshParticipants(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await CoreUtils.ignoreErrors(CoreUser.invalidateParticipantsList(this.courseId));
+        await ignoreErrors(CoreUser.invalidateParticipantsList(this.courseId));
 
         try {
             await this.participants?.reload();

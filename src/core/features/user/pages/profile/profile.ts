@@ -14,11 +14,11 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { CorePromisedValue } from '@core/utils/promised-value';
+import { wait } from '@core/utils/timing';
 import { CoreUserParticipantsSource } from '../../classes/participants-source';
 import type { UserProfileRecord, UserSummary } from '../../services/types';
 import { CoreUser, CoreUserProvider } from '../../services/user';
@@ -219,7 +219,7 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
                 },
             );
             this.logView(user);
-            await Promise.race([handlersLoaded, CoreUtils.wait(HANDLERS_PATIENCE)]);
+            await Promise.race([handlersLoaded, wait(HANDLERS_PATIENCE)]);
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
         }

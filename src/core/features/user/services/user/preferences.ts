@@ -1,7 +1,7 @@
 import { CoreSite } from '@core/classes/site/site';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreUserOffline } from '../user-offline';
 
 export interface PreferenceToSet {
@@ -13,7 +13,7 @@ export interface PreferenceToSet {
 
 /** Which of the two wins: a change made here, or one made on the site since. */
 export async function getUserPreference(name: string, siteId: string, cacheKey: string): Promise<string | null> {
-    const row = await CoreUtils.ignoreErrors(CoreUserOffline.getPreference(name, siteId));
+    const row = await ignoreErrors(CoreUserOffline.getPreference(name, siteId));
     if (row && !CoreNetwork.isOnline()) {
         return row.value;
     }
@@ -26,7 +26,7 @@ export async function getUserPreference(name: string, siteId: string, cacheKey: 
         return null;
     }
 
-    await CoreUtils.ignoreErrors(CoreUserOffline.setPreference(name, onlineValue, onlineValue, siteId));
+    await ignoreErrors(CoreUserOffline.setPreference(name, onlineValue, onlineValue, siteId));
 
     return onlineValue;
 }

@@ -4,12 +4,13 @@ const logger = CoreLogger.getInstance('CoreUtilsProvider');
 
 export type TreeNode<T> = T & { children: TreeNode<T>[] };
 
+/** Builds a tree of the list's own nodes, parents before children. Deeper nodes are moved up to the last level. */
 export function formatTree<T extends object>(
     list: T[],
-    parentFieldName: string,
-    idFieldName: string,
-    rootParentId: unknown,
-    maxDepth: number,
+    parentFieldName = 'parent',
+    idFieldName = 'id',
+    rootParentId: unknown = 0,
+    maxDepth = 5,
 ): TreeNode<T>[] {
     const nodes = list as (TreeNode<T> & Record<string, unknown>)[];
     const nodesById = new Map(nodes.map(node => [node[idFieldName], node]));

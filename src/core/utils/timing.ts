@@ -4,13 +4,18 @@ export function wait(milliseconds: number): Promise<void> {
     return new Promise(resolve => setTimeout(resolve, milliseconds));
 }
 
+/** Resolves on a later turn of the event loop, when pending promise continuations and rendering are done. */
+export function nextTick(): Promise<void> {
+    return wait(0);
+}
+
 export async function nextTicks(count: number): Promise<void> {
     for (let i = 0; i < count; i++) {
         await wait(0);
     }
 }
 
-export function waitFor(condition: () => boolean, interval: number): CoreCancellablePromise<void> {
+export function waitFor(condition: () => boolean, interval = 50): CoreCancellablePromise<void> {
     if (condition()) {
         return CoreCancellablePromise.resolve();
     }
@@ -30,6 +35,7 @@ export function waitFor(condition: () => boolean, interval: number): CoreCancell
     );
 }
 
+/** Runs the first call at once and drops those of the next milliseconds. */
 export function throttle<P extends unknown[]>(fn: (...args: P) => unknown, duration: number): (...args: P) => void {
     let waitingUntil = 0;
 
@@ -43,6 +49,7 @@ export function throttle<P extends unknown[]>(fn: (...args: P) => unknown, durat
     };
 }
 
+/** Runs the last call of a burst, once that many milliseconds have passed without another. */
 export function debounce<P extends unknown[]>(fn: (...args: P) => unknown, delay: number): (...args: P) => void {
     let timer: ReturnType<typeof setTimeout> | undefined;
 

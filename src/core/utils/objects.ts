@@ -27,7 +27,8 @@ function compare(a: string | number, b: string | number): number {
     return a < b ? -1 : a > b ? 1 : 0;
 }
 
-export function clone<T>(source: T, level: number): T {
+/** Gives a deep copy; file entries are shared, and so is what lies deeper than 20 levels. */
+export function clone<T>(source: T, level = 0): T {
     if (level >= MAX_CLONE_DEPTH) {
         logger.error('Max depth reached when cloning object.', source);
 
@@ -159,6 +160,7 @@ export function sortValues<T>(obj: T): T {
     ) as T;
 }
 
+/** Gives equal texts for records with equal members, in whatever order these were added. */
 export function sortAndStringify(value: unknown): string {
     return JSON.stringify(value, (_, member) =>
         isRecord(member) ? Object.fromEntries(Object.entries(member).sort(([a], [b]) => compare(a, b))) : member,

@@ -1,5 +1,5 @@
 import { Translate } from '@core/singletons/translate';
-import { useApp } from '../../../../testing/unit/app';
+import { useApp } from '../../testing/unit/app';
 import { formatFloat, unformatFloat } from './numbers';
 
 describe("numbers in the user's language", () => {

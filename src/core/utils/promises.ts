@@ -11,6 +11,7 @@ export interface OrderedPromiseItem {
     blocking?: boolean;
 }
 
+/** Waits until every promise has settled, then rejects with the first failure in list order, if any. */
 export async function allPromises(promises?: readonly unknown[]): Promise<void> {
     const outcomes = await Promise.allSettled(promises ?? []);
     const failure = outcomes.find(outcome => outcome.status === 'rejected');
@@ -20,7 +21,10 @@ export async function allPromises(promises?: readonly unknown[]): Promise<void> 
     }
 }
 
-export async function ignoreErrors<T, F>(promise: T | PromiseLike<T>, fallback: F): Promise<T | F> {
+/** Resolves with the fallback when the promise rejects. */
+export async function ignoreErrors<T>(promise: T | PromiseLike<T>): Promise<T | undefined>;
+export async function ignoreErrors<T, F>(promise: T | PromiseLike<T>, fallback: F): Promise<T | F>;
+export async function ignoreErrors<T, F>(promise: T | PromiseLike<T>, fallback?: F): Promise<T | F | undefined> {
     try {
         return await promise;
     } catch {
@@ -38,6 +42,7 @@ export async function promiseWorks(promise: unknown): Promise<boolean> {
     }
 }
 
+/** Rejects with `{ timeout: true }` when the time in milliseconds runs out; the work behind the promise goes on. */
 export function timeoutPromise<T>(promise: T | PromiseLike<T>, time: number): Promise<T> {
     return new Promise((resolve, reject) => {
         const timer = setTimeout(() => reject({ timeout: true }), time);

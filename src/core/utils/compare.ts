@@ -1,11 +1,15 @@
 type Members = Record<string, unknown>;
 
+/**
+ * Whether the right value has all that the left one has; what only the right one has doesn't matter.
+ * Records deeper than the given level count as equal.
+ */
 export function basicLeftCompare(
     itemA: unknown,
     itemB: unknown,
-    maxLevels: number,
-    level: number,
-    undefinedIsNull: boolean,
+    maxLevels = 0,
+    level = 0,
+    undefinedIsNull = true,
 ): boolean {
     if (typeof itemA === 'function' || typeof itemB === 'function') {
         return true;

@@ -4,7 +4,7 @@ import {
     INVALID_TOKEN_ERROR_CODE,
 } from '@core/site-protocol/errors';
 import { Translate } from '@core/singletons/translate';
-import { CoreTextUtils } from '../text';
+import { getErrorMessageFromError } from './error-texts';
 
 interface SiteFailure {
     errorcode?: string;
@@ -22,6 +22,7 @@ export function isExpiredTokenError(error: unknown): boolean {
     );
 }
 
+/** Whether the site refused the request itself, so that sending it again would not help. */
 export function isWebServiceError(error: unknown): boolean {
     if (!error) {
         return false;
@@ -45,6 +46,7 @@ const PASSING_STATUSES = [408, 429, 502, 503, 504];
 /** What answered was not the site (the sign-in page of a public network, for instance), or it didn't look at the request. */
 const UNREAD_ERROR_CODES = ['invalidresponse', ACCESS_ERROR_CODE];
 
+/** Whether the site has refused what was sent for its content. Only then may a sync drop it. */
 export function isRefusedBySite(error: unknown): boolean {
     const { errorcode, warningcode, status } = (error ?? {}) as SiteFailure;
     const isPassing = PASSING_STATUSES.includes(status ?? 0) && !errorcode && !warningcode;
@@ -52,8 +54,9 @@ export function isRefusedBySite(error: unknown): boolean {
     return !isPassing && !UNREAD_ERROR_CODES.includes(errorcode ?? '') && isWebServiceError(error);
 }
 
+/** Adds to the error's text that some data was not downloaded, unless the site itself refused the request. */
 export function addDataNotDownloadedError(error: unknown, defaultError = ''): string {
-    const message = CoreTextUtils.getErrorMessageFromError(error) || defaultError;
+    const message = getErrorMessageFromError(error) || defaultError;
 
     return isWebServiceError(error)
         ? message

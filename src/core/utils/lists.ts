@@ -1,7 +1,8 @@
+/** Indexes the entries by one of their members, or by themselves. */
 export function arrayToObject<T>(
     array: readonly T[],
-    propertyName: string | undefined,
-    result: Record<string, T>,
+    propertyName?: string,
+    result: Record<string, T> = {},
 ): Record<string, T> {
     for (const entry of array) {
         result[getKey(entry, propertyName)] = entry;
@@ -10,10 +11,11 @@ export function arrayToObject<T>(
     return result;
 }
 
+/** Groups the entries by one of their members, or by themselves. */
 export function arrayToObjectMultiple<T>(
     array: readonly T[],
-    propertyName: string | undefined,
-    result: Record<string, T[]>,
+    propertyName?: string,
+    result: Record<string, T[]> = {},
 ): Record<string, T[]> {
     for (const entry of array) {
         (result[getKey(entry, propertyName)] ??= []).push(entry);
@@ -22,6 +24,7 @@ export function arrayToObjectMultiple<T>(
     return result;
 }
 
+/** Keeps the first entry of each text form: 1 and "1" are the same. */
 export function uniqueArray<T>(array: readonly T[], key?: string): T[] {
     const known = new Set<string>();
 
