@@ -34,7 +34,6 @@ export const appConfig: ApplicationConfig = {
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
         provideScreenKit({
             hardwareBackButton: true,
-            innerHTMLTemplatesEnabled: true,
             navAnimation: corePageTransition,
         }),
         provideTranslations(),

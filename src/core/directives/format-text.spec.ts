@@ -158,21 +158,20 @@ describe('a text of the site', () => {
 
     it('opens windows through the app, and lets no film load before its time', async () => {
         const { page, element } = show({
-            text:
-                '<a onclick="window.open(\'a\')">window.open(1)</a><script>window.open(2)</script>' +
-                '<video><source src="b.webm"></video>',
+            text: '<a onclick="window.open(\'/a\')">window.open(1)</a><video><source src="b.webm"></video>',
         });
         await page.instance.directive.ready();
 
-        expect(element.querySelector('a')?.getAttribute('onclick')).toBe("window.openWindowSafely('a')");
-        expect(element.textContent).toBe('window.open(1)window.open(2)');
+        const open = vi.spyOn(CoreSites.getRequiredCurrentSite(), 'openInBrowserWithAutoLogin').mockResolvedValue();
+        element.querySelector('a')?.click();
+        expect(open.mock.lastCall?.[0]).toBe(`${server.url}/a`);
         expect(element.querySelector('source[target-src]')?.hasAttribute('src')).toBe(false);
         expect(element.querySelector('video')?.getAttribute('controlsList')).toBe('nodownload');
         page.destroy();
     });
 
     it('takes its frames away while it is off', async () => {
-        const { page, element } = show({ text: '<iframe src="about:blank"></iframe>' });
+        const { page, element } = show({ text: '<iframe src="https://film.example/"></iframe>' });
         await page.instance.directive.ready();
         expect(element.querySelector('iframe')).not.toBeNull();
 

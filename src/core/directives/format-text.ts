@@ -15,17 +15,19 @@ import {
 import type { ElementController } from '@core/classes/element-controllers/element-controller';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreCollapsibleItemDirective } from '@core/directives/collapsible-item';
+import { CoreLinkDirective } from '@core/directives/link';
 import { CoreFilter, type CoreFilterFormatTextOptions, type FilterData } from '@core/features/filter/services/filter';
 import { CoreFilterDelegate } from '@core/features/filter/services/filter-delegate';
 import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
+import type { SiteHtmlKind } from '@core/utils/clean-html';
 import { CORE_REFRESH_CONTEXT } from '@core/utils/refresh-context';
 import { nextTick } from '@core/utils/timing';
 import { isTrueOrOne } from '@core/utils/values';
 import { treatAppLinks } from './format-text/app-links';
-import { createContent, reachWideParts, showInParts, treatWindowOpen } from './format-text/content';
+import { createContent, createPlainContent, reachWideParts, showInParts } from './format-text/content';
 import { addMagnifyingGlasses, getElementWidth } from './format-text/images';
 import { SiteTextElements } from './format-text/elements';
 
@@ -69,6 +71,9 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
 
     /** The site gave the text unfiltered. */
     @Input() wsNotFiltered?: boolean | string;
+
+    /** Only what the site makes of a quiz question may hold form fields. */
+    @Input() kind: SiteHtmlKind = 'text';
 
     /** A longer text is folded, in pixels. */
     @Input() maxHeight?: number;
@@ -131,6 +136,16 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
             return;
         }
 
+        // Here, not at each link: filters add some later.
+        const link = (event.target as Element).closest<HTMLElement>('a, area');
+        if (link?.matches('[href], [*|href]')) {
+            const opener = new CoreLinkDirective(new ElementRef(link));
+            opener.capture = true;
+            void opener.performAction(event);
+
+            return;
+        }
+
         if (this.onClick.observed) {
             this.onClick.emit();
         } else if (this.text) {
@@ -183,11 +198,11 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         site: CoreSite | undefined,
         rendering: number,
     ): Promise<void> {
+        const content = options.clean ? createPlainContent(text) : await createContent(text, this.kind);
         if (rendering !== this.rendering) {
             return;
         }
 
-        const content = createContent(treatWindowOpen(text), !!options.clean);
         treatAppLinks(content, site, this.refreshContext ?? undefined);
 
         this.release();

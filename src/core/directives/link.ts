@@ -43,19 +43,22 @@ export class CoreLinkDirective implements OnChanges, OnInit {
         );
     }
 
-    protected async performAction(event: Event): Promise<void> {
+    async performAction(event: Event): Promise<void> {
         if (event.defaultPrevented) {
             return;
         }
 
         const input = typeof this.href === 'object' ? DomSanitizer.sanitize(SecurityContext.URL, this.href) : this.href;
         let href = input || this.element.getAttribute('href') || this.element.getAttribute('xlink:href');
-        if (!href || isScript(href)) {
+        if (!href) {
             return;
         }
 
         event.preventDefault();
         event.stopPropagation();
+        if (isScript(href)) {
+            return;
+        }
 
         const openIn = this.element.getAttribute('data-open-in');
         if (isTrueOrOne(this.capture)) {
@@ -141,5 +144,6 @@ function isOn(value: boolean | string): boolean {
 }
 
 function isScript(href: string): boolean {
-    return CoreUrlUtils.getUrlScheme(href.trim())?.toLowerCase() === 'javascript';
+    // Browsers pass over white space in the word.
+    return /^(javascript|vbscript|data):/i.test(href.replace(/[\x00-\x20]/g, ''));
 }

@@ -54,7 +54,7 @@ export function useApp(providers: (Provider | EnvironmentProviders)[] = []): Tes
                 provideRouter([]),
                 provideLocationMocks(),
                 provideHttpClient(),
-                provideIonicAngular({ innerHTMLTemplatesEnabled: true }),
+                provideIonicAngular(),
                 provideTranslations(),
                 { provide: CoreNativeDatabase, useExisting: DatabaseMock },
                 { provide: CoreDevice, useValue: { platform: 'browser', version: '', ready: async () => undefined } },

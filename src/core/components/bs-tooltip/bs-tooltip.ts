@@ -1,15 +1,16 @@
 import { Component, Input } from '@angular/core';
 import { LIST_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
 
 /** What a text's tooltip says when it is tapped. */
 @Component({
     selector: 'core-bs-tooltip',
-    imports: [LIST_PARTS],
+    imports: [CoreFormatTextDirective, LIST_PARTS],
     template: `
         <ion-item class="ion-text-wrap" lines="none">
             <ion-label>
                 @if (html) {
-                    <p [innerHTML]="content"></p>
+                    <core-format-text [text]="content" />
                 } @else {
                     <p>{{ content }}</p>
                 }

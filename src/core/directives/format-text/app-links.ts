@@ -47,8 +47,9 @@ async function openAppLink(
         }
     }
 
+    const address = new URL(url, `${site.getURL()}/`).href;
     if (element.getAttribute('data-open-in') === 'app') {
-        await site.openInAppWithAutoLogin(url);
+        await site.openInAppWithAutoLogin(address);
         if (mustRefresh && refreshContext) {
             CoreEvents.once(CoreEvents.IAB_EXIT, () => refreshContext.refreshContext());
         }
@@ -56,7 +57,7 @@ async function openAppLink(
         return;
     }
 
-    await site.openInBrowserWithAutoLogin(url, undefined, { showBrowserWarning: !confirmation });
+    await site.openInBrowserWithAutoLogin(address, undefined, { showBrowserWarning: !confirmation });
     if (mustRefresh && refreshContext) {
         CoreSubscriptions.once(CorePlatform.resume, () => NgZone.run(() => refreshContext.refreshContext()));
     }

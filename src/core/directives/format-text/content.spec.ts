@@ -1,6 +1,7 @@
 import { createContent, showInParts } from './content';
 
-const create = (markup: string): HTMLElement => createContent(markup, false).firstElementChild as HTMLElement;
+const create = async (markup: string): Promise<HTMLElement> =>
+    (await createContent(markup)).firstElementChild as HTMLElement;
 
 describe('what authors wrote for another page', () => {
     test.each([
@@ -16,8 +17,8 @@ describe('what authors wrote for another page', () => {
         },
         { markup: '<p style="background: white url(a.png)">', ground: 'core-author-ground' },
         { markup: '<p style="background: rgba(0, 0, 0, 0)">' },
-    ])('marks the colours of $markup', ({ markup, color = '', ground = '' }) => {
-        const element = create(markup);
+    ])('marks the colours of $markup', async ({ markup, color = '', ground = '' }) => {
+        const element = await create(markup);
 
         expect(element.style.getPropertyValue('--core-author-color')).toBe(color);
         expect(element.className).toBe(ground);
@@ -29,8 +30,8 @@ describe('what authors wrote for another page', () => {
         { markup: '<i class="far fa-calendar">', icon: 'regular/calendar.svg' },
         { markup: '<i class="fa fa-fw">' },
         { markup: '<span class="fa-stack">two</span>' },
-    ])('shows the icon of $markup', ({ markup, icon }) => {
-        expect(create(markup).style.getPropertyValue('--core-font-icon')).toEqual(
+    ])('shows the icon of $markup', async ({ markup, icon }) => {
+        expect((await create(markup)).style.getPropertyValue('--core-font-icon')).toEqual(
             icon ? expect.stringContaining(`/${icon}"`) : '',
         );
     });
@@ -48,14 +49,14 @@ describe('a long text', () => {
         const element = document.createElement('div');
         element.innerHTML = 'The text before';
 
-        expect(await showInParts(element, createContent(markup, false), () => true)).toBe(true);
+        expect(await showInParts(element, await createContent(markup), () => true)).toBe(true);
         expect(element.innerHTML).toBe(markup);
     });
 
     test('leaves the place to a newer one', async () => {
         const element = document.createElement('div');
         let isWanted = true;
-        const isShown = showInParts(element, createContent(long, false), () => isWanted);
+        const isShown = showInParts(element, await createContent(long), () => isWanted);
 
         isWanted = false;
         element.textContent = 'The newer text';

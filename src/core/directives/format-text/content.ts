@@ -1,33 +1,25 @@
+import { cleanHtml, type SiteHtmlKind } from '@core/utils/clean-html';
 import { nextTicks } from '@core/utils/timing';
 import { markColors } from './colors';
 import { showFontIcons } from './icons';
 
 /** The only markup that the app itself puts into a text without tags. */
 const OWN_MARKUP = /(<br\s*\/?>|<mark class="matchtext">|<\/mark>)/;
-const WINDOW_OPEN_TAG = /<[^>]*window\.open\([^)]*\)[^>]*>/gim;
 
-/** Has the handlers in a text open windows through the app. */
-export function treatWindowOpen(text: string): string {
-    return text.includes('window.open(')
-        ? text.replace(WINDOW_OPEN_TAG, tag => tag.replaceAll('window.open(', 'window.openWindowSafely('))
-        : text;
+/** Turns a formatted text into elements. Nothing in them is fetched before they are put into the page. */
+export async function createContent(text: string, kind?: SiteHtmlKind): Promise<DocumentFragment> {
+    const content = await cleanHtml(text, kind);
+    markColors(content);
+    showFontIcons(content);
+
+    return content;
 }
 
 /**
- * Turns a formatted text into elements. A clean text has lost its tags and got its entities back, so all of it is text but
- * for the app's own line ends and marks: what somebody typed as "&lt;script&gt;" stays what it looks like.
+ * The same for a text that has lost its tags and got its entities back: all of it is text but for the app's own line ends
+ * and marks. What somebody typed as "&lt;script&gt;" stays what it looks like.
  */
-export function createContent(text: string, isClean: boolean): DocumentFragment {
-    if (!isClean) {
-        const template = document.createElement('template');
-        template.innerHTML = text;
-        markColors(template.content);
-        showFontIcons(template.content);
-
-        // Nothing in it is fetched before it is put into the page.
-        return template.content;
-    }
-
+export function createPlainContent(text: string): DocumentFragment {
     const fragment = document.createDocumentFragment();
     let parent: Node = fragment;
 

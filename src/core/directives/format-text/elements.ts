@@ -4,9 +4,9 @@ import { type FrameElement, FrameElementController } from '@core/classes/element
 import { MediaElementController } from '@core/classes/element-controllers/media-element-controller';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreExternalContentDirective } from '@core/directives/external-content';
-import { CoreLinkDirective } from '@core/directives/link';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreIframeUtils } from '@core/services/utils/iframe';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreUrl } from '@core/singletons/url';
 import { Translate } from '@core/singletons/translate';
@@ -35,8 +35,8 @@ export class SiteTextElements {
         container: ParentNode,
         private readonly options: Options,
     ) {
-        for (const anchor of container.querySelectorAll<HTMLElement>('a')) {
-            this.treatLink(anchor);
+        for (const anchor of container.querySelectorAll<HTMLElement>('a:not([data-app-url])')) {
+            this.addExternalContent(anchor);
         }
         for (const image of container.querySelectorAll<HTMLImageElement>('img')) {
             this.treatImage(image);
@@ -102,17 +102,6 @@ export class SiteTextElements {
         this.directives.push(directive);
     }
 
-    private treatLink(anchor: HTMLElement): void {
-        if (anchor.hasAttribute('data-app-url')) {
-            return;
-        }
-
-        const link = new CoreLinkDirective(new ElementRef(anchor));
-        link.capture = true;
-        link.ngOnInit();
-        this.addExternalContent(anchor);
-    }
-
     private treatImage(image: HTMLImageElement): void {
         const src = image.getAttribute('src');
         if (!src) {
@@ -165,6 +154,14 @@ export class SiteTextElements {
         const { site } = this.options;
 
         if (frame instanceof HTMLIFrameElement && frame.src) {
+            if (/\.pdf$/i.test(new URL(frame.src).pathname)) {
+                // Browsers show no document in a frame with limits. The site's files are what their names say.
+                if (!site?.isSitePluginFileUrl(frame.src)) {
+                    return frame.replaceWith(createLink(frame));
+                }
+                frame.removeAttribute('sandbox');
+            }
+
             const embedUrl =
                 CoreUrlUtils.getYoutubeEmbedUrl(frame.src) ?? (site && CoreUrl.getVimeoPlayerUrl(frame.src, site));
             if (embedUrl) {
@@ -199,6 +196,14 @@ function fixVideoSrcPlaceholder(element: HTMLElement): void {
     if (src && !src.includes('#') && !src.startsWith('data:')) {
         element.setAttribute('src', `${src}#t=0.001`);
     }
+}
+
+function createLink({ src, title }: HTMLIFrameElement): HTMLElement {
+    const link = document.createElement('a');
+    link.href = src;
+    link.textContent = title || CoreTextUtils.decodeURIComponent(src.replace(/[?#].*/, '').replace(/.*\//, ''));
+
+    return link;
 }
 
 function addIframeHelp(frame: HTMLElement): void {

@@ -69,7 +69,7 @@ export class CoreDomUtilsProvider {
         void this.readDebugDisplay();
     }
 
-    // Alerts, questions and prompts.
+    // Alerts, questions and prompts. Their messages are HTML: callers escape what people typed.
 
     /** Opens an alert, unless one with the same texts is open. */
     showAlertWithOptions(options: AlertOptions = {}, autocloseTime?: number): Promise<HTMLIonAlertElement> {
@@ -116,14 +116,17 @@ export class CoreDomUtilsProvider {
         );
     }
 
+    /** The arguments are plain text, such as the name of what is deleted. */
     async showDeleteConfirm(
         translateMessage = 'core.areyousure',
         translateArgs: Record<string, unknown> = {},
         options: AlertOptions = {},
     ): Promise<void> {
+        const args = Object.entries(translateArgs).map(([name, value]) => [name, CoreTextUtils.escapeHTML(value)]);
+
         await confirm(
             this.alerts,
-            { ...options, message: Translate.instant(translateMessage, translateArgs) },
+            { ...options, message: Translate.instant(translateMessage, Object.fromEntries(args)) },
             { text: Translate.instant('core.delete'), role: 'destructive' },
         );
     }
@@ -303,8 +306,8 @@ export class CoreDomUtilsProvider {
         needsTranslate = false,
         autocloseTime?: number,
     ): Promise<HTMLIonAlertElement | null> {
-        const message = this.getErrorMessage(error, needsTranslate);
-        if (message === null || errors.isToldByPage(error)) {
+        const html = errors.getErrorHtml(error, needsTranslate, this.debugDisplay ? this.logger : undefined);
+        if (!html || errors.isToldByPage(error)) {
             return null;
         }
 
@@ -314,7 +317,7 @@ export class CoreDomUtilsProvider {
         return this.alerts.show(
             {
                 header: title,
-                message,
+                message: html.message + html.debugInfo,
                 cssClass: title ? undefined : 'core-nohead',
                 buttons: buttons?.length ? buttons : [Translate.instant('core.ok')],
             },

@@ -5,6 +5,7 @@ import { CoreLang } from '@core/services/lang';
 import { CoreSites } from '@core/services/sites';
 import { AlertController } from '@core/singletons/ionic';
 import { Translate } from '@core/singletons/translate';
+import { cleanHtml } from '@core/utils/clean-html';
 import { CoreTextUtils } from '../text';
 import { CoreUtils } from '../utils';
 import type { LoadingModals } from './loading';
@@ -22,8 +23,7 @@ export class Alerts {
 
     async show(options: AlertOptions = {}, autocloseTime?: number): Promise<HTMLIonAlertElement> {
         const message = String(options.message ?? '');
-        const hasHTML = CoreTextUtils.hasHTMLTags(message);
-        const usedMessage = hasHTML ? await this.filterText(message) : message;
+        const usedMessage = CoreTextUtils.hasHTMLTags(message) ? await this.filterText(message) : message;
         const key = Md5.hashStr(`${options.header ?? ''}#${usedMessage}`);
 
         const displayed = this.displayedAlerts.get(key);
@@ -31,19 +31,14 @@ export class Alerts {
             return displayed;
         }
 
-        const alert = this.open(key, { ...options, message: usedMessage }, hasHTML, autocloseTime);
+        const alert = this.open(key, { ...options, message: usedMessage }, autocloseTime);
         this.displayedAlerts.set(key, alert);
 
         return alert;
     }
 
-    private async open(
-        key: string,
-        options: AlertOptions,
-        hasHTML: boolean,
-        autocloseTime = 0,
-    ): Promise<HTMLIonAlertElement> {
-        const alert = await AlertController.create(options).catch(async error => {
+    private async open(key: string, options: AlertOptions, autocloseTime = 0): Promise<HTMLIonAlertElement> {
+        const alert = await createAlert(options).catch(async error => {
             await this.release(key);
             throw error;
         });
@@ -57,12 +52,7 @@ export class Alerts {
             return this.release(key);
         });
 
-        void alert.present().then(() => {
-            const messageElement = alert.querySelector<HTMLElement>('.alert-message');
-            if (hasHTML && messageElement) {
-                treatAnchors(messageElement);
-            }
-        });
+        void alert.present();
 
         if (autocloseTime > 0) {
             timer = setTimeout(async () => {
@@ -91,9 +81,25 @@ export class Alerts {
     }
 }
 
+/** The screen kit shows text alone. Elements are added here. */
+async function createAlert(options: AlertOptions): Promise<HTMLIonAlertElement> {
+    const content = await cleanHtml(String(options.message ?? ''));
+    const isText = !content.childElementCount;
+    const alert = await AlertController.create({ ...options, message: isText ? (content.textContent ?? '') : '' });
+
+    const messageElement = alert.querySelector<HTMLElement>('.alert-message');
+    if (!isText && messageElement) {
+        messageElement.classList.add('core-site-text');
+        messageElement.append(content);
+        treatAnchors(messageElement);
+    }
+
+    return alert;
+}
+
 /** Has the links of a text open in the system's browser. */
 export function treatAnchors(container: HTMLElement): void {
-    for (const anchor of container.querySelectorAll('a')) {
+    for (const anchor of container.querySelectorAll('a, area')) {
         anchor.addEventListener('click', event => {
             const href = anchor.getAttribute('href');
             if (event.defaultPrevented || !href) {

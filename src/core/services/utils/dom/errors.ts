@@ -23,6 +23,17 @@ export function maskSecrets(text: string, context = text): string {
 
 /** The text to show for a failure, or null when it is to stay silent. */
 export function getErrorMessage(error: unknown, needsTranslate: boolean, debugLogger?: CoreLogger): string | null {
+    const html = getErrorHtml(error, needsTranslate, debugLogger);
+
+    return html && CoreTextUtils.decodeHTML(html.message) + html.debugInfo;
+}
+
+/** The same as markup, in which escaped words stay words. */
+export function getErrorHtml(
+    error: unknown,
+    needsTranslate: boolean,
+    debugLogger?: CoreLogger,
+): { message: string; debugInfo: string } | null {
     if (!error && typeof error !== 'string') {
         return null;
     }
@@ -53,7 +64,7 @@ export function getErrorMessage(error: unknown, needsTranslate: boolean, debugLo
     const isKey = needsTranslate && Translate.instant(message) !== message;
     const shownMessage = isKey ? Translate.instant(message) : maskSecrets(message, message + debugInfo);
 
-    return CoreTextUtils.decodeHTML(shownMessage) + maskSecrets(debugInfo, message + debugInfo);
+    return { message: shownMessage, debugInfo: maskSecrets(debugInfo, message + debugInfo) };
 }
 
 /** Whether the app has opened a page for what the site wants first, such as a new password. No alert has to say it too. */

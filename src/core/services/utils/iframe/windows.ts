@@ -1,5 +1,4 @@
 import type { FrameElement } from '@core/classes/element-controllers/frame-element-controller';
-import { CoreSites } from '@core/services/sites';
 import { CoreLogger } from '@core/singletons/logger';
 import { CoreWindow } from '@core/singletons/window';
 import { CoreDomUtils } from '../dom';
@@ -28,16 +27,6 @@ export async function openWindow(url: string, name: string, frame?: FrameElement
         await CoreWindow.open(address, name);
     } catch (error) {
         await CoreDomUtils.showErrorModal(error);
-    }
-}
-
-/** Opens a window that a text of the site asked for. */
-export async function openWindowOfText(url: string, name: string): Promise<void> {
-    const base = `${CoreSites.getCurrentSite()?.getURL() ?? ''}/`;
-
-    if (url) {
-        // Its own window would be the app's.
-        await openWindow(URL.canParse(url, base) ? new URL(url, base).href : url, name === '_self' ? '' : name);
     }
 }
 

@@ -11,6 +11,7 @@ import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
 import { CoreMimetypeUtils } from '../mimetype';
+import { escapeHTML } from '../text/html';
 import { CoreUrlUtils } from '../url';
 import { openInApp } from './browser';
 
@@ -86,7 +87,7 @@ export function hasRepeatedFilenames(files: readonly (FileEntry | { filename?: s
     const names = files.map(file => (valueIsFileEntry(file) ? file.name : file.filename) ?? '');
     const repeated = names.find((name, index) => names.indexOf(name) < index);
 
-    return repeated === undefined ? false : Translate.instant('core.filenameexist', { $a: repeated });
+    return repeated === undefined ? false : Translate.instant('core.filenameexist', { $a: escapeHTML(repeated, true) });
 }
 
 function guessMimeType(url: string): string | undefined {

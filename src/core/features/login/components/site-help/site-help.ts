@@ -1,6 +1,7 @@
 import { type AfterViewInit, Component, ElementRef, inject } from '@angular/core';
 import type { SafeHtml } from '@angular/platform-browser';
 import { PAGE_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { DomSanitizer } from '@core/singletons/angular';
 import { CoreDom } from '@core/singletons/dom';
 import { ModalController } from '@core/singletons/ionic';
@@ -25,7 +26,7 @@ interface Question {
 /** Answers what people ask who can't get to their site. */
 @Component({
     selector: 'core-login-site-help',
-    imports: [PAGE_PARTS],
+    imports: [CoreFormatTextDirective, PAGE_PARTS],
     templateUrl: './site-help.html',
     styleUrl: './site-help.scss',
     host: { '[class.hydrated]': 'hydrated' },

@@ -310,7 +310,7 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
             await CoreNavigator.back();
             await CoreDomUtils.showAlert(
                 Translate.instant('core.success'),
-                Translate.instant('core.login.emailconfirmsent', { $a: values.email }),
+                Translate.instant('core.login.emailconfirmsent', { $a: CoreTextUtils.escapeHTML(values.email) }),
             );
         } catch (error) {
             this.recaptcha?.reset();

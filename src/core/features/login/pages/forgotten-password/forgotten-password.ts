@@ -3,6 +3,7 @@ import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angula
 import { CoreWSError } from '@core/classes/errors/wserror';
 import type { SitePublicConfig } from '@core/classes/site/types';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
@@ -11,7 +12,7 @@ import { CoreLoginHelper } from '../../services/login-helper';
 /** Where people ask their site for a new password. The site writes to them. */
 @Component({
     selector: 'page-core-login-forgotten-password',
-    imports: [CoreLoginSiteHeaderComponent, FORM_PARTS, PAGE_PARTS, ReactiveFormsModule],
+    imports: [CoreFormatTextDirective, CoreLoginSiteHeaderComponent, FORM_PARTS, PAGE_PARTS, ReactiveFormsModule],
     templateUrl: './forgotten-password.html',
     styleUrl: '../../login.scss',
 })

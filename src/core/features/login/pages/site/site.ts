@@ -343,7 +343,9 @@ export class CoreLoginSitePage implements OnInit {
         const scheme = CoreUrlUtils.getUrlProtocol(text);
 
         if (scheme && scheme !== 'http' && scheme !== 'https') {
-            void CoreDomUtils.showErrorModal(Translate.instant('core.errorurlschemeinvalidscheme', { $a: text }));
+            void CoreDomUtils.showErrorModal(
+                Translate.instant('core.errorurlschemeinvalidscheme', { $a: CoreTextUtils.escapeHTML(text) }),
+            );
         } else if (await CoreLoginHelper.isSiteUrlAllowed(text)) {
             this.siteForm?.setValue({ siteUrl: text });
             void this.connect(new Event('click'), text);

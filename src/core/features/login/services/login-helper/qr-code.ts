@@ -3,6 +3,7 @@ import { CoreConstants } from '@core/constants';
 import { getFixedSites } from '@core/services/sites/fixed-sites';
 import { CoreCustomURLSchemes, type CoreCustomURLSchemesHandleError } from '@core/services/urlschemes';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreUtils } from '@core/services/utils/utils';
 import { Translate } from '@core/singletons/translate';
@@ -58,7 +59,7 @@ export async function openAppAddress(text: string): Promise<void> {
 
     void CoreDomUtils.showErrorModal(
         isForeign
-            ? Translate.instant('core.errorurlschemeinvalidscheme', { $a: text })
+            ? Translate.instant('core.errorurlschemeinvalidscheme', { $a: CoreTextUtils.escapeHTML(text) })
             : Translate.instant('core.login.errorqrnoscheme'),
     );
 }

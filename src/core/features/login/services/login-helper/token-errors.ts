@@ -54,7 +54,7 @@ export async function showNotConfirmedModal(
 ): Promise<void> {
     const title = Translate.instant('core.login.mustconfirm');
     const message = email
-        ? Translate.instant('core.login.emailconfirmsent', { $a: email })
+        ? Translate.instant('core.login.emailconfirmsent', { $a: CoreTextUtils.escapeHTML(email) })
         : Translate.instant('core.login.emailconfirmsentnoemail');
 
     try {

@@ -1,0 +1,215 @@
+import createPurifier, { type Config, type DOMPurify } from 'dompurify';
+import { CoreConstants } from '@core/constants';
+import type { SiteHtmlKind } from '../clean-html';
+import { isolateSheet } from './style-sheets';
+
+/** Form fields by themselves. A form of the text's own could send what is typed anywhere, so `form` is never allowed. */
+const FIELDS = ['input', 'select', 'optgroup', 'option', 'datalist', 'textarea', 'label', 'fieldset', 'legend'];
+
+const CONFIG: Config = {
+    // Elements, not text: what is parsed twice can change its meaning between the two. And it's faster.
+    RETURN_DOM_FRAGMENT: true,
+    // A text that begins with a formula would lose it to the document's head.
+    FORCE_BODY: true,
+    ADD_TAGS: [
+        'iframe',
+        'script', // Formulas only, see `treatScript`.
+        'style', // For what stands in the text only, see `isolateSheet`.
+        'use', // Parts of the same drawing only.
+        // Without these the source of a MathML formula stands behind the formula as text.
+        ...['semantics', 'annotation', 'mprescripts', 'none'],
+    ],
+    ADD_ATTR: ['target', 'allow', 'allowfullscreen', 'frameborder', 'scrolling', 'sandbox', 'referrerpolicy', 'usemap'],
+    FORBID_TAGS: ['form', 'dialog', 'template', 'slot', 'menuitem', 'marquee', 'output', ...FIELDS],
+    FORBID_ATTR: [
+        // What lies in the browser's top layer is above the app, whatever holds it.
+        ...['popover', 'popovertarget', 'popovertargetaction', 'command', 'commandfor'],
+        ...['slot', 'part', 'exportparts', 'nonce', 'inert', 'autofocus'],
+    ],
+    // Of addresses with a scheme, only those that the app opens. Pictures and media may also be data.
+    ALLOWED_URI_REGEXP: new RegExp(
+        `^(?:(?:https?|mailto|tel|${CoreConstants.CONFIG.customurlscheme}):|[^a-z]|[a-z+.-]+(?:[^a-z+.\\-:]|$))`,
+        'i',
+    ),
+};
+
+const QUESTION_CONFIG: Config = {
+    ...CONFIG,
+    // The app itself puts its icons for right and wrong into a question before it shows it.
+    ADD_TAGS: [...(CONFIG.ADD_TAGS as string[]), 'ion-icon'],
+    ADD_ATTR: [...(CONFIG.ADD_ATTR as string[]), 'tappable'],
+    // A style sheet could read what fields hold, by loading a picture for each beginning.
+    FORBID_TAGS: ['style', ...(CONFIG.FORBID_TAGS as string[]).filter(tag => !FIELDS.includes(tag))],
+};
+
+/** What a frame may ask the device for. Camera, microphone and place would be asked for in the app's name. */
+const FRAME_FEATURES =
+    /^(accelerometer|autoplay|clipboard-write|encrypted-media|fullscreen|gyroscope|picture-in-picture|web-share)$/;
+
+/** All but leading the whole app to another page. */
+const FRAME_RIGHTS = [
+    ...['scripts', 'same-origin', 'forms', 'modals', 'downloads', 'presentation', 'orientation-lock', 'pointer-lock'],
+    ...['popups', 'popups-to-escape-sandbox'],
+]
+    .map(right => `allow-${right}`)
+    .join(' ');
+
+/**
+ * Names that the app or its libraries look for on the window before they exist there. An element with such an id would be
+ * found instead. Keep it in step with what the code reads from `window`.
+ */
+const GLOBALS =
+    /^(Q|MathJax|grecaptcha|videojs|vttjs|WebVTT|OGV.*|Ionic|Capacitor|cordova|WKUserScript|earlyDatabaseWorker|automatedApp|behat)$/;
+
+/** Elements whose ids and names the page's own members give way to. */
+const NAMED_BY_PAGE = /^(img|form|object|embed|iframe|input|select|textarea|button|output|fieldset)$/i;
+
+/**
+ * The purifier drops every attribute with "-->" or "</title" in it. In these it is only words, such as those that a learner
+ * typed into a field; without them the next "save" would delete the answer.
+ */
+const WORDS = /^(value|alt|title|placeholder|label|aria-label|data-[\w-]+)$/;
+
+const XHTML = 'http://www.w3.org/1999/xhtml';
+const MATHML = 'http://www.w3.org/1998/Math/MathML';
+
+/** Relative ones included. */
+const WEB_ADDRESS = /^(?:https?:|[^#:][^:/?#]*(?:[/?#]|$))/i;
+
+const WINDOW_OPEN = /window\.open(?:WindowSafely)?\(\s*(["'])(.+?)\1/i;
+
+const purifiers: Partial<Record<SiteHtmlKind, DOMPurify>> = {};
+
+/** Callers use `cleanHtml`. */
+export function purify(html: string, kind: SiteHtmlKind): DocumentFragment {
+    const purifier = (purifiers[kind] ??= createPurifierFor(kind));
+
+    // Nothing comes back for a text that begins with a set of frames.
+    const content = (purifier.sanitize(html) as unknown as DocumentFragment | null) ?? new DocumentFragment();
+
+    // A sheet can style the element that it stands in. That must not be the text's own box, which keeps the text in its place.
+    if ([...content.children].some(child => child.nodeName === 'STYLE')) {
+        const box = document.createElement('div');
+        box.append(content);
+        content.append(box);
+    }
+
+    return content;
+}
+
+/**
+ * One for each kind: a purifier reads its configuration anew whenever it changes. And none of its `uponSanitize…` hooks:
+ * with those it copies its lists for every text. Either takes longer than to clean a short text.
+ */
+function createPurifierFor(kind: SiteHtmlKind): DOMPurify {
+    const purifier = createPurifier();
+    purifier.setConfig(kind === 'question' ? QUESTION_CONFIG : CONFIG);
+
+    purifier.addHook('beforeSanitizeElements', node => {
+        if (node.nodeName === 'IFRAME') {
+            treatFrame(node as HTMLIFrameElement);
+        } else if (/^script$/i.test(node.nodeName)) {
+            treatScript(node as HTMLScriptElement);
+        } else if (/^style$/i.test(node.nodeName)) {
+            isolateSheet(node as HTMLStyleElement);
+        } else if (node.nodeName === 'BUTTON' && kind === 'text') {
+            // In a form of the app it would send it.
+            (node as HTMLButtonElement).setAttribute('type', 'button');
+        }
+    });
+
+    let harmless: [name: string, value: string][] = [];
+    purifier.addHook('beforeSanitizeAttributes', element => {
+        harmless = [];
+        // Words come here too, and forms whose fields hide what is the form's own; the purifier removes those.
+        const attributes = element.attributes instanceof NamedNodeMap ? [...element.attributes] : [];
+        for (const { name, value } of attributes) {
+            if (!isAllowed(element, name, value)) {
+                element.removeAttribute(name);
+            } else if (WORDS.test(name) || (/^(id|name)$/.test(name) && !NAMED_BY_PAGE.test(element.nodeName))) {
+                harmless.push([name, value]);
+            }
+        }
+    });
+    purifier.addHook('afterSanitizeAttributes', element => {
+        for (const [name, value] of harmless) {
+            if (!element.hasAttribute(name)) {
+                element.setAttribute(name, value);
+            }
+        }
+    });
+
+    return purifier;
+}
+
+/** What the purifier itself doesn't know or mind. */
+function isAllowed(element: Element, name: string, value: string): boolean {
+    switch (name) {
+        case 'id':
+            return !GLOBALS.test(value);
+        case 'name':
+            return !GLOBALS.test(value) && element.nodeName !== 'IFRAME';
+        case 'href':
+        case 'xlink:href':
+            return element.nodeName === 'use' ? value.startsWith('#') : element.namespaceURI !== MATHML;
+        case 'src':
+            // The icon's drawing becomes part of the page.
+            return element.nodeName !== 'ION-ICON' || /^\/?assets\//.test(value);
+        case 'data-app-url':
+            return WEB_ADDRESS.test(value);
+        case 'onclick':
+            keepWindow(element, value);
+
+            return false;
+        default:
+            return true;
+    }
+}
+
+/** What opens a window by a script goes on to do so, the way that the app opens marked elements. */
+function keepWindow(element: Element, script: string): void {
+    const url = WINDOW_OPEN.exec(script)?.[2] ?? '';
+    const isLink = WEB_ADDRESS.test(element.getAttribute('href') ?? '');
+
+    if (WEB_ADDRESS.test(url) && !isLink && !element.hasAttribute('data-app-url')) {
+        element.setAttribute('data-app-url', url);
+    }
+}
+
+/** Formulas are written as scripts that no browser runs. Whatever else calls itself a script goes. */
+function treatScript(script: HTMLScriptElement): void {
+    const type = script.getAttribute('type') ?? '';
+    if (script.namespaceURI !== XHTML || !/^math\/(tex|mml)\s*(;[\s\w=]*)?$/i.test(type)) {
+        return script.remove();
+    }
+
+    for (const { name } of [...script.attributes]) {
+        if (name !== 'type' && name !== 'id') {
+            script.removeAttribute(name);
+        }
+    }
+    // The purifier takes "x<y" for markup.
+    if (script.textContent.includes('<')) {
+        script.textContent = script.textContent.replaceAll('<', '\\lt ');
+    }
+}
+
+/** Other people's pages only: one of the app's own address (stored files have it) could read the account's token. */
+function treatFrame(frame: HTMLIFrameElement): void {
+    const src = frame.getAttribute('src') ?? '';
+    const url = URL.canParse(src, location.href) ? new URL(src, location.href) : undefined;
+    if (!url || !/^https?:$/.test(url.protocol) || url.origin === location.origin) {
+        return frame.remove();
+    }
+
+    // Words for browsers without frames; the purifier takes them for hidden markup and would drop the frame.
+    frame.textContent = '';
+    frame.setAttribute('sandbox', FRAME_RIGHTS);
+    frame.setAttribute(
+        'allow',
+        (frame.getAttribute('allow') ?? '')
+            .split(';')
+            .filter(feature => FRAME_FEATURES.test(feature.trim().split(/\s/)[0]))
+            .join(';'),
+    );
+}
