@@ -1,6 +1,7 @@
 import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { escapeHTML } from '@core/services/utils/text/html';
 import { CoreUtils } from '@core/services/utils/utils';
 import { announceBrowser } from '@core/services/utils/utils/browser';
 import { CoreWS } from '@core/services/ws';
@@ -54,7 +55,7 @@ export async function showNotConfirmedModal(
 ): Promise<void> {
     const title = Translate.instant('core.login.mustconfirm');
     const message = email
-        ? Translate.instant('core.login.emailconfirmsent', { $a: CoreTextUtils.escapeHTML(email) })
+        ? Translate.instant('core.login.emailconfirmsent', { $a: escapeHTML(email, true) })
         : Translate.instant('core.login.emailconfirmsentnoemail');
 
     try {
