@@ -1,4 +1,5 @@
 import { Directive, EventEmitter, inject, Input, type OnDestroy, type OnInit, Output } from '@angular/core';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreConstants } from '@core/constants';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
@@ -38,6 +39,9 @@ export interface ActivityAnalyticsOptions {
     name?: string;
     data?: Record<string, unknown>;
 }
+
+/** Puts on the screen what was read. */
+export type ShowContent = () => void;
 
 /** What the summary asks the screen to do when it closes. */
 interface SummaryResult {
@@ -99,6 +103,9 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         }
     }, UPDATE_MODULE_DELAY);
 
+    /** What an older load reads comes too late, and so does everything once the screen is closed. */
+    private newestLoad = 0;
+    private newestModule = 0;
     private statusObserver?: ListenerHandle;
     private readonly completionObservers: ListenerHandle[] = [];
 
@@ -199,8 +206,15 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         }
     }
 
-    /** Reads what the screen shows, and emits `dataRetrieved`. */
-    protected async fetchContent(_refresh?: boolean, _sync?: boolean, _showErrors?: boolean): Promise<void> {
+    /**
+     * Reads what the screen shows, and resolves with what puts it there and emits `dataRetrieved`. That isn't called when a
+     * newer load has begun meanwhile, or the screen was closed.
+     */
+    protected async fetchContent(
+        _refresh?: boolean,
+        _sync?: boolean,
+        _showErrors?: boolean,
+    ): Promise<ShowContent | void> {
         // Each screen does it.
     }
 
@@ -224,12 +238,27 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         );
     }
 
-    protected async load(refresh: boolean, fetch: () => Promise<void>, retry: () => Promise<void>): Promise<void> {
+    protected async load(
+        refresh: boolean,
+        fetch: () => Promise<ShowContent | void>,
+        retry: () => Promise<void>,
+    ): Promise<void> {
+        const load = ++this.newestLoad;
+        const isOutdated = (): boolean => this.isDestroyed || load !== this.newestLoad;
+
         try {
-            await fetch();
+            const show = await fetch();
+            if (isOutdated()) {
+                return;
+            }
+
+            show?.();
             this.loadFailed = false;
             this.finishSuccessfulFetch();
         } catch (error) {
+            if (isOutdated()) {
+                return;
+            }
             if (!refresh && !CoreSites.getCurrentSite()?.isOfflineDisabled() && this.isNotFoundError(error)) {
                 await retry();
 
@@ -237,11 +266,11 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
             }
 
             this.loadFailed ??= true;
-            if (!this.isDestroyed) {
-                void CoreDomUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
-            }
+            void CoreDomUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
         } finally {
-            this.showLoading = false;
+            if (!isOutdated()) {
+                this.showLoading = false;
+            }
         }
     }
 
@@ -253,10 +282,15 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     }
 
     protected async fetchModule(): Promise<void> {
-        const previous = this.module.completiondata;
+        const reading = ++this.newestModule;
         const module = await CoreCourse.getModule(this.module.id, this.courseId);
 
         await CoreCourseHelper.loadModuleOfflineCompletion(this.courseId, module);
+        if (reading !== this.newestModule) {
+            return;
+        }
+
+        const previous = this.module.completiondata;
         this.module = module;
 
         const completion = module.completiondata;
@@ -317,7 +351,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
 
     /** Follows whether the activity is on the device. */
     protected async setStatusListener(refresh = false): Promise<void> {
-        if (this.statusObserver && !refresh) {
+        if (this.isDestroyed || (this.statusObserver && !refresh)) {
             return;
         }
 
@@ -373,6 +407,9 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         let areContentsLoaded = contentsAlreadyLoaded;
 
         await this.setStatusListener(refresh);
+        if (this.isDestroyed) {
+            throw new CoreCanceledError();
+        }
         if (this.currentStatus !== CoreConstants.DOWNLOADED) {
             try {
                 await CoreCourseModulePrefetchDelegate.downloadModule(this.module, this.courseId);

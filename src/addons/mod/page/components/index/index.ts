@@ -2,7 +2,10 @@ import { Component, type OnInit } from '@angular/core';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
-import { CoreCourseModuleMainResourceComponent } from '@core/features/course/classes/main-resource-component';
+import {
+    CoreCourseModuleMainResourceComponent,
+    type ShowContent,
+} from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 
@@ -49,19 +52,22 @@ export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComp
         return AddonModPage.invalidateContent(this.module.id, this.courseId);
     }
 
-    protected override async fetchContent(refresh = false): Promise<void> {
+    protected override async fetchContent(refresh = false): Promise<ShowContent> {
+        const { module } = this;
         const [download, page] = await Promise.all([
             this.downloadResourceIfNeeded(refresh),
             // Older sites don't tell; the text is there all the same.
-            ignoreErrors(AddonModPage.getActivity(this.courseId, this.module.id)),
+            ignoreErrors(AddonModPage.getActivity(this.courseId, module.id)),
         ]);
+        const contents = await AddonModPageHelper.getPageHtml(module.contents ?? [], module.id);
 
-        if (page) {
-            this.showPageData(page);
-        }
-
-        this.contents = await AddonModPageHelper.getPageHtml(this.module.contents ?? [], this.module.id);
-        this.warning = download.failed ? this.getErrorDownloadingSomeFilesMessage(download.error, true) : '';
+        return () => {
+            if (page) {
+                this.showPageData(page);
+            }
+            this.contents = contents;
+            this.warning = download.failed ? this.getErrorDownloadingSomeFilesMessage(download.error, true) : '';
+        };
     }
 
     protected override async logActivity(): Promise<void> {

@@ -6,10 +6,14 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
-import { CoreCourseModuleMainResourceComponent } from '@core/features/course/classes/main-resource-component';
+import {
+    CoreCourseModuleMainResourceComponent,
+    type ShowContent,
+} from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
+import type { CourseModuleRecord, ModuleContentFile } from '@core/features/course/services/types';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreFileHelper } from '@core/services/file-helper';
 import { CoreNetwork } from '@core/services/network';
@@ -46,7 +50,9 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
     override pluginName = 'resource';
 
     mode: '' | 'embedded' | 'iframe' | 'external' = '';
-    src = '';
+
+    /** A new one for each load: the address stays the same when the file changes, and only a new frame shows it. */
+    frame = { src: '' };
     contentText = '';
     warning = '';
     isIOS = false;
@@ -109,41 +115,28 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
         return AddonModResource.invalidateContent(this.module.id, this.courseId);
     }
 
-    protected override async fetchContent(refresh = false): Promise<void> {
+    protected override async fetchContent(refresh = false): Promise<ShowContent> {
+        const { module } = this;
         // Needed below. Both answers take their time on a slow connection.
-        void ignoreErrors(CoreCourse.getModuleContents(this.module));
+        void ignoreErrors(CoreCourse.getModuleContents(module));
 
-        const resource = await ignoreErrors(AddonModResource.getActivity(this.courseId, this.module.id));
-        const customData = CoreTextUtils.parseJSON<{ display?: number | string }>(this.module.customdata ?? '', {});
-        const display = resource?.display ?? customData.display;
-
-        this.description = resource?.intro ?? this.description;
-        if (resource) {
-            this.dataRetrieved.emit(resource);
-        }
+        const resource = await ignoreErrors(AddonModResource.getActivity(this.courseId, module.id));
+        const customData = CoreTextUtils.parseJSON<{ display?: number | string }>(module.customdata ?? '', {});
 
         // Older sites, and links, tell the type of the file only in the list of files.
-        if (!this.module.contentsinfo) {
-            await CoreCourse.getModuleContents(this.module);
+        if (!module.contentsinfo) {
+            await CoreCourse.getModuleContents(module);
         }
 
-        if (AddonModResourceHelper.isDisplayedInIframe(this.module)) {
-            const download = await this.downloadResourceIfNeeded(refresh);
+        const showFile = await this.fetchFile(module, resource?.display ?? customData.display, refresh);
 
-            // The address stays the same when the file changes: only a new frame shows the new page.
-            this.mode = '';
-            this.src = await AddonModResourceHelper.getIframeSrc(this.module);
-            this.setWarning(download);
-            this.mode = 'iframe';
-        } else if (AddonModResourceHelper.isDisplayedEmbedded(this.module, display)) {
-            await this.setStatusListener(refresh);
-            this.contentText = await AddonModResourceHelper.getEmbeddedHtml(this.module);
-            this.mode = 'embedded';
-        } else {
-            await this.setStatusListener(refresh);
-            await this.showMainFile();
-            this.mode = 'external';
-        }
+        return () => {
+            if (resource) {
+                this.description = resource.intro;
+                this.dataRetrieved.emit(resource);
+            }
+            showFile();
+        };
     }
 
     protected override async logActivity(): Promise<void> {
@@ -151,16 +144,44 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
         this.analyticsLogEvent('mod_resource_view_resource');
     }
 
-    private setWarning({ failed, error }: { failed: boolean; error?: unknown }): void {
-        this.warning = failed ? this.getErrorDownloadingSomeFilesMessage(error, true) : '';
-    }
+    private async fetchFile(
+        module: CourseModuleRecord,
+        display: number | string | undefined,
+        refresh: boolean,
+    ): Promise<ShowContent> {
+        if (AddonModResourceHelper.isDisplayedInIframe(module)) {
+            const { failed, error } = await this.downloadResourceIfNeeded(refresh);
+            const src = await AddonModResourceHelper.getIframeSrc(module);
 
-    private async showMainFile(): Promise<void> {
-        const [file] = await CoreCourse.getModuleContents(this.module);
+            return () => {
+                this.mode = 'iframe';
+                this.frame = { src };
+                this.warning = failed ? this.getErrorDownloadingSomeFilesMessage(error, true) : '';
+            };
+        }
+
+        await this.setStatusListener(refresh);
+        if (AddonModResourceHelper.isDisplayedEmbedded(module, display)) {
+            const contentText = await AddonModResourceHelper.getEmbeddedHtml(module);
+
+            return () => {
+                this.mode = 'embedded';
+                this.contentText = contentText;
+            };
+        }
+
+        const [file] = await CoreCourse.getModuleContents(module);
         if (!file) {
             throw new CoreError(Translate.instant('core.filenotfound'));
         }
 
+        return () => {
+            this.mode = 'external';
+            this.showMainFile(file);
+        };
+    }
+
+    private showMainFile(file: ModuleContentFile): void {
         const mimetype =
             file.mimetype ?? CoreMimetypeUtils.getMimeType(CoreMimetypeUtils.getFileExtension(file.filename));
 

@@ -1,0 +1,96 @@
+import { Component, type ComponentRef } from '@angular/core';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CorePromisedValue } from '@core/utils/promised-value';
+import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
+import { render } from '../../../../testing/unit/render';
+import { CoreCourse } from '../services/course';
+import { CoreCourseModuleMainResourceComponent, type ShowContent } from './main-resource-component';
+
+@Component({ selector: 'test-news', template: '' })
+class NewsScreen extends CoreCourseModuleMainResourceComponent {
+    text = '';
+
+    /** One for each load. */
+    readonly answers: CorePromisedValue<string>[] = [];
+
+    constructor() {
+        super('NewsScreen');
+    }
+
+    protected override async fetchContent(): Promise<ShowContent> {
+        const answer = new CorePromisedValue<string>();
+        this.answers.push(answer);
+        const text = await answer;
+
+        return () => (this.text = text);
+    }
+}
+
+describe('an activity that is loaded more than once', () => {
+    const { app, setModules, enter } = useCourse();
+    let ref: ComponentRef<NewsScreen>;
+
+    beforeAll(() => enter());
+
+    beforeEach(async () => {
+        vi.restoreAllMocks();
+        const [module] = await setModules(1);
+        ref = render(app, NewsScreen, { module, courseId: COURSE_ID });
+    });
+
+    afterEach(() => ref.destroy());
+
+    const load = (screen: NewsScreen): Promise<void>[] => [screen.loadContent(), screen.loadContent(true)];
+
+    test('shows what was read last, whichever answer is late', async () => {
+        const screen = ref.instance;
+        const loads = load(screen);
+
+        screen.answers[0].resolve('old');
+        await loads[0];
+        expect(screen).toMatchObject({ text: '', showLoading: true });
+
+        screen.answers[1].resolve('new');
+        await loads[1];
+        expect(screen).toMatchObject({ text: 'new', showLoading: false });
+
+        const [third, fourth] = load(screen);
+        screen.answers[3].resolve('newest');
+        await fourth;
+        screen.answers[2].resolve('late');
+        await third;
+        expect(screen.text).toBe('newest');
+    });
+
+    test('is silent about an older load that fails', async () => {
+        const error = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
+        const screen = ref.instance;
+        const loads = load(screen);
+
+        screen.answers[1].resolve('new');
+        screen.answers[0].reject(new Error('Too slow'));
+        await Promise.all(loads);
+
+        expect(error).not.toHaveBeenCalled();
+        expect(screen).toMatchObject({ text: 'new', loadFailed: false });
+    });
+
+    test.each(['works', 'fails'])('does nothing once it is closed, when the load then %s', async outcome => {
+        const error = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
+        const view = vi.spyOn(CoreCourse.instance, 'storeModuleViewed');
+        const screen = ref.instance;
+        const loading = screen.loadContent();
+
+        ref.destroy();
+        if (outcome === 'works') {
+            screen.answers[0].resolve('late');
+        } else {
+            screen.answers[0].reject(new Error('Too slow'));
+        }
+        await loading;
+
+        expect(screen.text).toBe('');
+        expect(error).not.toHaveBeenCalled();
+        expect(view).not.toHaveBeenCalled();
+    });
+});
