@@ -2,6 +2,7 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
@@ -22,6 +23,9 @@ export class CoreSyncBaseProvider<Result = void> {
     readonly syncInterval = 300_000;
 
     protected readonly logger;
+
+    /** Items whose warnings are being shown. */
+    private readonly told = new Set<string>();
 
     private readonly syncPromises = new Map<string, Map<string, Promise<Result>>>();
 
@@ -92,6 +96,28 @@ export class CoreSyncBaseProvider<Result = void> {
 
     setSyncWarnings(id: number | string, warnings: string[] = [], siteId?: string): Promise<void> {
         return CoreSync.insertOrUpdateSyncRecord(this.component, id, { warnings: JSON.stringify(warnings) }, siteId);
+    }
+
+    /** Shows the user what became of refused work: once, whoever asks for it first. */
+    async tellWarnings(id: number | string, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+        const key = `${siteId}#${this.getUniqueSyncId(id)}`;
+
+        if (this.told.has(key) || siteId !== CoreSites.getCurrentSiteId()) {
+            return;
+        }
+
+        this.told.add(key);
+        try {
+            const warnings = await this.getSyncWarnings(id, siteId);
+
+            if (warnings.length) {
+                // Forgotten only when they are on the screen: the app may be closed at any moment.
+                await CoreDomUtils.showAlert(undefined, CoreTextUtils.buildMessage(warnings));
+                await CoreSync.removeWarnings(this.component, id, warnings, siteId);
+            }
+        } finally {
+            this.told.delete(key);
+        }
     }
 
     /** Tells the user that stored work could not be sent and is gone, and why. */

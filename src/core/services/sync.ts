@@ -61,6 +61,20 @@ export class CoreSyncProvider {
         );
     }
 
+    /** Removes what the user has been told, and leaves what was added since. */
+    async removeWarnings(component: string, id: number | string, warnings: string[], siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        // The list without its closing bracket: more may have followed.
+        const told = JSON.stringify(warnings).slice(0, -1);
+
+        await site.getDb().execute(
+            `UPDATE ${SYNC_TABLE_NAME}
+            SET warnings = '[' || substr(warnings, length(?) + CASE WHEN warnings = ? THEN 1 ELSE 2 END)
+            WHERE component = ? AND id = ? AND substr(warnings, 1, length(?)) = ?`,
+            [told, `${told}]`, component, String(id), told, told],
+        );
+    }
+
     private getOperations(component: string, id: number | string, siteId?: string): Set<string> | undefined {
         return this.blocks.get(siteId || CoreSites.getCurrentSiteId())?.get(getItemKey(component, id));
     }

@@ -32,3 +32,41 @@ export const UNFINISHED_ACCOUNT_ERROR_CODES = {
 
 /** The site's database can't store what was sent. Old ones have no room for emoji. */
 export const WRITE_ERROR_CODE = 'dmlwriteexception';
+
+/** The site has trouble with its own database. A record that is missing is no such trouble: its code is "invalidrecord". */
+const DATABASE_ERROR_CODE = /^(dml|ddl|db|database)/;
+
+/** Other troubles of its own: with its disk, its sessions, its settings or its program. */
+const SITE_FAULT_ERROR_CODES = [
+    'cannotcreatetempdir',
+    'codingerror',
+    'enablewsdescription',
+    'generalexceptionmessage',
+    'invalidsesskey',
+    'locktimeout',
+    'servererror',
+    'servicenotavailable',
+    'sessioncannotobtainlock',
+    'sessionhandlerproblem',
+    'storedfilecannotcreatefile',
+    'storedfilecannotcreatefiledirs',
+];
+
+const STATE_ERROR_CODES = new Set([
+    ...ACCOUNT_OR_SITE_STATE_ERROR_CODES,
+    ...REFUSED_USER_ERROR_CODES.NO_LOGIN,
+    ...SITE_FAULT_ERROR_CODES,
+    INVALID_TOKEN_ERROR_CODE,
+    // Also for a function that the site's service lacks, or a network that it doesn't trust.
+    ACCESS_ERROR_CODE,
+]);
+
+/**
+ * Whether an error record or a warning of the site is its word on what was sent, which no other time would change. A
+ * record without a code comes from a fault in the site's own program.
+ */
+export function isRefusal({ errorcode, warningcode }: { errorcode?: string; warningcode?: string }): boolean {
+    const code = errorcode || warningcode;
+
+    return !!code && !STATE_ERROR_CODES.has(code) && !DATABASE_ERROR_CODE.test(code);
+}

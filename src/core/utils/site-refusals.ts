@@ -1,7 +1,9 @@
+import { CoreWSError } from '@core/classes/errors/wserror';
 import {
     ACCESS_ERROR_CODE,
     ACCOUNT_OR_SITE_STATE_ERROR_CODES,
     INVALID_TOKEN_ERROR_CODE,
+    isRefusal,
 } from '@core/site-protocol/errors';
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from './error-texts';
@@ -40,18 +42,9 @@ export function isWebServiceError(error: unknown): boolean {
     );
 }
 
-/** An answer with one of these says that the site is busy or away, not that it dislikes what was sent. */
-const PASSING_STATUSES = [408, 429, 502, 503, 504];
-
-/** What answered was not the site (the sign-in page of a public network, for instance), or it didn't look at the request. */
-const UNREAD_ERROR_CODES = ['invalidresponse', ACCESS_ERROR_CODE];
-
-/** Whether the site has refused what was sent for its content. Only then may a sync drop it. */
+/** Whether the site has refused what was sent for its content. Only then may it be dropped. */
 export function isRefusedBySite(error: unknown): boolean {
-    const { errorcode, warningcode, status } = (error ?? {}) as SiteFailure;
-    const isPassing = PASSING_STATUSES.includes(status ?? 0) && !errorcode && !warningcode;
-
-    return !isPassing && !UNREAD_ERROR_CODES.includes(errorcode ?? '') && isWebServiceError(error);
+    return error instanceof CoreWSError && isRefusal(error);
 }
 
 /** Adds to the error's text that some data was not downloaded, unless the site itself refused the request. */

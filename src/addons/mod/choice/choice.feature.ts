@@ -1,14 +1,13 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
 import { registerModuleReminderClick } from '@core/features/course/reminders';
-import { CoreCronDelegate } from '@core/services/cron';
+import { registerOutboxes } from '@core/services/outbox-job';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { onAppStart } from '@core/utils/feature';
 import { CHOICE_COMPONENT } from './component';
-import { OFFLINE_SITE_SCHEMA } from './services/database/choice';
+import { OFFLINE_SITE_SCHEMA, RESPONSES_TABLE_NAME } from './services/database/choice';
 import { AddonModChoiceModuleHandler, AddonModChoiceModuleHandlerService } from './services/handlers/module';
 import { AddonModChoicePrefetchHandler } from './services/handlers/prefetch';
-import { AddonModChoiceSyncCronHandler } from './services/handlers/sync-cron';
 
 export const AddonModChoiceModule = makeEnvironmentProviders([
     { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
@@ -21,7 +20,10 @@ export const AddonModChoiceModule = makeEnvironmentProviders([
             handler: AddonModChoiceModuleHandler.instance,
             downloads: AddonModChoicePrefetchHandler.instance,
         });
-        CoreCronDelegate.register(AddonModChoiceSyncCronHandler.instance);
+        registerOutboxes(
+            [{ table: RESPONSES_TABLE_NAME }],
+            async () => (await import('./services/choice-sync')).AddonModChoiceSync,
+        );
         registerModuleReminderClick(CHOICE_COMPONENT);
     }),
 ]);

@@ -23,7 +23,7 @@ export class AddonModChoiceOfflineProvider {
         responses: number[],
         deleting: boolean,
         siteId?: string,
-    ): Promise<void> {
+    ): Promise<ChoiceResponseRow> {
         const site = await CoreSites.getSite(siteId);
         const row: ChoiceResponseRow = {
             choiceid: choiceId,
@@ -35,16 +35,15 @@ export class AddonModChoiceOfflineProvider {
             timecreated: Date.now(),
         };
         await site.getDb().insertRecord(RESPONSES_TABLE_NAME, row);
+
+        return row;
     }
 
-    /** Given the time of an answer, a newer one stays. */
-    async deleteResponse(choiceId: number, siteId?: string, timecreated?: number): Promise<void> {
+    async deleteResponse(choiceId: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        await site.getDb().deleteRecords(RESPONSES_TABLE_NAME, {
-            choiceid: choiceId,
-            userid: site.getUserId() ?? 0,
-            ...(timecreated === undefined ? undefined : { timecreated }),
-        });
+        const answer = { choiceid: choiceId, userid: site.getUserId() ?? 0 };
+
+        await site.getDb().deleteRecords(RESPONSES_TABLE_NAME, answer);
     }
 
     async hasResponse(choiceId: number, siteId?: string): Promise<boolean> {
@@ -58,7 +57,7 @@ export class AddonModChoiceOfflineProvider {
     async getResponse(choiceId: number, siteId?: string): Promise<ChoiceOfflineAnswer> {
         const site = await CoreSites.getSite(siteId);
 
-        return readRow(
+        return readResponse(
             await site.getDb().getRecord<ChoiceResponseRow>(RESPONSES_TABLE_NAME, {
                 choiceid: choiceId,
                 userid: site.getUserId() ?? 0,
@@ -69,12 +68,12 @@ export class AddonModChoiceOfflineProvider {
     async getResponses(siteId?: string): Promise<ChoiceOfflineAnswer[]> {
         const site = await CoreSites.getSite(siteId);
 
-        return (await site.getDb().getRecords<ChoiceResponseRow>(RESPONSES_TABLE_NAME)).map(readRow);
+        return (await site.getDb().getRecords<ChoiceResponseRow>(RESPONSES_TABLE_NAME)).map(readResponse);
     }
 }
 
 export const AddonModChoiceOffline = makeSingleton(AddonModChoiceOfflineProvider);
 
-function readRow({ responses, deleting, ...row }: ChoiceResponseRow): ChoiceOfflineAnswer {
+export function readResponse({ responses, deleting, ...row }: ChoiceResponseRow): ChoiceOfflineAnswer {
     return { ...row, responses: CoreTextUtils.parseJSON<number[]>(responses, []), deleting: !!deleting };
 }

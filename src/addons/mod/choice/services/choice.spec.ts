@@ -1,15 +1,15 @@
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
-import { CoreSync } from '@core/services/sync';
 import { CoreEvents } from '@core/singletons/events';
 import { CHOICE_SHOW_RESULTS } from '@core/site-protocol/choice';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer, SentRequest } from '../../../../testing/unit/network';
 import { AddonModChoice, type ChoiceRecord } from './choice';
 import { AddonModChoiceOffline } from './choice-offline';
-import { AddonModChoiceSync, AddonModChoiceSyncProvider, type ChoiceSyncedEventData } from './choice-sync';
+import { AddonModChoiceSync, AddonModChoiceSyncProvider } from './choice-sync';
 import { OFFLINE_SITE_SCHEMA, RESPONSES_TABLE_NAME } from './database/choice';
 import { mergeOfflineAnswer } from './merge-answer';
 
@@ -29,6 +29,8 @@ describe('an answer to a choice', () => {
     /** What the site holds. */
     let answers: number[];
     let allowsUpdates: boolean;
+    /** What the site says to have changed since the answer was given. */
+    let updates: string[];
 
     const readResponses = (parameters: Record<string, string>): number[] =>
         Object.entries(parameters)
@@ -57,6 +59,11 @@ describe('an answer to a choice', () => {
 
     beforeAll(async () => {
         Object.assign(server.functions, {
+            mod_choice_get_choices_by_courses: () => ({ choices: [{ id: CHOICE, coursemodule: 50 }], warnings: [] }),
+            core_course_check_updates: () => ({
+                instances: [{ id: 50, contextlevel: 'module', updates: updates.map(name => ({ name })) }],
+                warnings: [],
+            }),
             mod_choice_get_choice_options: () => ({
                 options: [FRIDAY, SATURDAY, SUNDAY].map(id => ({ id, checked: answers.includes(id) })),
                 warnings: [],
@@ -82,15 +89,17 @@ describe('an answer to a choice', () => {
     beforeEach(async () => {
         answers = [];
         allowsUpdates = true;
+        updates = [];
         network.requests = [];
         network.answer = server.answer;
         await CoreSites.getRequiredCurrentSite().getDb().deleteRecords(RESPONSES_TABLE_NAME);
+        await AddonModChoiceSync.setSyncWarnings(AddonModChoiceSync.getSyncId(CHOICE, 3));
     });
 
     test('Given without a connection, it is sent once, whoever asks for it', async () => {
-        const events: ChoiceSyncedEventData[] = [];
+        const events: unknown[] = [];
         const listener = CoreEvents.on(AddonModChoiceSyncProvider.AUTO_SYNCED, data => {
-            events.push(data as ChoiceSyncedEventData);
+            events.push(data);
         });
 
         await answerOffline(FRIDAY);
@@ -128,19 +137,34 @@ describe('an answer to a choice', () => {
         expect(countReadings()).toBe(2);
     });
 
-    test('Given while the site answers nothing else, it waits on the device without being tried', async () => {
-        const silence = vi.spyOn(CoreSites.getRequiredCurrentSite(), 'isSilent').mockReturnValue(true);
-        expect(await answer(FRIDAY)).toBe(false);
-        silence.mockRestore();
-        expect(getSent()).toHaveLength(0);
+    test('On a dead network the person hears within a second that it waits, and it goes when the network lives', async () => {
+        let revive!: () => void;
+        interfere(async request => {
+            await new Promise<void>(resolve => (revive = resolve));
 
-        await AddonModChoiceSync.syncChoice(CHOICE);
-        expect(answers).toEqual([FRIDAY]);
+            return server.answer(request);
+        });
+        const start = performance.now();
+        expect(await answer(FRIDAY)).toBe(false);
+        expect(performance.now() - start).toBeLessThan(1_000);
+        expect(await AddonModChoiceOffline.hasResponse(CHOICE)).toBe(true);
+
+        // The newest answer is sent last, whatever was on its way.
+        const newer = answer(SUNDAY);
+        revive();
+        expect(await newer).toBe(true);
+        expect(answers).toEqual([SUNDAY]);
     });
 
     test.each([
         { fault: 'no answer', given: undefined },
         { fault: 'a site under repair', given: { status: 503 } },
+        { fault: 'a fault of the site', given: { status: 500 } },
+        { fault: 'a door in front of the site', given: { status: 403, body: 'Forbidden' } },
+        {
+            fault: 'a broken database of the site',
+            given: { body: { exception: 'dml_exception', errorcode: 'dmlreadexception', message: 'Error reading' } },
+        },
         { fault: 'the page of a public network', given: { body: '<html>Sign in</html>' } },
     ])('With $fault it stays on the device until the next time', async ({ given }) => {
         interfere(() => given);
@@ -190,41 +214,34 @@ describe('an answer to a choice', () => {
         expect(answers).toEqual([SUNDAY]);
     });
 
-    test('A refused change leaves the answer that waits', async () => {
-        await answerOffline(FRIDAY);
+    test('Refused at once, the person is told by the screen, and nothing is left to send', async () => {
         interfere(() => ({ body: { exception: 'core_exception', errorcode: 'choicefull', message: 'Full.' } }));
 
         await expect(answer(SATURDAY)).rejects.toThrow('Full.');
-        expect((await AddonModChoiceOffline.getResponse(CHOICE)).responses).toEqual([FRIDAY]);
+        expect(await AddonModChoiceOffline.hasResponse(CHOICE)).toBe(false);
+        expect(await AddonModChoiceSync.getSyncWarnings(AddonModChoiceSync.getSyncId(CHOICE, 3))).toEqual([]);
     });
 
-    test('A newer one, given while the older is being sent, is sent after it', async () => {
+    test('One that was given elsewhere since stays, and the person learns of it', async () => {
+        await AddonModChoice.getOptions(CHOICE);
         await answerOffline(FRIDAY);
-        interfere(async request => {
-            await answerOffline(SUNDAY);
+        answers = [SUNDAY];
+        updates = ['answers'];
 
-            return server.answer(request);
-        });
+        const { warnings } = await AddonModChoiceSync.syncChoice(CHOICE);
+        expect(warnings).toMatchObject([expect.stringContaining('another device')]);
+        expect(answers).toEqual([SUNDAY]);
+        expect((await AddonModChoice.getOptions(CHOICE)).find(({ checked }) => checked)?.id).toBe(SUNDAY);
+    });
+
+    test('A clock that is wrong makes no newer answer of the one that the person has changed', async () => {
+        answers = [SUNDAY];
+        updates = ['answers'];
+        await AddonModChoice.getOptions(CHOICE, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
+        await answerOffline(FRIDAY);
+
         await AddonModChoiceSync.syncChoice(CHOICE);
         expect(answers).toEqual([FRIDAY]);
-
-        await AddonModChoiceSync.syncChoice(CHOICE);
-        expect(answers).toEqual([SUNDAY]);
-    });
-
-    test('Nothing older is sent while the user sends a new one', async () => {
-        const syncId = AddonModChoiceSync.getSyncId(CHOICE, 3);
-
-        await answerOffline(FRIDAY);
-        CoreSync.blockOperation(AddonModChoiceSync.component, syncId);
-        await AddonModChoiceSync.syncAllChoices(undefined, true);
-        expect(getSent()).toHaveLength(0);
-
-        await answer(SATURDAY);
-        CoreSync.unblockOperation(AddonModChoiceSync.component, syncId);
-        await AddonModChoiceSync.syncAllChoices(undefined, true);
-        expect(answers).toEqual([SATURDAY]);
-        expect(getSent()).toHaveLength(1);
     });
 
     test('Another user’s answer is neither sent in this one’s name nor lost', async () => {

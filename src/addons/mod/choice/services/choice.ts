@@ -4,13 +4,12 @@ import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSite } from '@core/classes/site/site';
 import { type ActivityInstance, CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
-import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CHOICE_PUBLISH, CHOICE_SHOW_RESULTS } from '@core/site-protocol/choice';
-import { isRefusedBySite } from '@core/utils/site-refusals';
 import { CHOICE_COMPONENT } from '../component';
-import { AddonModChoiceOffline } from './choice-offline';
+import { AddonModChoiceOffline, type AddonModChoiceOfflineProvider } from './choice-offline';
+import { AddonModChoiceSync, CHOICE_ANSWERS } from './choice-sync';
 
 export interface ChoiceRecord extends ActivityInstance {
     allowupdate?: boolean;
@@ -49,14 +48,6 @@ export interface ChoiceResultRecord {
     userresponses: { userid: number; fullname: string; profileimageurl: string }[];
 }
 
-interface Answer {
-    choiceId: number;
-    name: string;
-    courseId: number;
-    responses: number[];
-    deleting: boolean;
-}
-
 interface Warning {
     warningcode: string;
     message: string;
@@ -91,6 +82,18 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         return answer.options;
     }
 
+    /** The options as the site has them now. What the device remembers of them stays as the user has seen it. */
+    async getOptionsOnSite(choiceId: number, siteId: string): Promise<ChoiceOptionRecord[]> {
+        const answer = await this.read<{ options: ChoiceOptionRecord[] }>(
+            'mod_choice_get_choice_options',
+            { choiceid: choiceId },
+            { getFromCache: false, saveToCache: false, emergencyCache: false },
+            { siteId },
+        );
+
+        return answer.options;
+    }
+
     async getResults(choiceId: number, options?: ActivityWsOptions): Promise<ChoiceResultRecord[]> {
         const answer = await this.read<{ options: ChoiceResultRecord[] }>(
             'mod_choice_get_choice_results',
@@ -119,7 +122,7 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         responses: number[],
         siteId?: string,
     ): Promise<boolean> {
-        return this.sendOrStore({ choiceId, name, courseId, responses, deleting: false }, siteId);
+        return this.saveAndSend(choiceId, name, courseId, responses, false, siteId);
     }
 
     async submitResponseOnline(choiceId: number, responses: number[], siteId?: string): Promise<void> {
@@ -137,7 +140,7 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         responses: number[] = [],
         siteId?: string,
     ): Promise<boolean> {
-        return this.sendOrStore({ choiceId, name, courseId, responses, deleting: true }, siteId);
+        return this.saveAndSend(choiceId, name, courseId, responses, true, siteId);
     }
 
     async deleteResponsesOnline(choiceId: number, responses: number[], siteId?: string): Promise<void> {
@@ -170,34 +173,14 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         return this.invalidateAnswers(id, siteId);
     }
 
-    /** An answer that waits stays until the site has accepted the newer one. */
-    private async sendOrStore(answer: Answer, siteId = CoreSites.getCurrentSiteId()): Promise<boolean> {
-        const { choiceId, name, courseId, responses, deleting } = answer;
-        const store = async (): Promise<false> => {
-            await AddonModChoiceOffline.saveResponse(choiceId, name, courseId, responses, deleting, siteId);
+    private async saveAndSend(
+        ...[choiceId, name, courseId, responses, deleting, siteId]: Parameters<
+            AddonModChoiceOfflineProvider['saveResponse']
+        >
+    ): Promise<boolean> {
+        const row = await AddonModChoiceOffline.saveResponse(choiceId, name, courseId, responses, deleting, siteId);
 
-            return false;
-        };
-
-        if (!CoreNetwork.isOnline() || (await CoreSites.getSite(siteId)).isSilent()) {
-            return store();
-        }
-
-        try {
-            await (deleting
-                ? this.deleteResponsesOnline(choiceId, responses, siteId)
-                : this.submitResponseOnline(choiceId, responses, siteId));
-        } catch (error) {
-            if (isRefusedBySite(error)) {
-                throw error;
-            }
-
-            return store();
-        }
-
-        await AddonModChoiceOffline.deleteResponse(choiceId, siteId);
-
-        return true;
+        return AddonModChoiceSync.deliver(CHOICE_ANSWERS, row, siteId);
     }
 
     private async invalidateAnswers(choiceId: number, siteId: string): Promise<void> {

@@ -1,14 +1,39 @@
-import { CoreSyncBaseProvider } from '@core/classes/base-sync';
+import type { OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
+import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourse } from '../services/course';
 import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
 import type { ActivityDownloadHandler } from '../services/module-prefetch/handler';
+import type { CheckUpdatesAnswer } from '../services/module-prefetch/update-checks';
 import type { CourseModuleRecord } from '../services/types';
 
+/** What has changed of an activity on the site since a time in milliseconds, such as "answers". Older sites can't tell. */
+export async function getUpdatesSince(
+    courseId: number,
+    moduleId: number,
+    time: number,
+    siteId: string,
+): Promise<string[]> {
+    const site = await CoreSites.getSite(siteId);
+    if (!site.wsAvailable('core_course_check_updates')) {
+        return [];
+    }
+
+    const { instances } = await site.read<CheckUpdatesAnswer>(
+        'core_course_check_updates',
+        { courseid: courseId, tocheck: [{ contextlevel: 'module', id: moduleId, since: Math.floor(time / 1000) }] },
+        { getFromCache: false, saveToCache: false, emergencyCache: false },
+    );
+
+    return instances.flatMap(({ updates }) => updates.map(({ name }) => name));
+}
+
 /** Base of the services that send what the user did in activities without a connection. */
-export class CoreCourseActivitySyncBaseProvider<Result = void> extends CoreSyncBaseProvider<Result> {
+export class CoreCourseActivitySyncBaseProvider<
+    Result extends SyncResult = SyncResult,
+> extends CoreOutboxSyncProvider<Result> {
     /**
      * Downloads an activity again after the user's own work changed it on the site, so that the device shows the work.
      * New files of a teacher are left for the user to download.
@@ -37,8 +62,13 @@ export class CoreCourseActivitySyncBaseProvider<Result = void> extends CoreSyncB
 
         return true;
     }
+
     /** What was sent may have completed the activity. Pages of its course read that anew, at once when they are open. */
-    protected async updateCompletion(courseId: number, siteId: string): Promise<void> {
+    protected override async afterSync({ courseId }: OutboxItem, siteId: string): Promise<void> {
+        if (!courseId) {
+            return;
+        }
+
         await ignoreErrors(CoreCourse.invalidateSections(courseId, siteId));
         if (siteId === CoreSites.getCurrentSiteId()) {
             CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId });

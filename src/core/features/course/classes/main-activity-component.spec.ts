@@ -1,4 +1,5 @@
 import { Component, type ComponentRef } from '@angular/core';
+import type { SyncResult } from '@core/classes/outbox/outbox';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSites } from '@core/services/sites';
@@ -8,7 +9,7 @@ import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
 import { render } from '../../../../testing/unit/render';
 import { CoreCourse } from '../services/course';
 import { CoreCourseModuleCompletionStatus, type CourseModuleRecord } from '../services/types';
-import { type ActivitySyncResult, CoreCourseModuleMainActivityComponent } from './main-activity-component';
+import { CoreCourseModuleMainActivityComponent } from './main-activity-component';
 
 const { COMPLETION_COMPLETE, COMPLETION_INCOMPLETE } = CoreCourseModuleCompletionStatus;
 
@@ -19,7 +20,7 @@ class NotesScreen extends CoreCourseModuleMainActivityComponent {
 
     readonly fetch = vi.fn(async (_refresh?: boolean, _sync?: boolean): Promise<void> => undefined);
     readonly log = vi.fn(async (): Promise<void> => undefined);
-    readonly send = vi.fn(async (): Promise<ActivitySyncResult> => ({ warnings: [], updated: false }));
+    readonly send = vi.fn(async (): Promise<SyncResult> => ({ warnings: [], updated: false }));
 
     constructor() {
         super('NotesScreen');
@@ -36,7 +37,7 @@ class NotesScreen extends CoreCourseModuleMainActivityComponent {
         return this.log();
     }
 
-    protected override sync(): Promise<ActivitySyncResult> {
+    protected override sync(): Promise<SyncResult> {
         return this.send();
     }
 

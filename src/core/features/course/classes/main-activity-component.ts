@@ -1,5 +1,6 @@
 import { Directive, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
+import type { SyncResult } from '@core/classes/outbox/outbox';
 import { CoreConstants } from '@core/constants';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
@@ -7,22 +8,24 @@ import { ignoreErrors } from '@core/utils/promises';
 import { waitBriefly } from '@core/utils/wait-briefly';
 import { CoreCourse } from '../services/course';
 import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
+import type { CoreCourseActivitySyncBaseProvider } from './activity-sync';
 import { CoreCourseModuleMainResourceComponent } from './main-resource-component';
 
-/** What the synchronisation of an activity tells. */
-export interface ActivitySyncResult {
-    warnings: string[];
-
-    /** Whether the site has something new. */
-    updated: boolean;
+/** What the user does on a screen, as the service knows it that sends it. */
+export interface WorkOfScreen<Result extends SyncResult = SyncResult> {
+    service: CoreCourseActivitySyncBaseProvider<Result>;
+    syncId: string | number;
 }
 
 /**
  * Base of the screens of activities in which the user does something, also without a connection. A screen overrides what
- * `CoreCourseModuleMainResourceComponent` asks for, and `sync`; its `fetchContent` calls `syncActivity` when it is to.
+ * `CoreCourseModuleMainResourceComponent` asks for, and `getWork`: then all that waits is sent before `fetchContent`, which
+ * finds in `hasOffline` whether something still does. What the user does goes through `submit`.
+ *
+ * A screen without `getWork` overrides `sync`, and its `fetchContent` calls `syncActivity` when it is to.
  */
 @Directive()
-export class CoreCourseModuleMainActivityComponent<Result extends ActivitySyncResult = ActivitySyncResult>
+export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = SyncResult>
     extends CoreCourseModuleMainResourceComponent
     implements OnInit, OnDestroy
 {
@@ -35,6 +38,9 @@ export class CoreCourseModuleMainActivityComponent<Result extends ActivitySyncRe
     protected syncEventName?: string;
     private syncObserver?: ListenerHandle;
 
+    /** Work that the screen itself has on its way. It reads everything again when that is done. */
+    private ongoingWork = 0;
+
     constructor(loggerName = 'CoreCourseModuleMainActivityComponent') {
         super(loggerName);
     }
@@ -44,9 +50,11 @@ export class CoreCourseModuleMainActivityComponent<Result extends ActivitySyncRe
 
         this.hasOffline = false;
         this.moduleName = CoreCourse.translateModuleName(this.pluginName || this.moduleName);
-        if (this.syncEventName) {
+
+        const syncEventName = this.syncEventName ?? this.getWork()?.service.syncedEvent;
+        if (syncEventName) {
             this.syncObserver = CoreEvents.on(
-                this.syncEventName,
+                syncEventName,
                 (data: unknown) => void this.autoSyncEventReceived(data),
                 this.siteId,
             );
@@ -75,7 +83,17 @@ export class CoreCourseModuleMainActivityComponent<Result extends ActivitySyncRe
 
         await this.load(
             refresh,
-            () => this.fetchContent(refresh, sync, showErrors),
+            async () => {
+                const work = this.getWork();
+                if (work && sync) {
+                    await this.syncActivity(showErrors);
+                }
+                if (work) {
+                    this.hasOffline = await work.service.hasWork(work.syncId, this.siteId);
+                    void work.service.tellWarnings(work.syncId, this.siteId);
+                }
+                await this.fetchContent(refresh, sync, showErrors);
+            },
             () => this.refreshContent(sync),
         );
     }
@@ -92,6 +110,46 @@ export class CoreCourseModuleMainActivityComponent<Result extends ActivitySyncRe
         await this.refreshContent(sync, showErrors);
     }
 
+    /** What the user does here, for screens whose work is sent by a `CoreCourseActivitySyncBaseProvider`. */
+    protected getWork(): WorkOfScreen<Result> | undefined {
+        return undefined;
+    }
+
+    /**
+     * Hands over what the user has done, and shows the activity as it is afterwards.
+     *
+     * @param deliver Stores it, tries to send it, and tells whether the site has it.
+     * @param defaultError Language key, for a refusal without a reason.
+     * @returns Whether the site has it. Nothing when it was refused, of which the user has been told.
+     */
+    protected async submit(deliver: () => Promise<boolean>, defaultError: string): Promise<boolean | undefined> {
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+        let isOnSite: boolean;
+
+        this.ongoingWork++;
+        try {
+            isOnSite = await deliver();
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, defaultError, true);
+            void this.refreshContent(false);
+
+            return undefined;
+        } finally {
+            this.ongoingWork--;
+            await modal.dismiss();
+        }
+
+        void this.content?.scrollToTop();
+        if (isOnSite) {
+            CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: this.module.modname });
+        }
+        if (!isOnSite || !(await this.downloadAgain())) {
+            await this.refreshContent(false);
+        }
+
+        return isOnSite;
+    }
+
     /**
      * Sends the activity's work. Unless the user has asked for it, the screen doesn't wait for long: it shows what is on the
      * device, and loads again when the site has the work.
@@ -99,6 +157,7 @@ export class CoreCourseModuleMainActivityComponent<Result extends ActivitySyncRe
      * @returns Whether the site has something new.
      */
     protected async syncActivity(showErrors = false): Promise<boolean> {
+        this.ongoingWork++;
         try {
             const sync = this.sync();
             const result = showErrors ? await sync : await waitBriefly(sync, late => void this.syncedLate(late));
@@ -110,11 +169,17 @@ export class CoreCourseModuleMainActivityComponent<Result extends ActivitySyncRe
             }
 
             return false;
+        } finally {
+            this.ongoingWork--;
         }
     }
 
     protected async sync(): Promise<Result> {
-        return { warnings: [], updated: false } as unknown as Result;
+        const work = this.getWork();
+
+        return work
+            ? work.service.syncItem(work.syncId, this.siteId)
+            : ({ warnings: [], updated: false } as unknown as Result);
     }
 
     protected hasSyncSucceed(result: Result): boolean | Promise<boolean> {
@@ -122,14 +187,16 @@ export class CoreCourseModuleMainActivityComponent<Result extends ActivitySyncRe
     }
 
     protected async autoSyncEventReceived(syncEventData: unknown): Promise<void> {
-        if (this.isRefreshSyncNeeded(syncEventData)) {
+        if (!this.ongoingWork && this.isRefreshSyncNeeded(syncEventData)) {
             await this.showLoadingAndRefresh();
         }
     }
 
     /** Whether the work that was sent belongs to this screen. */
-    protected isRefreshSyncNeeded(_syncEventData: unknown): boolean {
-        return false;
+    protected isRefreshSyncNeeded(syncEventData: unknown): boolean {
+        const work = this.getWork();
+
+        return !!work && (syncEventData as { syncId?: string | number }).syncId === work.syncId;
     }
 
     /** Whether the activity is on the device. */
@@ -141,13 +208,34 @@ export class CoreCourseModuleMainActivityComponent<Result extends ActivitySyncRe
     }
 
     private async syncedLate(result: Result): Promise<void> {
-        if (!this.isDestroyed && (await this.showSyncResult(result))) {
+        // Work that is sent by a service of its own is announced by an event.
+        if (!this.isDestroyed && !this.getWork() && (await this.showSyncResult(result))) {
             await this.showLoadingAndRefresh();
         }
     }
 
+    /** The user's own work has changed the activity on the site: the copy on the device follows. */
+    private async downloadAgain(): Promise<boolean> {
+        const work = this.getWork();
+        const handler = CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(this.module.modname);
+
+        if (!work || !handler || !(await this.isPrefetched())) {
+            return false;
+        }
+
+        try {
+            await work.service.prefetchAfterUpdate(handler, this.module, this.courseId);
+            void this.showLoadingAndFetch(false, false);
+
+            return true;
+        } catch {
+            return false;
+        }
+    }
+
     private async showSyncResult(result: Result): Promise<boolean> {
-        if (result.warnings.length) {
+        // The others are stored until they are told.
+        if (result.warnings.length && !this.getWork()) {
             void CoreDomUtils.showAlert(undefined, result.warnings[0]);
         }
 

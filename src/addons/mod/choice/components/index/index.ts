@@ -1,7 +1,6 @@
 import { Component, type OnInit } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
-import { CoreError } from '@core/classes/errors/error';
 import { CoreChartComponent } from '@core/components/chart/chart';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
@@ -9,16 +8,14 @@ import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avata
 import { CoreActionDirective } from '@core/directives/action';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import {
-    type ActivitySyncResult,
     CoreCourseModuleMainActivityComponent,
+    type WorkOfScreen,
 } from '@core/features/course/classes/main-activity-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreSites } from '@core/services/sites';
-import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
-import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import {
@@ -29,8 +26,7 @@ import {
     type ChoiceResultRecord,
 } from '../../services/choice';
 import { AddonModChoiceOffline } from '../../services/choice-offline';
-import { AddonModChoiceSync, AddonModChoiceSyncProvider, type ChoiceSyncedEventData } from '../../services/choice-sync';
-import { AddonModChoicePrefetchHandler } from '../../services/handlers/prefetch';
+import { AddonModChoiceSync } from '../../services/choice-sync';
 import { mergeOfflineAnswer } from '../../services/merge-answer';
 
 interface ChoiceResult extends ChoiceResultRecord {
@@ -80,9 +76,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     labels: string[] = [];
     data: number[] = [];
 
-    protected override syncEventName = AddonModChoiceSyncProvider.AUTO_SYNCED;
     protected hasAnsweredOnline = false;
-    private userId = 0;
 
     /** The answer as it was read. What differs from it the user has chosen since. */
     private readAnswer: number[] = [];
@@ -110,7 +104,6 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     override async ngOnInit(): Promise<void> {
         await super.ngOnInit();
 
-        this.userId = CoreSites.getCurrentSite()?.getUserId() ?? 0;
         await this.loadContent(false, true);
     }
 
@@ -128,24 +121,17 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             return;
         }
 
-        const responses = this.answer;
-        let online = false;
+        const isOnSite = await this.submit(async () => {
+            const { answer } = this;
+            const isSent = await AddonModChoice.submitResponse(choice.id, choice.name, this.courseId, answer);
+            this.readAnswer = answer;
 
-        const isSent = await this.send(async () => {
-            online = await AddonModChoice.submitResponse(choice.id, choice.name, this.courseId, responses);
-            this.readAnswer = this.answer;
-        });
-        if (!isSent) {
-            return;
-        }
+            return isSent;
+        }, 'addon.mod_choice.cannotsubmit');
 
-        void CoreDomUtils.showSaved(online);
-        if (online) {
-            CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'choice' });
-            this.checkCompletion();
+        if (isOnSite !== undefined) {
+            this.analyticsLogEvent('mod_choice_view_choice', { data: { notify: 'choicesaved' } });
         }
-        this.analyticsLogEvent('mod_choice_view_choice', { data: { notify: 'choicesaved' } });
-        await this.dataUpdated(online);
     }
 
     async delete(): Promise<void> {
@@ -154,15 +140,16 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             return;
         }
 
-        const isSent = await this.send(async () => {
-            await AddonModChoice.deleteResponses(choice.id, choice.name, this.courseId);
+        const isOnSite = await this.submit(async () => {
+            const isSent = await AddonModChoice.deleteResponses(choice.id, choice.name, this.courseId);
             this.showAnswer(choice, []);
             this.readAnswer = [];
-        });
 
-        if (isSent) {
+            return isSent;
+        }, 'addon.mod_choice.cannotsubmit');
+
+        if (isOnSite !== undefined) {
             this.analyticsLogEvent('mod_choice_view_choice', { data: { action: 'delchoice' } });
-            await this.refreshContent(false);
         }
     }
 
@@ -178,16 +165,11 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         ]);
     }
 
-    protected override async fetchContent(_refresh?: boolean, sync = false, showErrors = false): Promise<void> {
+    protected override async fetchContent(): Promise<void> {
         this.now = Date.now();
         void ignoreErrors(this.askAhead());
 
-        let choice = await AddonModChoice.getChoice(this.courseId, this.module.id);
-        this.choice ??= choice;
-        if (sync && (await this.syncActivity(showErrors))) {
-            choice = await AddonModChoice.getChoice(this.courseId, this.module.id);
-        }
-
+        const choice = await AddonModChoice.getChoice(this.courseId, this.module.id);
         const timeopen = (choice.timeopen ?? 0) * 1000;
         const timeclose = (choice.timeclose ?? 0) * 1000;
 
@@ -198,18 +180,16 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         this.choiceNotOpenYet = timeopen > this.now;
         this.choiceClosed = !!timeclose && timeclose <= this.now;
         this.dataRetrieved.emit(choice);
-        this.hasOffline = await AddonModChoiceOffline.hasResponse(choice.id);
 
-        await this.showStoredWarnings(choice);
         await this.fetchOptions(this.choice);
         await this.fetchResults(this.choice);
     }
 
-    /** Asks for all at once: on a slow connection each answer takes its time. An answer that waits to be sent changes them. */
+    /** Asks for all at once: on a slow connection each answer takes its time. */
     private async askAhead(): Promise<void> {
         const { id: cmId, instance } = this.module;
 
-        if (instance && !(await AddonModChoiceOffline.hasResponse(instance))) {
+        if (instance) {
             await Promise.all([
                 AddonModChoice.getOptions(instance, { cmId }),
                 AddonModChoice.getResults(instance, { cmId }),
@@ -224,18 +204,13 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         }
     }
 
-    protected override isRefreshSyncNeeded(data: unknown): boolean {
-        const { choiceId, userId } = data as ChoiceSyncedEventData;
+    protected override getWork(): WorkOfScreen {
+        const userId = CoreSites.getCurrentSite()?.getUserId() ?? 0;
 
-        return this.choice?.id === choiceId && this.userId === userId;
-    }
-
-    protected override async sync(): Promise<ActivitySyncResult> {
-        if (!this.choice) {
-            throw new CoreError('Cannot sync without a choice.');
-        }
-
-        return AddonModChoiceSync.syncChoice(this.choice.id, this.userId);
+        return {
+            service: AddonModChoiceSync.instance,
+            syncId: AddonModChoiceSync.getSyncId(this.module.instance ?? 0, userId),
+        };
     }
 
     protected async fetchOptions(choice: ChoiceRecord): Promise<void> {
@@ -314,58 +289,6 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         this.canSeeResults =
             results.some(({ numberofuser }) => numberofuser > 0) ||
             AddonModChoice.canStudentSeeResults(choice, this.hasAnsweredOnline);
-    }
-
-    /** Keeps older answers of the same choice from being sent meanwhile. Resolves with whether it worked. */
-    private async send(action: () => Promise<void>): Promise<boolean> {
-        const syncId = AddonModChoiceSync.getSyncId(this.choice?.id ?? 0, this.userId);
-        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
-
-        CoreSync.blockOperation(AddonModChoiceSync.component, syncId);
-        try {
-            await AddonModChoiceSync.waitForSync(syncId);
-            await action();
-            void this.content?.scrollToTop();
-
-            return true;
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_choice.cannotsubmit', true);
-
-            return false;
-        } finally {
-            CoreSync.unblockOperation(AddonModChoiceSync.component, syncId);
-            await modal.dismiss();
-        }
-    }
-
-    private async dataUpdated(online: boolean): Promise<void> {
-        if (online && (await this.isPrefetched())) {
-            try {
-                await AddonModChoiceSync.prefetchAfterUpdate(
-                    AddonModChoicePrefetchHandler.instance,
-                    this.module,
-                    this.courseId,
-                );
-                void this.showLoadingAndFetch(false, false);
-
-                return;
-            } catch {
-                // The site is asked as usual.
-            }
-        }
-
-        await this.refreshContent(false);
-    }
-
-    /** Of answers that were sent in the background and refused. */
-    private async showStoredWarnings({ id }: ChoiceRecord): Promise<void> {
-        const syncId = AddonModChoiceSync.getSyncId(id, this.userId);
-        const [warning] = await AddonModChoiceSync.getSyncWarnings(syncId);
-
-        if (warning) {
-            void CoreDomUtils.showAlert(undefined, warning);
-            await AddonModChoiceSync.setSyncWarnings(syncId, []);
-        }
     }
 }
 

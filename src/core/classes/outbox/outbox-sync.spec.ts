@@ -1,0 +1,301 @@
+import { CoreNetwork } from '@core/services/network';
+import { CoreOutboxJobService } from '@core/services/outbox-job';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreSync } from '@core/services/sync';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreEvents } from '@core/singletons/events';
+import { useAccounts } from '../../../testing/unit/account';
+import { CoreSyncBlockedError } from '../base-sync';
+import { CoreNetworkError } from '../errors/networkerror';
+import { CoreWSError } from '../errors/wserror';
+import type { SQLiteDB } from '../sqlitedb';
+import type { Outbox, OutboxItem, SyncResult } from './outbox';
+import { CoreOutboxSyncProvider } from './outbox-sync';
+
+interface Post {
+    topic: number;
+    created: number;
+    content: string;
+}
+
+interface Vote {
+    topic: number;
+    area: string;
+    value: number | null;
+}
+
+const getTopic = ({ topic }: Post | Vote): OutboxItem => ({
+    syncId: topic,
+    name: `Topic ${topic}`,
+    event: { topic },
+});
+const refuse = (message = 'Too long'): never => {
+    throw new CoreWSError({ exception: 'core_exception', errorcode: 'toolong', message });
+};
+const cut = (): never => {
+    throw new CoreNetworkError('Cut off');
+};
+
+describe('work that waits to be sent', () => {
+    const tables = [
+        {
+            name: 'posts',
+            columns: ['topic', 'created', 'content'].map(name => ({ name })),
+            primaryKeys: ['topic', 'created'],
+        },
+        { name: 'votes', columns: ['topic', 'area', 'value'].map(name => ({ name })), primaryKeys: ['topic', 'area'] },
+    ];
+    const { signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [{ name: 'Test', version: 1, tables }], multi: true },
+    ]);
+
+    /** What the site has, in the order in which it came. */
+    let site: unknown[];
+    let sendPost: (post: Post) => Promise<void>;
+    let removedFiles: number[];
+
+    const posts: Outbox<Post> = {
+        table: 'posts',
+        isOrdered: true,
+        getItem: getTopic,
+        send: post => sendPost(post),
+        isOnSite: async ({ content }) => site.includes(content),
+        removeFiles: async ({ created }) => void removedFiles.push(created),
+    };
+    const votes: Outbox<Vote> = {
+        table: 'votes',
+        getItem: getTopic,
+        send: async ({ area, value }) => void site.push(`${area}: ${value}`),
+    };
+
+    class TalkSync extends CoreOutboxSyncProvider {
+        override readonly syncedEvent = 'talk_synced';
+        protected override readonly outboxes = [posts, votes];
+
+        constructor() {
+            super('TalkSync');
+        }
+    }
+
+    let sync: TalkSync;
+    let db: SQLiteDB;
+    let siteId: string;
+    let events: object[];
+
+    const store = async <Row extends object>({ table }: Outbox<Row>, row: Row): Promise<Row> => {
+        await db.insertRecord(table, { ...row });
+
+        return row;
+    };
+    const write = (content: string, created = 1, topic = 5): Promise<Post> => store(posts, { topic, created, content });
+    const getWaiting = async (): Promise<string[]> =>
+        (await db.getAllRecords<Post>('posts')).map(({ content }) => content);
+
+    beforeAll(async () => {
+        const account = await signIn();
+        [siteId, db] = [account.getId(), account.getDb()];
+        CoreEvents.on('talk_synced', data => events.push(data as object));
+    });
+
+    beforeEach(async () => {
+        vi.restoreAllMocks();
+        [site, removedFiles, events] = [[], [], []];
+        sendPost = async ({ content }) => void site.push(content);
+        await Promise.all(['posts', 'votes', 'sync'].map(table => db.deleteRecords(table)));
+        sync = new TalkSync();
+    });
+
+    test('All that belongs to one item goes in the order in which it was stored, and is told of as one', async () => {
+        await write('Hello', 9);
+        await write('Is somebody there?', 2);
+        await store(votes, { topic: 5, area: 'a', value: 3 });
+        await write('Elsewhere', 1, 6);
+
+        expect(await sync.syncItem(5)).toEqual({ updated: true, warnings: [] });
+        expect(site).toEqual(['Hello', 'Is somebody there?', 'a: 3']);
+        expect(events).toMatchObject([{ topic: 5, syncId: 5, warnings: [] }]);
+        expect(await getWaiting()).toEqual(['Elsewhere']);
+        expect(removedFiles).toEqual([9, 2]);
+    });
+
+    test('What follows a message that could not be sent waits with it', async () => {
+        await write('One', 1);
+        await write('Two', 2);
+        sendPost = async ({ content }) => (content === 'One' ? Promise.reject(new Error('Fault')) : undefined);
+
+        await expect(sync.syncItem(5)).rejects.toThrow('Fault');
+        expect(await getWaiting()).toEqual(['One', 'Two']);
+    });
+
+    test('A change that the person makes while the old text is on its way stays, and follows', async () => {
+        await write('Helo');
+        sendPost = async ({ content }) => {
+            if (content === 'Helo') {
+                await write('Hello');
+            }
+            site.push(content);
+        };
+
+        await sync.syncItem(5);
+        expect(site).toEqual(['Helo', 'Hello']);
+        expect(await getWaiting()).toEqual([]);
+        expect(removedFiles).toHaveLength(1);
+    });
+
+    test('What was taken back while others were on their way is not sent', async () => {
+        await write('One', 1);
+        await write('Two', 2);
+        sendPost = async ({ content }) => {
+            site.push(content);
+            await db.deleteRecords('posts', { created: 2 });
+        };
+
+        await sync.syncItem(5);
+        expect(site).toEqual(['One']);
+    });
+
+    test('When only the receipt got lost, it is not sent again, not even by the next start of the app', async () => {
+        const row = await write('Hello');
+        sendPost = async ({ content }) => {
+            site.push(content);
+            cut();
+        };
+        expect(await sync.deliver(posts, row)).toBe(false);
+        expect(await getWaiting()).toEqual(['Hello']);
+
+        expect(await new TalkSync().syncItem(5)).toEqual({ updated: true, warnings: [] });
+        expect(site).toEqual(['Hello']);
+        expect(await getWaiting()).toEqual([]);
+        expect(await db.countRecords('sync', { component: 'sending posts' })).toBe(0);
+    });
+
+    test('The same text written again is new work', async () => {
+        await sync.deliver(posts, await write('Yes', 1));
+        await sync.deliver(posts, await write('Yes', 2));
+        expect(site).toEqual(['Yes', 'Yes']);
+    });
+
+    test('A refusal of what the site has already is none: the request came twice', async () => {
+        sendPost = async ({ content }) => {
+            site.push(content);
+            refuse('You have said that already');
+        };
+
+        expect(await sync.deliver(posts, await write('Hello'))).toBe(true);
+        expect(await sync.getSyncWarnings(5)).toEqual([]);
+    });
+
+    describe('refused', () => {
+        beforeEach(() => {
+            sendPost = async ({ content }) => refuse(`No ${content}`);
+        });
+
+        test('while the person waits, it is told by who has sent it, and nowhere else', async () => {
+            await expect(sync.deliver(posts, await write('jokes'))).rejects.toThrow('No jokes');
+            expect(await getWaiting()).toEqual([]);
+            expect(await sync.getSyncWarnings(5)).toEqual([]);
+        });
+
+        test('later, it leaves a warning, which is shown once with all others', async () => {
+            const show = vi.spyOn(CoreDomUtils.instance, 'showAlert').mockResolvedValue(undefined as never);
+            await write('jokes', 1);
+            await write('"quotes" 😀', 2);
+            await sync.syncItem(5);
+            await write('more', 3);
+
+            // One is refused while the others are being told.
+            show.mockImplementationOnce(async () => {
+                await sync.syncItem(5);
+
+                return undefined as never;
+            });
+            await Promise.all([sync.tellWarnings(5), sync.tellWarnings(5)]);
+            await sync.tellWarnings(5);
+            await sync.tellWarnings(5);
+
+            expect(show.mock.calls.map(([, message]) => message)).toEqual([
+                expect.stringMatching(/No jokes.*No "quotes" 😀/s),
+                expect.stringContaining('No more'),
+            ]);
+            expect(show.mock.calls[1][1]).not.toContain('jokes');
+        });
+
+        test('after the person has stopped waiting, it leaves a warning as well', async () => {
+            sendPost = async () => {
+                await new Promise(resolve => setTimeout(resolve, 1_000));
+                refuse();
+            };
+
+            expect(await sync.deliver(posts, await write('slow'))).toBe(false);
+            await vi.waitFor(() => expect(events).toHaveLength(1), { timeout: 3_000 });
+            expect(await sync.getSyncWarnings(5)).toMatchObject([expect.stringContaining('Too long')]);
+        });
+
+        test('after the person has replaced it, the old text is no news', async () => {
+            await write('old');
+            sendPost = async ({ content }) => {
+                if (content === 'old') {
+                    await write('new');
+                    refuse();
+                }
+                site.push(content);
+            };
+
+            expect(await sync.syncItem(5)).toEqual({ updated: true, warnings: [] });
+            expect(site).toEqual(['new']);
+            expect(await sync.getSyncWarnings(5)).toEqual([]);
+        });
+    });
+
+    test('While an item is edited, only what the person has just handed over is sent', async () => {
+        const row = await write('First', 1);
+        CoreSync.blockOperation('TalkSync', 5);
+
+        await expect(sync.syncItem(5)).rejects.toBeInstanceOf(CoreSyncBlockedError);
+        await sync.syncSite(siteId, true);
+        expect(site).toEqual([]);
+
+        await write('Draft', 2);
+        expect(await sync.deliver(posts, row)).toBe(true);
+        expect(site).toEqual(['First']);
+
+        CoreSync.unblockOperation('TalkSync', 5);
+        await sync.syncSite(siteId, true);
+        expect(site).toEqual(['First', 'Draft']);
+    });
+
+    test('Two who ask at the same time share the result', async () => {
+        await write('Hello');
+        const results: SyncResult[] = await Promise.all([
+            sync.syncItem(5),
+            sync.syncItem(5),
+            sync.syncSite(siteId),
+        ]).then(([first, second]) => [first, second]);
+
+        expect(results[0]).toBe(results[1]);
+        expect(site).toEqual(['Hello']);
+    });
+
+    test('Its code is loaded only when something waits', async () => {
+        const load = vi.fn(async () => sync);
+        const job = new CoreOutboxJobService();
+        job.register({ rows: [{ table: 'posts', where: 'topic = 5' }], loadSender: load });
+
+        await job.execute();
+        await write('Elsewhere', 1, 6);
+        await job.execute();
+        expect(load).not.toHaveBeenCalled();
+
+        await write('Hello');
+        await job.execute(siteId, true);
+        expect(site).toContain('Hello');
+    });
+
+    test('Without a connection nothing is tried', async () => {
+        vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+
+        expect(await sync.deliver(posts, await write('Hello'))).toBe(false);
+        expect(site).toEqual([]);
+        expect(await sync.hasWork(5)).toBe(true);
+    });
+});

@@ -1,0 +1,273 @@
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreSync } from '@core/services/sync';
+import { CoreEvents } from '@core/singletons/events';
+import { Translate } from '@core/singletons/translate';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
+import { CoreSyncBaseProvider, CoreSyncBlockedError } from '../base-sync';
+import { CoreHttpError } from '../errors/httperror';
+import { CoreNetworkError } from '../errors/networkerror';
+import { CoreSiteError } from '../errors/siteerror';
+import { Delivery } from './delivery';
+import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from './outbox';
+import { getWaitingRows, hasBegun, isWaiting, markAsBegun, settleRow } from './rows';
+
+interface WaitingRow<Result extends SyncResult> {
+    outbox: Outbox<object, Result>;
+    row: object;
+    item: OutboxItem;
+}
+
+/**
+ * The road of all work that people do. It is stored first, and `deliver` tries to send it at once; what that doesn't manage
+ * is sent later. A row goes only when the site has accepted it, or has refused it for its content: then a warning takes its
+ * place, which the user sees once.
+ *
+ * A service lists its `outboxes`, and is made known with `registerOutboxes`.
+ */
+export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> extends CoreSyncBaseProvider<Result> {
+    /** In the order in which the rows of an item are sent. */
+    protected readonly outboxes: readonly Outbox<never, Result>[] = [];
+
+    /** The event that tells that an item has changed, with the item's own data, its `syncId` and its result. */
+    readonly syncedEvent?: string;
+
+    /** Under this name screens block items, if not under that of the service. */
+    protected readonly blockedComponent?: string;
+
+    private readonly deliveries = new Set<Delivery>();
+
+    /**
+     * Tries to send a row that has just been stored. Nobody waits for a dead network: what takes long goes on by itself.
+     *
+     * @returns Whether the site has it. If not, it gets it later. Rejects when the site has refused it: the row is gone then,
+     * and the caller tells the user why.
+     */
+    async deliver<Row extends object>(
+        outbox: Outbox<Row, Result>,
+        row: Row,
+        siteId = CoreSites.getCurrentSiteId(),
+    ): Promise<boolean> {
+        if (!CoreNetwork.isOnline()) {
+            return false;
+        }
+
+        const { syncId } = outbox.getItem(row);
+        const delivery = new Delivery(siteId, syncId, outbox.table, row);
+        const send = async (): Promise<void> => {
+            // One that has begun before may have passed the row.
+            await this.waitForSync(syncId, siteId);
+            await this.syncItem(syncId, siteId);
+        };
+
+        this.deliveries.add(delivery);
+        void ignoreErrors(send()).then(() => {
+            this.deliveries.delete(delivery);
+            delivery.end();
+        });
+
+        return delivery.getResult();
+    }
+
+    /** Sends what waits of an item. Rejects when something has to wait longer, also because the item is being edited. */
+    async syncItem(syncId: string | number, siteId = CoreSites.getCurrentSiteId()): Promise<Result> {
+        const ongoing = this.getOngoingSync(syncId, siteId);
+
+        if (ongoing) {
+            return ongoing;
+        }
+        // What somebody has just handed over doesn't wait for it.
+        if (this.isBlocked(syncId, siteId) && !this.getDeliveries(syncId, siteId).length) {
+            this.logger.debug(`'${syncId}' is being edited: it is sent later.`);
+
+            throw new CoreSyncBlockedError(Translate.instant('core.errorsyncblocked', { $a: this.componentTranslate }));
+        }
+
+        return this.addOngoingSync(syncId, this.performSync(syncId, siteId), siteId);
+    }
+
+    /** Nothing when the item was synchronised a short time ago. */
+    async syncItemIfNeeded(syncId: string | number, siteId?: string): Promise<Result | undefined> {
+        return (await this.isSyncNeeded(syncId, siteId)) ? this.syncItem(syncId, siteId) : undefined;
+    }
+
+    /** Sends all that waits in an account, except for items that are being edited. */
+    async syncSite(siteId: string, force = false): Promise<void> {
+        const rows = await this.getRows(siteId);
+        const syncIds = new Set(rows.map(({ item }) => item.syncId));
+
+        await allPromises(
+            [...syncIds]
+                .filter(syncId => !this.isBlocked(syncId, siteId))
+                .map(syncId => (force ? this.syncItem(syncId, siteId) : this.syncItemIfNeeded(syncId, siteId))),
+        );
+    }
+
+    async hasWork(syncId: string | number, siteId = CoreSites.getCurrentSiteId()): Promise<boolean> {
+        return (await this.getRows(siteId)).some(({ item }) => item.syncId === syncId);
+    }
+
+    /** For what has to follow when work of an item has reached the site, or was refused. */
+    protected async afterSync(_item: OutboxItem, _siteId: string): Promise<void> {
+        // Nothing by default.
+    }
+
+    protected async performSync(syncId: string | number, siteId: string): Promise<Result> {
+        const result = { updated: false, warnings: [] as string[] } as Result;
+        const tried = new Set<string>();
+        let settledItem: OutboxItem | undefined;
+        let failure: unknown;
+        let rows: WaitingRow<Result>[];
+
+        // What is stored meanwhile goes as well.
+        do {
+            rows = (await this.getRows(siteId)).filter(
+                ({ item, row }) => item.syncId === syncId && !tried.has(JSON.stringify(row)),
+            );
+
+            for (const waiting of rows) {
+                tried.add(JSON.stringify(waiting.row));
+                try {
+                    settledItem = (await this.sendRow(waiting, result, siteId)) ? waiting.item : settledItem;
+                } catch (error) {
+                    failure ??= error;
+                    if (waiting.outbox.isOrdered || isUnreachable(error)) {
+                        rows = [];
+                        break;
+                    }
+                }
+            }
+        } while (rows.length);
+
+        if (settledItem) {
+            result.updated = true;
+            if (!failure) {
+                await ignoreErrors(this.setSyncTime(syncId, siteId));
+            }
+            await ignoreErrors(this.afterSync(settledItem, siteId));
+            if (this.syncedEvent) {
+                CoreEvents.trigger(this.syncedEvent, { ...settledItem.event, syncId, ...result }, siteId);
+            }
+        }
+        if (failure) {
+            throw failure;
+        }
+
+        return result;
+    }
+
+    /** Resolves with whether anything is different now. Rejects when the row has to wait. */
+    private async sendRow({ outbox, row, item }: WaitingRow<Result>, result: Result, siteId: string): Promise<boolean> {
+        const site = await CoreSites.getSite(siteId);
+        const db = site.getDb();
+        const delivery = this.getDeliveries(item.syncId, siteId).find(candidate => candidate.isFor(outbox.table, row));
+
+        // Without a delivery it waits until nobody edits the item.
+        if ((!delivery && this.isBlocked(item.syncId, siteId)) || !(await isWaiting(db, outbox, row))) {
+            return false;
+        }
+
+        const warnings: string[] = [];
+        let refusal: unknown;
+
+        try {
+            const outcome = await this.sendUnlessKnown(outbox, row, !delivery, siteId);
+            warnings.push(...(outcome?.warnings ?? []));
+            Object.assign(result, { ...outcome, warnings: result.warnings });
+        } catch (error) {
+            const isOutdated = error instanceof CoreOutdatedWorkError;
+
+            if (!isOutdated && !isRefusedBySite(error)) {
+                throw error;
+            }
+            // A site refuses what it has already: its receipt got lost, or the browser has sent the request twice.
+            if (isOutdated || !(await askSite(outbox.isOnSite?.(row, siteId)))) {
+                refusal = error;
+            }
+        }
+
+        // Who still waits for it tells the user himself.
+        if (refusal && !delivery?.refuse(refusal) && item.name !== undefined) {
+            warnings.push(this.getOfflineDataDeletedWarning(item.name, refusal));
+        }
+
+        const isSettled = await settleRow(db, outbox, row, !refusal, {
+            component: this.component,
+            syncId: String(item.syncId),
+            warnings,
+        });
+
+        if (isSettled) {
+            result.warnings.push(...warnings);
+            await ignoreErrors(outbox.removeFiles?.(row, siteId));
+        }
+        if (!refusal) {
+            delivery?.accept();
+        }
+
+        return true;
+    }
+
+    private async sendUnlessKnown(
+        outbox: Outbox<object, Result>,
+        row: object,
+        hasWaited: boolean,
+        siteId: string,
+    ): Promise<Partial<Result> | void> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        if (outbox.isOnSite && (await hasBegun(db, outbox, row)) && (await askSite(outbox.isOnSite(row, siteId)))) {
+            return undefined;
+        }
+
+        const newer = hasWaited && (await askSite(outbox.findNewer?.(row, siteId)));
+
+        if (newer) {
+            throw new CoreOutdatedWorkError(newer);
+        }
+        if (outbox.isOnSite) {
+            await markAsBegun(db, outbox, row);
+        }
+
+        return outbox.send(row, siteId);
+    }
+
+    private async getRows(siteId: string): Promise<WaitingRow<Result>[]> {
+        const site = await CoreSites.getSite(siteId);
+        const outboxes = this.outboxes as readonly Outbox<object, Result>[];
+        const lists = await Promise.all(
+            outboxes.map(async outbox =>
+                (await getWaitingRows(site.getDb(), outbox)).map(row => ({ outbox, row, item: outbox.getItem(row) })),
+            ),
+        );
+
+        return lists.flat().filter(({ item }) => item.userId === undefined || item.userId === site.getUserId());
+    }
+
+    private getDeliveries(syncId: string | number, siteId: string): Delivery[] {
+        return [...this.deliveries].filter(delivery => delivery.siteId === siteId && delivery.syncId === syncId);
+    }
+
+    private isBlocked(syncId: string | number, siteId: string): boolean {
+        return CoreSync.isBlocked(this.blockedComponent ?? this.component, syncId, siteId);
+    }
+}
+
+/** A site that refuses a question has not yet said anything about the work itself. */
+async function askSite<Answer>(answer?: Promise<Answer>): Promise<Answer | undefined> {
+    try {
+        return await answer;
+    } catch (error) {
+        if (isRefusedBySite(error)) {
+            return undefined;
+        }
+
+        throw error;
+    }
+}
+
+/** Other rows would wait just as long in vain. */
+function isUnreachable(error: unknown): boolean {
+    return error instanceof CoreNetworkError || error instanceof CoreSiteError || error instanceof CoreHttpError;
+}

@@ -1,0 +1,75 @@
+import type { SqlStatement } from '@core/native/database';
+import { CoreError } from '../errors/error';
+
+/** Where work waits to be sent. */
+export interface WaitingRows {
+    table: string;
+
+    /** A condition in SQL, for a table that holds other rows as well. */
+    where?: string;
+}
+
+/** What a row belongs to. An item is sent as a whole, once at a time, and the user hears of it as a whole. */
+export interface OutboxItem {
+    /** The item's id in the table of synchronisations, and the one under which screens block it while it is edited. */
+    syncId: string | number;
+
+    /** How the user knows it. Without a name nobody is told when the site refuses it. */
+    name?: string;
+
+    /** Whose work it is. Another user's is left alone: the site would take it for that of the account in use. */
+    userId?: number;
+    courseId?: number;
+
+    /** For those who hear that it was sent. */
+    event?: object;
+}
+
+/** What the synchronisation of an item tells. */
+export interface SyncResult {
+    /** Whether the site or the device has something new. */
+    updated: boolean;
+
+    /** About work that the site has refused. */
+    warnings: string[];
+}
+
+/**
+ * One kind of work that waits in a table, and all that is special about it: what it belongs to, how it is sent, and how to
+ * see whether it arrived. `CoreOutboxSyncProvider` does the rest.
+ */
+export interface Outbox<Row extends object, Result extends SyncResult = SyncResult> extends WaitingRows {
+    getItem(row: Row): OutboxItem;
+
+    /**
+     * Sends one row, in as many calls as it takes; those that have worked are done again when a later one fails. What it
+     * resolves with is added to the item's result. Rejects with the site's error, or with a `CoreOutdatedWorkError`.
+     */
+    send(row: Row, siteId: string): Promise<Partial<Result> | void>;
+
+    /**
+     * Whether the site has it. Asked when its receipt may have got lost, and before the user is told of a refusal. A must for
+     * what isn't the same when it is sent twice, such as messages.
+     */
+    isOnSite?(row: Row, siteId: string): Promise<boolean>;
+
+    /**
+     * Why the row must not replace what the site has by now, as a text for the user. Asked for rows that have waited.
+     * A clock of the device that is wrong must not decide alone where the site tells a state to compare with.
+     */
+    findNewer?(row: Row, siteId: string): Promise<string | undefined>;
+
+    /** In place of its removal: what becomes of a row that the site has, or has refused. Must hit the row only as it was sent. */
+    settle?(row: Row, isAccepted: boolean): SqlStatement;
+
+    /** Removes the files of a row that is gone. */
+    removeFiles?(row: Row, siteId: string): Promise<void>;
+
+    /** Whether nothing else of the item is sent before a row that failed. So it is with messages, not with votes. */
+    isOrdered?: boolean;
+}
+
+/** The site has something newer than the work that was to be sent. The message tells the user. */
+export class CoreOutdatedWorkError extends CoreError {
+    override name = 'CoreOutdatedWorkError';
+}

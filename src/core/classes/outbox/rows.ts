@@ -1,0 +1,83 @@
+import type { SqlStatement } from '@core/native/database';
+import { SYNC_TABLE_NAME } from '@core/services/database/sync';
+import type { SQLiteDB } from '../sqlitedb';
+import type { Outbox, WaitingRows } from './outbox';
+
+type AnyOutbox = Pick<Outbox<object>, 'table' | 'where' | 'settle'>;
+
+/** Where a warning is kept until the user is told. */
+export interface WarningsOfItem {
+    component: string;
+    syncId: string;
+    warnings: string[];
+}
+
+export function getWaitingRows(db: SQLiteDB, { table, where }: WaitingRows): Promise<object[]> {
+    // Without a key that is a number, this is the order in which they were stored.
+    return db.getRecordsSelect(table, where, [], 'rowid');
+}
+
+export async function hasWaitingRows(db: SQLiteDB, { table, where }: WaitingRows): Promise<boolean> {
+    return (await db.getRecordsSelect(table, where, [], '', '1', 0, 1)).length > 0;
+}
+
+/** Whether the row is still there as it was read: the user may have changed it, or taken it back. */
+export async function isWaiting(db: SQLiteDB, { table }: AnyOutbox, row: object): Promise<boolean> {
+    return (await db.countRecords(table, row)) > 0;
+}
+
+/** Remembers, also for the next start of the app, that the site may have the row. */
+export async function markAsBegun(db: SQLiteDB, outbox: AnyOutbox, row: object): Promise<void> {
+    const record = { component: getMarkName(outbox), id: JSON.stringify(row), time: Date.now() };
+
+    await db.insertRecord(SYNC_TABLE_NAME, record);
+}
+
+export async function hasBegun(db: SQLiteDB, outbox: AnyOutbox, row: object): Promise<boolean> {
+    const mark = { component: getMarkName(outbox), id: JSON.stringify(row) };
+
+    return (await db.countRecords(SYNC_TABLE_NAME, mark)) > 0;
+}
+
+/**
+ * Takes a row out of the table, and stores what the user has to know about it, in one step. Nothing happens to a row that
+ * has changed since it was sent.
+ *
+ * @returns Whether the row was still there.
+ */
+export async function settleRow(
+    db: SQLiteDB,
+    outbox: AnyOutbox,
+    row: object,
+    isAccepted: boolean,
+    { component, syncId, warnings }: WarningsOfItem,
+): Promise<boolean> {
+    const { table } = outbox;
+    const { sql: select, params } = db.whereClause(row);
+    const mark = getMarkName(outbox);
+
+    const results = await db.executeBatch([
+        ...warnings.map((warning): SqlStatement => [
+            `INSERT INTO ${SYNC_TABLE_NAME} (component, id, warnings)
+            SELECT ?, ?, ? WHERE EXISTS (SELECT 1 FROM ${table} WHERE ${select})
+            ON CONFLICT (component, id) DO UPDATE SET warnings = CASE
+                WHEN COALESCE(warnings, '[]') IN ('', '[]') THEN excluded.warnings
+                ELSE substr(warnings, 1, length(warnings) - 1) || ',' || substr(excluded.warnings, 2)
+            END`,
+            [component, syncId, JSON.stringify([warning]), ...params],
+        ]),
+        outbox.settle?.(row, isAccepted) ?? [`DELETE FROM ${table} WHERE ${select}`, params],
+        // With the marks of rows that the user has replaced, once nothing waits any more.
+        [
+            `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ?
+            AND (id = ? OR NOT EXISTS (SELECT 1 FROM ${table} WHERE ${outbox.where ?? '1'}))`,
+            [mark, JSON.stringify(row)],
+        ],
+    ]);
+
+    return results[warnings.length].rowsAffected > 0;
+}
+
+function getMarkName({ table }: WaitingRows): string {
+    return `sending ${table}`;
+}
