@@ -42,7 +42,9 @@ export function preloadFirstPage(folder: string): void {
 
 /** Starts the worker of the databases, which the app takes over. It takes longer than anything else that the first page needs. */
 function openDatabase(folder: string): string {
-    const worker = readdirSync(folder).find(name => name.startsWith('worker-'));
+    const worker = readdirSync(folder).find(
+        name => name.startsWith('worker-') && readFileSync(join(folder, name), 'utf8').includes('wasmUrl'),
+    );
     if (!worker) {
         throw new Error('The worker of the databases is missing.');
     }

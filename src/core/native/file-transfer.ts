@@ -45,6 +45,9 @@ export interface FileUploadResult {
 
 /** One download or upload. */
 export interface FileTransferObject {
+    /** What the site says to have sent with the latest download, such as "image/png", where the platform tells. */
+    readonly contentType?: string;
+
     download(
         source: string,
         target: string,

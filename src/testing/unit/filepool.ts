@@ -68,6 +68,7 @@ export function useFilepool(providers: (Provider | EnvironmentProviders)[] = [])
     beforeEach(() => {
         connection.setOnline(true);
         downloads.requests = [];
+        downloads.contentType = undefined;
         downloads.answer = url => new URL(url).pathname.split('/').pop();
     });
 

@@ -19,11 +19,15 @@ export class FakeDownloads extends CoreFileTransfer {
     /** The content of a file, the status of a refusal, or nothing when no answer comes. */
     answer: (url: string) => string | number | undefined | Promise<string | number | undefined> = () => undefined;
 
+    /** What the site says to send; phones don't tell. */
+    contentType?: string;
+
     override create(): FileTransferObject {
         const aborted = new CorePromisedValue<undefined>();
         let onProgress: (event: ProgressEvent) => void;
 
         return {
+            contentType: this.contentType,
             abort: () => aborted.resolve(undefined),
             onProgress: listener => (onProgress = listener),
             upload: () => Promise.reject(new Error('Not a download')),

@@ -1,5 +1,7 @@
 import type { TableQueryConditions } from '@core/classes/database/database-table';
 import type { SiteSchema } from '@core/services/sites/schemas';
+import type { SQLiteDB } from '@core/classes/sqlitedb';
+import { withoutCredentials } from '@core/services/utils/url/file-scripts';
 import type { AppSchema } from '@core/services/app';
 
 export const QUEUE_TABLE_NAME = 'file_pool_queue';
@@ -14,7 +16,8 @@ export const LINKS_PRIMARY_KEYS = ['fileId', 'component', 'componentId'] as cons
 /** Files that wait for their download, of all accounts. */
 export const APP_SCHEMA: AppSchema = {
     name: 'CoreFilepoolProvider',
-    version: 1,
+    version: 2,
+    migrate: database => removeCredentials(database, QUEUE_TABLE_NAME),
     tables: [
         {
             name: QUEUE_TABLE_NAME,
@@ -39,7 +42,8 @@ export const APP_SCHEMA: AppSchema = {
 /** What an account has downloaded, who uses it, and how far its packages are. */
 export const SITE_SCHEMA: SiteSchema = {
     name: 'CoreFilepoolProvider',
-    version: 1,
+    version: 2,
+    migrate: database => removeCredentials(database, FILES_TABLE_NAME),
     tables: [
         {
             name: FILES_TABLE_NAME,
@@ -144,3 +148,17 @@ export const FILE_IS_UNKNOWN: Required<Pick<TableQueryConditions<FilepoolFileRow
     sql: 'isexternalfile = 1 OR ((revision IS NULL OR revision = 0) AND (timemodified IS NULL OR timemodified = 0))',
     js: ({ isexternalfile, revision, timemodified }) => isexternalfile === 1 || (!revision && !timemodified),
 };
+
+/** Addresses held the user's token or access key once. */
+async function removeCredentials(database: SQLiteDB, table: string): Promise<void> {
+    const rows = await database.getAllRecords<{ fileId: string; url: string }>(table);
+
+    await database.executeBatch(
+        rows
+            .filter(({ url }) => withoutCredentials(url) !== url)
+            .map(({ fileId, url }) => [
+                `UPDATE ${table} SET url = ? WHERE fileId = ?`,
+                [withoutCredentials(url), fileId],
+            ]),
+    );
+}

@@ -1,6 +1,9 @@
 import { CoreConstants } from '@core/constants';
+import { FileError, FileErrorCode } from '@core/native/file-system';
+import { FILES_TABLE_NAME, SITE_SCHEMA } from '@core/services/database/filepool';
 import { CoreFile } from '@core/services/file';
 import { CoreFilepool } from '@core/services/filepool';
+import { CoreSites } from '@core/services/sites';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { useFilepool } from '../../../testing/unit/filepool';
 
@@ -40,6 +43,70 @@ it('keeps the copy and its time when a refresh fails', async () => {
     expect(await getRow(url)).toMatchObject({ timemodified: 100, stale: 0 });
     expect([await getState(url, 100), await getState(url, 200)]).toEqual([DOWNLOADED, OUTDATED]);
     expect(await CoreFile.getDirectoryContents('tmp')).toEqual([]);
+});
+
+it.each([
+    { answer: '{"error":"Invalid token","errorcode":"invalidtoken"}', reason: 'Invalid token' },
+    { answer: '<form>Sign in</form>', type: 'text/html; charset=utf-8', reason: 'The file could not be downloaded.' },
+])('takes no refusal for the file, whatever the status: $answer', async ({ answer, type, reason }) => {
+    const url = getUrl('refused.pdf');
+    downloads.answer = () => answer;
+    downloads.contentType = type;
+
+    await expect(CoreFilepool.downloadUrl(pool.siteId, url)).rejects.toThrow(reason);
+    await expect(CoreFilepool.addToQueueByUrl(pool.siteId, url)).rejects.toThrow(reason);
+    expect(await getState(url)).toBe(NOT_DOWNLOADED);
+});
+
+it('says that the disk is full', async () => {
+    downloads.answer = () => {
+        throw new FileError(FileErrorCode.QUOTA_EXCEEDED, 'Full');
+    };
+
+    const reason = 'There is not enough free space on this device.';
+    await expect(CoreFilepool.downloadUrl(pool.siteId, getUrl('film.mp4'))).rejects.toThrow(reason);
+    await expect(CoreFilepool.addToQueueByUrl(pool.siteId, getUrl('film.mp4'))).rejects.toThrow(reason);
+});
+
+it.each([
+    { address: '5/x/y/picture', type: 'image/svg+xml', extension: 'svg' },
+    { address: '5/x/y/unknown', type: 'application/octet-stream', extension: '' },
+    { address: '?file=%2F5%2Fx%2Fy%2Fnotes.pdf&forcedownload=1', type: undefined, extension: 'pdf' },
+])('gives a copy the extension by which it opens: $address', async ({ address, type, extension }) => {
+    const url = `${server.url}/webservice/pluginfile.php${address.startsWith('?') ? '' : '/'}${address}`;
+    downloads.contentType = type;
+
+    const copy = await CoreFilepool.downloadUrl(pool.siteId, url);
+
+    expect(/\.(\w+)$/.exec(copy)?.[1] ?? '').toBe(extension);
+    expect(await CoreFilepool.getInternalUrlByUrl(pool.siteId, url)).toBe(copy);
+    expect(await getState(url)).toBe(DOWNLOADED);
+});
+
+it('stores no address that opens the files of the user, and mends those of older versions', async () => {
+    const url = getUrl('secret.txt');
+    const fileId = CoreFilepool.getFileIdByUrl(url);
+    const stored: string[] = [];
+    downloads.answer = async () => {
+        stored.push((await CoreFilepool.hasFileInQueue(pool.siteId, fileId)).url);
+
+        return 'Secret';
+    };
+
+    await CoreFilepool.addToQueueByUrl(pool.siteId, url);
+    stored.push((await getRow(url)).url);
+    expect(downloads.requests).toEqual([expect.stringContaining('/tokenpluginfile.php/ana-access-key/')]);
+    expect(stored).toEqual([url, url]);
+
+    const database = (await CoreSites.getSite(pool.siteId)).getDb();
+    const oldUrls = [downloads.requests[0], `${url}?preview=thumb&token=abc&offline=1`, 'https://a.example/x?token=1'];
+    await database.insertRecords(
+        FILES_TABLE_NAME,
+        oldUrls.map((oldUrl, index) => ({ fileId: `old-${index}`, url: oldUrl })),
+    );
+    await SITE_SCHEMA.migrate?.(database, 1, pool.siteId);
+    const rows = await database.getRecordsSelect<{ url: string }>(FILES_TABLE_NAME, "fileId LIKE 'old-%'");
+    expect(rows.map(row => row.url)).toEqual([url, `${url}?preview=thumb`, 'https://a.example/x?token=1']);
 });
 
 it('transfers a file once for all who need it now, and links it to each', async () => {

@@ -1,14 +1,17 @@
 import { CoreError } from '@core/classes/errors/error';
 import { FileTransfer } from '@core/native/file-transfer';
-import type { FileEntry } from '@core/native/file-system';
+import { type FileEntry, FileError, FileErrorCode } from '@core/native/file-system';
 import type { FileComponentLink, FilepoolFileRow } from '@core/services/database/filepool';
 import { CoreFile, CoreFileProvider } from '@core/services/file';
 import { CoreFileHelper } from '@core/services/file-helper';
 import { CoreNetwork } from '@core/services/network';
 import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
+import { withoutCredentials } from '@core/services/utils/url/file-scripts';
 import { CorePath } from '@core/singletons/path';
+import { Translate } from '@core/singletons/translate';
 import { CoreUrl } from '@core/singletons/url';
+import { checkDownloadedFile } from './answers';
 import { FileActionKind, notifyFileAction } from './events';
 import { getFileIdByUrl, getRevisionFromUrl } from './file-ids';
 import { createComponentLinks, type FilepoolLinks } from './links';
@@ -87,8 +90,7 @@ export class FilepoolDownloads {
             }
         }
 
-        const path = await this.paths.getDownloadPath(siteId, fileId, url, filePath);
-        const key = getFileDownloadId(url, path);
+        const key = getFileDownloadId(url, await this.paths.getDownloadPath(siteId, fileId, url, filePath));
         const running = (this.filePromises[siteId] ??= {});
         const joined = running[key];
         const download = (running[key] ??= this.download({
@@ -97,7 +99,7 @@ export class FilepoolDownloads {
             url,
             revision: fileRevision,
             timemodified: fileTime,
-            filePath: path,
+            filePath,
             isExternalFile: !!options.isexternalfile,
             links,
             onProgress,
@@ -125,20 +127,21 @@ export class FilepoolDownloads {
      */
     async download(request: DownloadRequest): Promise<string> {
         const { siteId, fileId, url, onProgress } = request;
-        const path = await this.paths.getDownloadPath(siteId, fileId, url, request.filePath);
         const temporaryPath = `${CoreFileProvider.TMPFOLDER}/filepool-${Date.now()}-${++lastTemporaryId}`;
 
         try {
             const target = CorePath.concatenatePaths(await CoreFile.getBasePathToDownload(), temporaryPath);
-            await transferFile(url, target, event => {
+            const { entry: temporaryFile, contentType } = await transferFile(url, target, event => {
                 onProgress?.(event);
                 if (event.lengthComputable && event.loaded === event.total) {
                     request.onArrived?.();
                 }
             });
             request.onArrived?.();
+            await checkDownloadedFile(temporaryFile, url, contentType);
 
             return await this.tables.changeFile(siteId, fileId, async () => {
+                const path = await this.paths.getDownloadPath(siteId, fileId, url, request.filePath, contentType);
                 // The folder is missing only the first time.
                 const entry = (await CoreFile.moveFile(temporaryPath, path, true).catch(() =>
                     CoreFile.moveFile(temporaryPath, path),
@@ -149,7 +152,7 @@ export class FilepoolDownloads {
                 await Promise.all([
                     this.tables.filesTables[siteId].insert({
                         fileId,
-                        url,
+                        url: withoutCredentials(url),
                         revision: request.revision,
                         timemodified: request.timemodified,
                         stale: 0,
@@ -165,7 +168,11 @@ export class FilepoolDownloads {
         } catch (error) {
             await CoreFile.removeFile(temporaryPath).catch(() => undefined);
 
-            throw error ?? new CoreError('The file could not be downloaded.');
+            // People can do something about a full disk.
+            const isDiskFull = error instanceof FileError && error.code === FileErrorCode.QUOTA_EXCEEDED;
+            throw isDiskFull || !error
+                ? new CoreError(Translate.instant(isDiskFull ? 'core.errordiskfull' : 'core.errordownloading'))
+                : error;
         }
     }
 
@@ -174,7 +181,11 @@ export class FilepoolDownloads {
     }
 }
 
-async function transferFile(url: string, target: string, onProgress: (event: ProgressEvent) => void): Promise<void> {
+async function transferFile(
+    url: string,
+    target: string,
+    onProgress: (event: ProgressEvent) => void,
+): Promise<{ entry: FileEntry; contentType?: string }> {
     const transfer = FileTransfer.create();
     transfer.onProgress(onProgress);
     // Without a connection some transfers hang for minutes before they fail.
@@ -185,7 +196,9 @@ async function transferFile(url: string, target: string, onProgress: (event: Pro
     });
 
     try {
-        await transfer.download(url, target, true);
+        const entry = await transfer.download(url, target, true);
+
+        return { entry, contentType: transfer.contentType };
     } finally {
         connection.unsubscribe();
     }

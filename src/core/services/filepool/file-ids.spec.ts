@@ -19,6 +19,16 @@ describe('the id of a file', () => {
             isSame: true,
         },
         { difference: 'anchor', urls: [`${file}/3/a.pdf#page=2`, `${file}/3/a.pdf`], isSame: true },
+        { difference: 'number', urls: [`${file}/3/Test%20%231.pdf`, `${file}/3/Test%20%232.pdf`], isSame: false },
+        { difference: 'escaped name', urls: [`${file}/3/a%2520b.svg`, `${file}/3/a%20b.svg`], isSame: false },
+        {
+            difference: 'way to tell the place',
+            urls: [
+                `${file}/3/Test%20%231.pdf`,
+                `${site}/webservice/pluginfile.php?file=%2F5%2Fmod_resource%2Fcontent%2F4%2FTest%20%231.pdf&token=a`,
+            ],
+            isSame: true,
+        },
         { difference: 'name', urls: [`${file}/3/a.pdf`, `${file}/3/b.pdf`], isSame: false },
         {
             difference: 'parameters of another script',
@@ -31,6 +41,7 @@ describe('the id of a file', () => {
 
     it.each([
         [`${file}/3/My%20File.PDF`, 'My File'],
+        [`${file}/3/Exercise%20%231.pdf`, 'Exercise _1'],
         [`${site}/webservice/pluginfile.php?file=/5/x/y/notes.txt&token=a`, 'notes'],
         ['https://www.gravatar.com/avatar/0a1b?s=64', 'gravatar_0a1b'],
         [`${site}/theme/image.php/boost/core/1700/u/f1`, 'default_1700_f1'],

@@ -4,6 +4,7 @@ import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper'
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
+import { withoutAccessKey } from '@core/services/utils/url/file-scripts';
 import { CoreUrl } from '@core/singletons/url';
 
 const PLUGIN_FILE = '/pluginfile.php';
@@ -11,10 +12,11 @@ const HASH = /_[0-9a-f]{32}/g;
 
 /** The name under which the pool keeps a file: the same for every form and revision of its address. */
 export function getFileIdByUrl(fileUrl: string): string {
-    let url = removeRevisionFromUrl(withoutAccessKey(fileUrl));
+    // Names can hold a "#" of their own, which is encoded until here.
+    let url = CoreUrl.removeUrlAnchor(CoreTextUtils.decodeHTML(fileUrl));
+    url = removeRevisionFromUrl(withoutAccessKey(url));
     url = CoreTextUtils.decodeHTML(CoreTextUtils.decodeURIComponent(url));
     url = removeDownloadAttributes(url);
-    url = CoreUrl.removeUrlAnchor(url);
 
     return addHashToFilename(url, guessFilenameFromUrl(url));
 }
@@ -47,10 +49,9 @@ export function guessFilenameFromUrl(fileUrl: string): string {
         filename = CoreUrlUtils.getLastFileWithoutParams(fileUrl);
     }
 
-    const [name, ...anchors] = filename.split('#');
-    const readableName = [CoreMimetypeUtils.removeExtension(name), ...(anchors.length ? [anchors.join('_')] : [])];
+    const parts = filename.split('#').map(part => CoreMimetypeUtils.removeExtension(part));
 
-    return CoreTextUtils.removeSpecialCharactersForFiles(readableName.join('_'));
+    return CoreTextUtils.removeSpecialCharactersForFiles(parts.join('_'));
 }
 
 /** A name that already ends in the right digest stays: such a file was downloaded and then uploaded again. */
@@ -74,14 +75,15 @@ export function getPluginFileArgs(url: string): string[] | undefined {
         return undefined;
     }
 
-    const args = url.substring(url.indexOf(PLUGIN_FILE) + PLUGIN_FILE.length + 1).split('/');
+    const address = CoreUrlUtils.withFileInPath(url);
+    const args = address.substring(address.indexOf(PLUGIN_FILE) + PLUGIN_FILE.length + 1).split('/');
 
     return args.length >= 3 ? args : undefined;
 }
 
 /** 0 when the address carries no revision. */
 export function getRevisionFromUrl(fileUrl: string): number {
-    const url = withoutAccessKey(fileUrl);
+    const url = CoreUrlUtils.withFileInPath(withoutAccessKey(fileUrl));
     const args = getPluginFileArgs(url);
     const pattern = args && CorePluginFileDelegate.getComponentRevisionRegExp(args);
     const revision = pattern && pattern.exec(url)?.[1];
@@ -95,12 +97,8 @@ export function getRevisionFromFileList(files: RemoteFileInfo[]): number {
     return Math.max(0, ...urls.map(getRevisionFromUrl));
 }
 
-/** Both download forms of a site's file are one file. */
-function withoutAccessKey(url: string): string {
-    return url.replace(/\/tokenpluginfile\.php\/[^/]+\//, '/webservice/pluginfile.php/');
-}
-
-export function removeRevisionFromUrl(url: string): string {
+export function removeRevisionFromUrl(fileUrl: string): string {
+    const url = CoreUrlUtils.withFileInPath(fileUrl);
     const args = getPluginFileArgs(url);
 
     return args ? CorePluginFileDelegate.removeRevisionFromUrl(url, args) : url;

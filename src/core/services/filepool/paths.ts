@@ -5,6 +5,7 @@ import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper'
 import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
 import { CoreSites } from '@core/services/sites';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
+import { getExtensionOfType } from './answers';
 import { getFileIdByUrl } from './file-ids';
 import type { FilepoolTables } from './tables';
 
@@ -56,14 +57,39 @@ export class FilepoolPaths {
     }
 
     async getFilePathByUrl(siteId: string, fileUrl: string): Promise<string> {
-        return this.getFilePath(siteId, await this.getFileId(siteId, fileUrl));
+        return this.getStoredPath(siteId, await this.getFileId(siteId, fileUrl));
     }
 
-    /** The path that a download of the address writes to. */
-    getDownloadPath(siteId: string, fileId: string, fileUrl: string, filePath?: string | null): Promise<string> {
-        return filePath
-            ? Promise.resolve(filePath)
-            : this.getFilePath(siteId, fileId, CoreMimetypeUtils.guessExtensionFromUrl(fileUrl));
+    /**
+     * The path that a download of the address writes to.
+     *
+     * @param contentType What the site sent, once that is known: not each address tells.
+     */
+    async getDownloadPath(
+        siteId: string,
+        fileId: string,
+        fileUrl: string,
+        filePath?: string | null,
+        contentType?: string,
+    ): Promise<string> {
+        if (filePath) {
+            return filePath;
+        }
+
+        const storedPath = (await this.findFile(siteId, fileId))?.path;
+        if (
+            storedPath &&
+            CoreFile.getFileAndDirectoryFromPath(storedPath).directory !== this.getFilepoolFolderPath(siteId)
+        ) {
+            // The rest of a package looks for it there.
+            return storedPath;
+        }
+
+        const extension = CoreMimetypeUtils.guessExtensionFromUrl(fileUrl);
+        // "php" is the script that sends the file.
+        const isOfFile = extension && extension !== 'php';
+
+        return this.getFilePath(siteId, fileId, isOfFile ? extension : getExtensionOfType(contentType));
     }
 
     async hasFileInPool(siteId: string, fileId: string): Promise<FilepoolFileRow> {
@@ -77,10 +103,7 @@ export class FilepoolPaths {
     async getInternalUrlById(siteId: string, fileId: string): Promise<string> {
         this.checkFileSystem();
 
-        // A package's files are in a folder of their own.
-        const path = (await this.findFile(siteId, fileId))?.path;
-
-        return this.getInternalUrlByPath(path || (await this.getFilePath(siteId, fileId)));
+        return this.getInternalUrlByPath(await this.getStoredPath(siteId, fileId));
     }
 
     async getInternalSrcById(siteId: string, fileId: string): Promise<string> {
@@ -124,6 +147,13 @@ export class FilepoolPaths {
         if (entry.fileId !== fileId) {
             await this.tables.linksTables[siteId].update({ fileId: entry.fileId }, { fileId });
         }
+    }
+
+    /** Files of a package are in a folder of their own. */
+    private async getStoredPath(siteId: string, fileId: string): Promise<string> {
+        const path = (await this.findFile(siteId, fileId))?.path;
+
+        return path || this.getFilePath(siteId, fileId, '');
     }
 
     checkFileSystem(): void {

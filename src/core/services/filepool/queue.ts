@@ -6,6 +6,7 @@ import { CoreFileHelper } from '@core/services/file-helper';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { withoutCredentials } from '@core/services/utils/url/file-scripts';
 import { ApplicationInit, NgZone } from '@core/singletons/angular';
 import type { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
@@ -194,11 +195,11 @@ export class FilepoolQueue {
         });
 
         try {
-            await CoreSites.getSite(siteId);
+            const site = await CoreSites.getSite(siteId);
             await this.downloads.download({
                 siteId,
                 fileId,
-                url: item.url,
+                url: await site.checkAndFixPluginfileURL(item.url),
                 revision: item.revision,
                 timemodified: item.timemodified,
                 filePath: item.path,
@@ -223,7 +224,7 @@ export class FilepoolQueue {
             }
 
             this.logger.debug(`Download failed, dropping ${fileId} from the queue`, error);
-            await this.finish(item, false);
+            await this.finish(item, false, error);
 
             return;
         } finally {
@@ -246,7 +247,7 @@ export class FilepoolQueue {
         options: FilepoolFileOptions = {},
         link?: FileComponentLink,
     ): Promise<void> {
-        const request = { url, priority, revision, timemodified, path: filePath ?? null };
+        const request = { url: withoutCredentials(url), priority, revision, timemodified, path: filePath ?? null };
         const { download } = await this.tables.changeFile(siteId, fileId, () =>
             this.insertRow(siteId, fileId, request, link ? [link] : [], onProgress, options),
         );
@@ -277,7 +278,7 @@ export class FilepoolQueue {
         const fileId = getFileIdByUrl(url);
         const links = createComponentLinks(component, componentId);
         const request: QueueRequest = {
-            url,
+            url: withoutCredentials(url),
             priority,
             revision: revision ?? getRevisionFromUrl(url),
             timemodified: file.timemodified ?? timemodified,
@@ -416,7 +417,7 @@ export class FilepoolQueue {
     }
 
     /** Takes a file that was dealt with out of the queue and tells everybody, unless another version was asked for meanwhile. */
-    private async finish(item: FilepoolQueueEntry, success: boolean): Promise<void> {
+    private async finish(item: FilepoolQueueEntry, success: boolean, error?: unknown): Promise<void> {
         const { siteId, fileId } = item;
 
         await this.tables.changeFile(siteId, fileId, async () => {
@@ -435,7 +436,7 @@ export class FilepoolQueue {
                 }
                 await this.tables.queueTable.deleteByPrimaryKey({ siteId, fileId });
             } finally {
-                this.announce(current, success);
+                this.announce(current, success, error);
             }
         });
     }
@@ -453,14 +454,19 @@ export class FilepoolQueue {
         }
     }
 
-    private settle(siteId: string, fileId: string, success: boolean): void {
-        const error = CoreNetwork.isOnline() ? 'core.errordownloading' : 'core.networkerrormsg';
-        this.treatQueueDeferred(siteId, fileId, success, success ? undefined : Translate.instant(error));
+    private settle(siteId: string, fileId: string, success: boolean, error?: unknown): void {
+        // Only these tell people something.
+        const reason =
+            error instanceof CoreError
+                ? error.message
+                : Translate.instant(CoreNetwork.isOnline() ? 'core.errordownloading' : 'core.networkerrormsg');
+        this.treatQueueDeferred(siteId, fileId, success, success ? undefined : reason);
     }
 
-    private announce({ siteId, fileId, linksUnserialized }: FilepoolQueueEntry, success: boolean): void {
+    private announce(item: FilepoolQueueEntry, success: boolean, error?: unknown): void {
+        const { siteId, fileId, linksUnserialized } = item;
         notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOAD, success }, linksUnserialized);
-        this.settle(siteId, fileId, success);
+        this.settle(siteId, fileId, success, error);
     }
 
     private canDownload(): boolean {

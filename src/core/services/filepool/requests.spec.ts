@@ -13,7 +13,9 @@ const { connection, downloads, getUrl, network, server } = pool;
 
 /** The size that the site tells for every file, or none. */
 let size: number | undefined;
-const countSizeRequests = (): number => network.requests.filter(({ method }) => method === 'HEAD').length;
+/** The site is also asked once whether it gives files to those who have the access key. */
+const countSizeRequests = (): number =>
+    network.requests.filter(({ method, url }) => method === 'HEAD' && !url.includes('/tokenpluginfile.php')).length;
 
 beforeEach(() => {
     vi.restoreAllMocks();

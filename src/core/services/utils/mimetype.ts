@@ -11,6 +11,7 @@ import { getFileUrl } from '../file/remote-file';
 import type { RemoteFileInfo } from '../file-helper';
 import { describeMimetype } from './mimetype/descriptions';
 import { CoreTextUtils } from './text';
+import { withFileInPath } from './url/file-scripts';
 
 interface ExtensionInfo {
     type?: string;
@@ -97,7 +98,7 @@ export class CoreMimetypeUtilsProvider {
     }
 
     guessExtensionFromUrl(fileUrl: string): string | undefined {
-        const pieces = CoreUrl.removeUrlAnchor(fileUrl).split('.');
+        const pieces = CoreUrl.removeUrlAnchor(withFileInPath(fileUrl)).split('.');
         const extension = pieces.length > 1 ? pieces.at(-1)!.toLowerCase().split('?')[0] : '';
 
         if (!EXTENSION_REGEX.test(extension)) {

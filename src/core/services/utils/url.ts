@@ -32,6 +32,11 @@ export class CoreUrlUtilsProvider {
         return fileScripts.unfixPluginfileURL(url ?? '', siteUrl);
     }
 
+    /** Gives a file's address its usual form on sites where the place of a file is a parameter. */
+    withFileInPath(url: string): string {
+        return fileScripts.withFileInPath(url);
+    }
+
     isPluginFileUrl(url: string): boolean {
         return fileScripts.isPluginFileUrl(url);
     }

@@ -7,6 +7,7 @@ import {
     type FileSystemEntry,
     type LookupFlags,
 } from '@core/native/file-system';
+import { replaceContent } from './file-writer';
 
 const CODES: Record<string, [code: number, message: string]> = {
     NotFoundError: [FileErrorCode.NOT_FOUND, 'File or folder not found.'],
@@ -90,8 +91,7 @@ export class BrowserFileEntry extends BrowserEntry<FileSystemFileHandle> impleme
                 return this;
             }
 
-            const writable = await target.createWritable();
-            await (await this.handle.getFile()).stream().pipeTo(writable);
+            await replaceContent(target, await this.handle.getFile());
 
             return this.child(BrowserFileEntry, target, parent.handle, parent.fullPath);
         });

@@ -1,4 +1,4 @@
-import { FileErrorCode, FileSystem, type WriteOptions } from '@core/native/file-system';
+import { type FileEntry, FileErrorCode, FileSystem, type WriteOptions } from '@core/native/file-system';
 import { CoreFile } from '@core/services/file';
 import { useApp } from '../../../../testing/unit/app';
 import { openFiles } from '../../../../testing/unit/files';
@@ -11,42 +11,82 @@ beforeAll(async () => {
     root = CoreFile.getBasePathInstant();
 });
 
-it.each<[WriteOptions, string]>([
-    [{ replace: true }, 'new'],
-    [{ append: true }, 'old textnew'],
-    [{ append: true, truncate: 4 }, 'old new'],
-])('writes with the options %j', async (options, expected) => {
-    await FileSystem.writeFile(root, 'a.txt', 'old text', { replace: true });
-    await FileSystem.writeFile(root, 'a.txt', 'new', options);
+/** Older browsers of Apple can't write but in workers. */
+const { createWritable } = FileSystemFileHandle.prototype;
 
-    expect(await FileSystem.readAsText(root, 'a.txt')).toBe(expected);
-});
-
-it('writes over a file, or after the end of a missing one, only when it is told', async () => {
-    await FileSystem.writeFile(root, 'kept.txt', 'kept');
-
-    await expect(FileSystem.writeFile(root, 'kept.txt', 'new')).rejects.toMatchObject({
-        code: FileErrorCode.PATH_EXISTS,
+describe.each([{ hasWritable: true }, { hasWritable: false }])('where pages can write files: $hasWritable', options => {
+    beforeAll(async () => {
+        await openFiles(app);
+        root = CoreFile.getBasePathInstant();
+        if (!options.hasWritable) {
+            delete (FileSystemFileHandle.prototype as Partial<FileSystemFileHandle>).createWritable;
+        }
     });
-    await expect(FileSystem.writeFile(root, 'missing.txt', 'new', { append: true })).rejects.toMatchObject({
-        code: FileErrorCode.NOT_FOUND,
+
+    afterAll(() => {
+        FileSystemFileHandle.prototype.createWritable = createWritable;
     });
-    expect(await FileSystem.readAsText(root, 'kept.txt')).toBe('kept');
-});
 
-it('reads what was written, in every form', async () => {
-    const bytes = Uint8Array.from({ length: 2.5 * 1024 * 1024 }, (_, index) => index % 251);
-    await FileSystem.writeFile(root, 'large.bin', new Blob([bytes]));
-    const read = new Uint8Array(await FileSystem.readAsArrayBuffer(root, 'large.bin'));
-    expect([read.length, read.every((byte, index) => byte === bytes[index])]).toEqual([bytes.length, true]);
+    it.each<[WriteOptions, string]>([
+        [{ replace: true }, 'new'],
+        [{ append: true }, 'old textnew'],
+        [{ append: true, truncate: 4 }, 'old new'],
+    ])('writes with the options %j', async (options, expected) => {
+        await FileSystem.writeFile(root, 'a.txt', 'old text', { replace: true });
+        await FileSystem.writeFile(root, 'a.txt', 'new', options);
 
-    await FileSystem.writeFile(root, 'small.txt', Uint8Array.of(0xc3, 0xa4).buffer);
-    expect(await FileSystem.readAsText(root, 'small.txt')).toBe('ä');
-    expect(await FileSystem.readAsBinaryString(root, 'small.txt')).toBe('\xc3\xa4');
-    expect(await FileSystem.readAsDataURL(root, 'small.txt')).toMatch(/base64,w6Q=$/);
+        expect(await FileSystem.readAsText(root, 'a.txt')).toBe(expected);
+    });
 
-    await FileSystem.createFile(root, 'empty.txt', false);
-    expect(await FileSystem.readAsText(root, 'empty.txt')).toBe('');
+    it('writes over a file, or after the end of a missing one, only when it is told', async () => {
+        await FileSystem.writeFile(root, 'kept.txt', 'kept');
+
+        await expect(FileSystem.writeFile(root, 'kept.txt', 'new')).rejects.toMatchObject({
+            code: FileErrorCode.PATH_EXISTS,
+        });
+        await expect(FileSystem.writeFile(root, 'missing.txt', 'new', { append: true })).rejects.toMatchObject({
+            code: FileErrorCode.NOT_FOUND,
+        });
+        expect(await FileSystem.readAsText(root, 'kept.txt')).toBe('kept');
+    });
+
+    it('reads what was written, in every form', async () => {
+        const bytes = Uint8Array.from({ length: 2.5 * 1024 * 1024 }, (_, index) => index % 251);
+        await FileSystem.writeFile(root, 'large.bin', new Blob([bytes]));
+        const read = new Uint8Array(await FileSystem.readAsArrayBuffer(root, 'large.bin'));
+        expect([read.length, read.every((byte, index) => byte === bytes[index])]).toEqual([bytes.length, true]);
+
+        await FileSystem.writeFile(root, 'small.txt', Uint8Array.of(0xc3, 0xa4).buffer);
+        expect(await FileSystem.readAsText(root, 'small.txt')).toBe('ä');
+        expect(await FileSystem.readAsBinaryString(root, 'small.txt')).toBe('\xc3\xa4');
+        expect(await FileSystem.readAsDataURL(root, 'small.txt')).toMatch(/base64,w6Q=$/);
+
+        await FileSystem.createFile(root, 'empty.txt', false);
+        expect(await FileSystem.readAsText(root, 'empty.txt')).toBe('');
+    });
+
+    it('copies a large file, and adds pieces to the copy in their order', async () => {
+        const piece = new Blob(['0123456789'.repeat(150_000)]);
+        await FileSystem.writeFile(root, 'film.webm', piece, { replace: true });
+        const copy = (await FileSystem.copyFile(root, 'film.webm', root, 'copy.webm')) as FileEntry;
+        await Promise.all(
+            [...'abcdef'].map(letter => FileSystem.writeFile(root, 'copy.webm', letter, { append: true })),
+        );
+
+        const file = await copy.file();
+        expect(file.size).toBe(piece.size + 6);
+        expect(await file.slice(-8).text()).toBe('89abcdef');
+    });
+
+    it('keeps the old file when the new one cannot be written', async () => {
+        await FileSystem.writeFile(root, 'notes.txt', 'old', { replace: true });
+        const picked = await FileSystem.writeFile(root, 'picked.txt', 'new', { replace: true });
+        const content = await picked.file();
+        await picked.remove();
+
+        await expect(FileSystem.writeFile(root, 'notes.txt', content, { replace: true })).rejects.toThrow();
+        expect(await FileSystem.readAsText(root, 'notes.txt')).toBe('old');
+    });
 });
 
 it('tells files from folders', async () => {

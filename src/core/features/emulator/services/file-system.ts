@@ -11,8 +11,7 @@ import {
     type WriteOptions,
 } from '@core/native/file-system';
 import { BrowserDirectoryEntry, type BrowserFileEntry, withFileErrors } from '../classes/file-entries';
-
-const WRITE_CHUNK = 1024 * 1024;
+import { appendContent, replaceContent } from '../classes/file-writer';
 
 /** The device's file system, kept in the browser's private storage of the app's origin. */
 @Injectable({ providedIn: 'root' })
@@ -124,29 +123,12 @@ export class FileMock extends CoreFileSystem {
             exclusive: !options.append && !options.replace,
         })) as BrowserFileEntry;
 
-        await withFileErrors(async () => {
-            const writer = await entry.handle.createWritable({ keepExistingData: !!options.append });
-
-            try {
-                if (options.append) {
-                    const { size } = await entry.handle.getFile();
-                    const end = Math.min(size, options.truncate || size);
-                    await writer.truncate(end);
-                    await writer.seek(end);
-                }
-
-                const blob = data instanceof Blob ? data : new Blob([data]);
-                for (let offset = 0; offset < blob.size; offset += WRITE_CHUNK) {
-                    await writer.write(blob.slice(offset, offset + WRITE_CHUNK));
-                }
-
-                await writer.close();
-            } catch (error) {
-                // Without this the file stays locked; its old content is kept.
-                await writer.abort().catch(() => undefined);
-                throw error;
-            }
-        });
+        const content = data instanceof Blob ? data : new Blob([data]);
+        await withFileErrors(() =>
+            options.append
+                ? appendContent(entry.handle, content, options.truncate || undefined)
+                : replaceContent(entry.handle, content),
+        );
 
         return entry;
     }

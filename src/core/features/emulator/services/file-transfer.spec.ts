@@ -7,23 +7,17 @@ import { FileTransferMock } from './file-transfer';
 
 const ADDRESS = 'https://school.example/a.txt';
 
-/** Stands in for the browser's requests. */
+/** Stands in for the browser's requests that send files. */
 class FakeRequest {
     static last: FakeRequest;
-    static answer: { status: number; body?: string } | undefined;
 
     url = '';
     body?: FormData;
-    headers: Record<string, string> = {};
     status = 0;
     statusText = '';
     response: unknown = null;
-    responseType = '';
     upload = {};
     onload?: () => void;
-    onerror?: () => void;
-    onprogress?: (event: unknown) => void;
-    abort = vi.fn();
 
     constructor() {
         FakeRequest.last = this;
@@ -33,48 +27,71 @@ class FakeRequest {
         this.url = url;
     }
 
-    setRequestHeader(name: string, value: string): void {
-        this.headers[name] = value;
-    }
-
     getAllResponseHeaders(): string {
         return 'X-A: 1\r\nx-b: 2: 3\r\n';
     }
 
-    send(body?: FormData): void {
+    send(body: FormData): void {
         this.body = body;
-        if (!FakeRequest.answer) {
-            return;
-        }
-
-        const { status, body: text } = FakeRequest.answer;
-        this.status = status;
-        this.statusText = status ? `Status ${status}` : '';
-        this.response = this.responseType === 'blob' && text !== undefined ? new Blob([text]) : text;
-        this.onprogress?.('half');
-        setTimeout(() => (status ? this.onload?.() : this.onerror?.()));
+        this.status = 200;
+        this.response = '[]';
+        setTimeout(() => this.onload?.());
     }
 }
 
 const app = useApp([{ provide: CoreFileTransfer, useExisting: FileTransferMock }]);
+const fetchFile = vi.fn<typeof fetch>();
 
 beforeAll(() => openFiles(app));
-beforeEach(() => vi.stubGlobal('XMLHttpRequest', FakeRequest));
+beforeEach(() => {
+    vi.stubGlobal('XMLHttpRequest', FakeRequest);
+    vi.stubGlobal('fetch', fetchFile);
+});
 afterEach(() => vi.unstubAllGlobals());
 
 it('stores a file under the name of its target, and tells how far it is', async () => {
-    FakeRequest.answer = { status: 200, body: 'Hello' };
+    fetchFile.mockResolvedValue(
+        new Response('Hello', { headers: { 'Content-Length': '5', 'Content-Type': 'text/plain' } }),
+    );
     const transfer = FileTransfer.create();
-    const onProgress = vi.fn(() => NgZone.isInAngularZone());
+    const onProgress = vi.fn((_: ProgressEvent) => NgZone.isInAngularZone());
     transfer.onProgress(onProgress);
 
     const entry = await transfer.download(ADDRESS, `${CoreFile.getBasePathInstant()}/new/a%20b.txt`);
 
     expect(entry.fullPath).toBe('/new/a b.txt');
     expect(await CoreFile.readFile('new/a b.txt')).toBe('Hello');
-    expect(onProgress).toHaveBeenCalledExactlyOnceWith('half');
+    expect(transfer.contentType).toBe('text/plain');
+    expect(onProgress.mock.lastCall?.[0]).toMatchObject({ lengthComputable: true, loaded: 5, total: 5 });
     // Screens that show it are drawn again.
     expect(onProgress).toHaveReturnedWith(true);
+    // A browser that was allowed to keep an older version would answer itself.
+    expect(fetchFile.mock.lastCall?.[1]?.cache).toBe('no-store');
+});
+
+it('never has a large file in memory whole', async () => {
+    const chunk = Uint8Array.from({ length: 300_000 }, (_, index) => index % 251);
+    const waiting: number[] = [];
+    let sent = 0;
+    const body = new ReadableStream<Uint8Array>({
+        async pull(controller) {
+            const stored = await CoreFile.getFileSize('large.bin').catch(() => 0);
+            waiting.push(sent - stored);
+            controller.enqueue(chunk);
+            sent += chunk.length;
+            if (sent === 20 * chunk.length) {
+                controller.close();
+            }
+        },
+    });
+    fetchFile.mockResolvedValue(new Response(body));
+
+    const file = await (await FileTransfer.create().download(ADDRESS, 'large.bin')).file();
+
+    expect(Math.max(...waiting)).toBeLessThan(2_000_000);
+    expect(file.size).toBe(sent);
+    const last = new Uint8Array(await file.slice(-chunk.length).arrayBuffer());
+    expect(last.every((byte, index) => byte === chunk[index])).toBe(true);
 });
 
 it.each([
@@ -82,32 +99,43 @@ it.each([
     ['https://ana@school.example/', 'https://school.example/', 'Basic YW5h'],
     ['https://@school.example/', 'https://@school.example/', undefined],
 ])('sends the credentials of %s in a header', async (source, url, authorization) => {
-    FakeRequest.answer = { status: 200, body: '' };
+    fetchFile.mockResolvedValue(new Response(''));
     await FileTransfer.create().download(source, 'b.txt', false, { headers: { 'User-Agent': 'x', Accept: 'y' } });
 
-    expect(FakeRequest.last.url).toBe(url);
-    expect(FakeRequest.last.headers).toEqual({ Accept: 'y', ...(authorization && { Authorization: authorization }) });
+    const headers = { Accept: 'y', ...(authorization && { Authorization: authorization }) };
+    expect(fetchFile).toHaveBeenLastCalledWith(url, expect.objectContaining({ headers }));
 });
 
 it.each([
-    [
-        { status: 404, body: '{"error":"gone"}' },
-        { http_status: 404, body: { error: 'gone' } },
-    ],
-    [
-        { status: 500, body: '<html></html>' },
-        { http_status: 500, body: 'Status 500' },
-    ],
-    [{ status: 0 }, { http_status: 0, body: '' }],
-])('fails with what the answer says: %j', async (answer, expected) => {
-    FakeRequest.answer = answer;
+    [404, '{"error":"gone"}', { error: 'gone' }],
+    [500, '<html></html>', 'Broken'],
+])('fails with what the answer says: %i, %s', async (status, text, body) => {
+    fetchFile.mockResolvedValue(new Response(text, { status, statusText: 'Broken' }));
 
-    await expect(FileTransfer.create().download(ADDRESS, 'c.txt')).rejects.toMatchObject({ code: -1, ...expected });
+    const failure = { code: -1, http_status: status, body };
+    await expect(FileTransfer.create().download(ADDRESS, 'c.txt')).rejects.toMatchObject(failure);
     await expect(CoreFile.getFile('c.txt')).rejects.toThrow();
 });
 
+it('keeps nothing of a file that breaks off', async () => {
+    let pulls = 0;
+    const body = new ReadableStream({
+        pull(controller) {
+            if (++pulls === 5) {
+                throw new TypeError('network error');
+            }
+            controller.enqueue(new Uint8Array(500_000));
+        },
+    });
+    fetchFile.mockResolvedValue(new Response(body));
+
+    const failure = { code: -1, http_status: 0, body: '' };
+    await expect(FileTransfer.create().download(ADDRESS, 'half.bin')).rejects.toMatchObject(failure);
+    await expect(CoreFile.getFile('half.bin')).rejects.toThrow();
+});
+
 it('can be broken off', async () => {
-    FakeRequest.answer = undefined;
+    fetchFile.mockReturnValue(new Promise(() => undefined));
     const transfer = FileTransfer.create();
     transfer.abort();
     const download = transfer.download(ADDRESS, 'd.txt');
@@ -118,11 +146,10 @@ it('can be broken off', async () => {
         source: ADDRESS,
         target: 'd.txt',
     });
-    expect(FakeRequest.last.abort).toHaveBeenCalled();
+    expect(fetchFile.mock.lastCall?.[1]?.signal?.aborted).toBe(true);
 });
 
 it('sends a file with its parameters', async () => {
-    FakeRequest.answer = { status: 200, body: '[]' };
     const entry = await CoreFile.writeFile('photo.bin', 'pixels');
     const result = await FileTransfer.create().upload(entry.toURL(), ADDRESS, {
         fileName: 'photo.png',

@@ -20,20 +20,28 @@ export class FileTransferMock extends CoreFileTransfer {
     }
 }
 
+/** Bytes of a download that are in memory at once. */
+const PIECE_SIZE = 1024 * 1024;
+
+/** How often a download tells how far it is, in milliseconds. */
+const PROGRESS_INTERVAL = 50;
+
 /** One transfer, by the browser's own requests. */
 export class FileTransferObjectMock implements FileTransferObject {
-    protected xhr?: XMLHttpRequest;
+    contentType?: string;
+
+    protected stop?: () => void;
     protected source = '';
     protected target = '';
     protected reject?: (error: unknown) => void;
     protected progressListener?: (event: ProgressEvent) => void;
 
     abort(): void {
-        if (!this.xhr) {
+        if (!this.stop) {
             return;
         }
 
-        this.xhr.abort();
+        this.stop();
         this.reject?.(new FileTransferError(FileTransferError.ABORT_ERR, this.source, this.target, 0, '', ''));
     }
 
@@ -48,21 +56,43 @@ export class FileTransferObjectMock implements FileTransferObject {
         options?: FileTransferOptions,
     ): Promise<FileEntry> {
         const { url, headers } = this.withoutCredentials(source, options?.headers);
+        const path = target.replace(CoreFile.getBasePathInstant(), '').replaceAll('%20', ' ');
+        const controller = new AbortController();
+        const fail = (status: number, body: unknown): never => {
+            throw new FileTransferError(-1, url, target, status, body, '');
+        };
 
-        return this.transfer(source, target, async xhr => {
-            xhr.open('GET', url, true);
-            xhr.responseType = 'blob';
-            xhr.onprogress = event => this.progressListener?.(event);
+        const run = async (): Promise<FileEntry> => {
+            const response = await fetch(url, {
+                // The site may have allowed the browser to keep an older version of the file for a while.
+                cache: 'no-store',
+                headers: getAllowedHeaders(headers),
+                signal: controller.signal,
+            }).catch(() => fail(0, ''));
 
-            const response = await this.send(xhr, headers, url, target);
-            if (!response) {
+            if (!response.ok) {
+                const body = await response.blob().catch(() => null);
+                fail(response.status, (await this.parseResponse(body)) || response.statusText);
+            }
+            if (!response.body) {
                 throw undefined;
             }
 
-            const path = target.replace(CoreFile.getBasePathInstant(), '').replaceAll('%20', ' ');
+            this.contentType = response.headers.get('Content-Type') ?? undefined;
+            const reader = response.body.getReader();
 
-            return CoreFile.writeFile(path, response as Blob);
-        });
+            return this.store(path, Number(response.headers.get('Content-Length')), () =>
+                reader.read().catch(() => fail(0, '')),
+            );
+        };
+
+        // Each chunk that comes would redraw the screen.
+        return this.transfer(
+            source,
+            target,
+            () => controller.abort(),
+            () => NgZone.runOutsideAngular(run),
+        );
     }
 
     async upload(fileUrl: string, url: string, options: FileUploadOptions = {}): Promise<FileUploadResult> {
@@ -70,6 +100,7 @@ export class FileTransferObjectMock implements FileTransferObject {
         const file = await entry.file();
         const { url: target, headers } = this.withoutCredentials(url, options.headers);
 
+        // The browser reads the file from the disk while it sends it.
         const form = new FormData();
         for (const [name, value] of Object.entries(options.params ?? {})) {
             form.append(name, value);
@@ -77,20 +108,28 @@ export class FileTransferObjectMock implements FileTransferObject {
         const content = options.mimeType ? file.slice(0, file.size, options.mimeType) : file;
         form.append(options.fileKey ?? 'file', content, options.fileName ?? file.name);
 
-        return this.transfer(fileUrl, url, async xhr => {
-            xhr.open(options.httpMethod ?? 'POST', target, true);
-            xhr.responseType = 'text';
-            xhr.upload.onprogress = event => this.progressListener?.(event);
+        // Only these requests tell how much has been sent.
+        const xhr = new XMLHttpRequest();
 
-            const response = await this.send(xhr, headers, fileUrl, target, form);
+        return this.transfer(
+            fileUrl,
+            url,
+            () => xhr.abort(),
+            async () => {
+                xhr.open(options.httpMethod ?? 'POST', target, true);
+                xhr.responseType = 'text';
+                xhr.upload.onprogress = event => this.progressListener?.(event);
 
-            return {
-                bytesSent: file.size,
-                responseCode: xhr.status,
-                response: String(response ?? ''),
-                headers: this.getHeadersAsObject(xhr),
-            };
-        });
+                await this.send(xhr, headers, fileUrl, target, form);
+
+                return {
+                    bytesSent: file.size,
+                    responseCode: xhr.status,
+                    response: String(xhr.response ?? ''),
+                    headers: this.getHeadersAsObject(xhr),
+                };
+            },
+        );
     }
 
     /** The user name and password written into an address. */
@@ -144,16 +183,58 @@ export class FileTransferObjectMock implements FileTransferObject {
     }
 
     /** Remembers the transfer for `abort`, which ends it also while its file is being written. */
-    private transfer<T>(source: string, target: string, run: (xhr: XMLHttpRequest) => Promise<T>): Promise<T> {
-        const xhr = new XMLHttpRequest();
-        this.xhr = xhr;
+    private transfer<T>(source: string, target: string, stop: () => void, run: () => Promise<T>): Promise<T> {
+        this.stop = stop;
         this.source = source;
         this.target = target;
 
         return new Promise<T>((resolve, reject) => {
             this.reject = reject;
-            run(xhr).then(resolve, reject);
+            run().then(resolve, reject);
         });
+    }
+
+    /** Writes what comes piece by piece, so that large files are never in memory whole. */
+    private async store(
+        path: string,
+        total: number,
+        readChunk: () => Promise<ReadableStreamReadResult<Uint8Array<ArrayBuffer>>>,
+    ): Promise<FileEntry> {
+        let entry: FileEntry | undefined;
+        let chunks: Uint8Array<ArrayBuffer>[] = [];
+        let size = 0;
+        let loaded = 0;
+        let lastReport = 0;
+
+        try {
+            for (;;) {
+                const { done, value } = await readChunk();
+                if (value) {
+                    chunks.push(value);
+                    size += value.length;
+                    loaded += value.length;
+                }
+
+                if (done || Date.now() - lastReport >= PROGRESS_INTERVAL) {
+                    lastReport = Date.now();
+                    // A site that compresses files tells the compressed size.
+                    const lengthComputable = loaded <= total;
+                    this.progressListener?.(new ProgressEvent('progress', { lengthComputable, loaded, total }));
+                }
+                if (size >= PIECE_SIZE || (done && (size || !entry))) {
+                    entry = await CoreFile.writeFile(path, new Blob(chunks), !!entry);
+                    chunks = [];
+                    size = 0;
+                }
+                if (done) {
+                    return entry!;
+                }
+            }
+        } catch (error) {
+            // Half a file is none.
+            await entry?.remove().catch(() => undefined);
+            throw error;
+        }
     }
 
     private send(
@@ -161,13 +242,10 @@ export class FileTransferObjectMock implements FileTransferObject {
         headers: Record<string, string>,
         source: string,
         target: string,
-        body?: FormData,
-    ): Promise<unknown> {
-        for (const [name, value] of Object.entries(headers)) {
-            // Browsers refuse this one.
-            if (name.toLowerCase() !== 'user-agent') {
-                xhr.setRequestHeader(name, value);
-            }
+        body: FormData,
+    ): Promise<void> {
+        for (const [name, value] of Object.entries(getAllowedHeaders(headers))) {
+            xhr.setRequestHeader(name, value);
         }
 
         return new Promise((resolve, reject) => {
@@ -178,12 +256,17 @@ export class FileTransferObjectMock implements FileTransferObject {
             xhr.ontimeout = () => fail('');
             xhr.onload = async () => {
                 if (xhr.status >= 200 && xhr.status < 300) {
-                    resolve(xhr.response);
+                    resolve();
                 } else {
-                    fail(await this.parseResponse(xhr.response));
+                    fail(await this.parseResponse(xhr.response as string));
                 }
             };
             xhr.send(body);
         });
     }
+}
+
+/** Browsers refuse to send another name for themselves. */
+function getAllowedHeaders(headers: Record<string, string>): Record<string, string> {
+    return Object.fromEntries(Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'user-agent'));
 }

@@ -49,8 +49,44 @@ export function unfixPluginfileURL(url: string, siteUrl?: string): string {
 
     return url
         .replace(/\/tokenpluginfile\.php\/[^/]+\//, '/pluginfile.php/')
-        .replace('/webservice/pluginfile.php/', '/pluginfile.php/')
+        .replace('/webservice/pluginfile.php', '/pluginfile.php')
         .replace(/([?&])token=[^&#]*&?/, '$1');
+}
+
+/** Some servers can't read the place of a file from the address and want it as a parameter. Gives the usual form. */
+export function withFileInPath(url: string): string {
+    const [, script, query = '', anchor = ''] = /^([^?#]*\/pluginfile\.php)\?([^#]*)(#.*)?$/s.exec(url) ?? [];
+    const parameters = query.replaceAll('&amp;', '&').split('&');
+    const file = parameters.find(parameter => parameter.startsWith('file='));
+    if (!file) {
+        return url;
+    }
+
+    const path = file
+        .substring('file='.length)
+        .replace(/^(\/|%2F)/i, '')
+        .replace(/%2F/gi, '/');
+    const others = parameters.filter(parameter => parameter !== file).join('&');
+
+    return `${script}/${path}${others && `?${others}`}${anchor}`;
+}
+
+/** Both ways to download a site's file name the same one. */
+export function withoutAccessKey(url: string): string {
+    return url.replace(/\/tokenpluginfile\.php\/[^/]+\//, '/webservice/pluginfile.php/');
+}
+
+/** A file's address as it may be stored: `fixPluginfileURL` adds the user's token or access key again. */
+export function withoutCredentials(url: string): string {
+    const address = withoutAccessKey(url);
+    if (!address.includes('/webservice/pluginfile.php')) {
+        return url;
+    }
+
+    const [, script, query, anchor] = /^([^?#]*)\??([^#]*)(.*)$/s.exec(address)!;
+    const parameters = query.split('&').filter(parameter => parameter && !/^(token|offline)=/.test(parameter));
+
+    return script + (parameters.length ? `?${parameters.join('&')}` : '') + anchor;
 }
 
 export function isPluginFileUrl(url: string): boolean {
