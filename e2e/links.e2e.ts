@@ -32,6 +32,16 @@ test('A link that somebody opens before signing in is opened afterwards, once', 
     await page.reload();
     await expect(page.getByText('Climate and Weather').first()).toBeVisible();
     await expect(page).toHaveURL(/\/main\/home\/dashboard$/);
+
+    // The app has no screen for this one.
+    site.sessions.expireTokens();
+    await page.reload();
+    await expect(page.getByText('Please sign in again')).toBeVisible();
+    await openLink(app, `${site.url}/local/unknown.php?id=3`);
+    await expect(page).toHaveURL(/urlToOpen/);
+    await page.getByRole('textbox', { name: 'Password' }).fill('learn');
+    await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+    await expect(page.getByRole('alertdialog')).toContainText('/local/unknown.php?id=3');
 });
 
 test('Links open on top of the tab in use, also from the settings', async ({ app, site }) => {

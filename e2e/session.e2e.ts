@@ -73,6 +73,8 @@ test('People sign in on the site’s own pages, and bring the address back', asy
 test('A site can want a new password in the middle of a session', async ({ app, site }) => {
     const { page } = app;
     await app.signIn();
+    await page.getByText('Climate and Weather').first().click();
+    await expect(page).toHaveURL(/\/course\/\d+\/contents/);
     site.users.first({ username: 'student' })!.forcePasswordChange = true;
     await page.reload();
     await expect(page.getByRole('heading', { name: 'Choose a new password' })).toBeVisible();
@@ -86,7 +88,7 @@ test('A site can want a new password in the middle of a session', async ({ app, 
     await expect(sitePage.getByText('Password changed')).toBeVisible();
     await sitePage.close();
 
-    await expect(page).toHaveURL(/\/main\//);
+    await expect(page).toHaveURL(/\/main\/home\/course\/\d+\/contents/);
 });
 
 test('People agree to the policy of their site before they see it', async ({ app }) => {

@@ -46,12 +46,16 @@ test('Somebody new finds their site, signs in, and uses a second account beside 
     await expect(page.getByText('Riverside College')).toHaveCount(0);
 });
 
-test('Somebody who opens a bookmark before signing in finds the whole app afterwards', async ({ app }) => {
+test('Somebody who opens a bookmark before signing in gets there afterwards, on top of the whole app', async ({
+    app,
+}) => {
     const { page } = app;
-    await app.open('/main/home');
+    await app.open('/main/home/course/3/contents');
     await fillIn(page, { Username: 'student', Password: 'learn' });
     await page.getByRole('button', { name: 'Sign in', exact: true }).click();
 
+    await expect(page).toHaveURL(/\/main\/home\/course\/3\/contents$/);
+    await page.getByRole('button', { name: 'Back' }).click();
     await expect(page.getByText('Climate and Weather').first()).toBeVisible();
 });
 

@@ -1,7 +1,6 @@
 import { enableProdMode } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { CoreConstants } from '@core/constants';
-import { DatabaseErrorCode } from '@core/native/database';
 import { AppComponent } from './app/app.component';
 import { appConfig } from './app/app.config';
 
@@ -15,9 +14,7 @@ queueMicrotask(() => {
         // eslint-disable-next-line no-console
         console.error(error);
 
-        if (error.code === DatabaseErrorCode.IN_USE) {
-            const { showDatabasesInUse } = await import('./app/databases-in-use');
-            await showDatabasesInUse();
-        }
+        const { showStartProblem } = await import('./app/start-problem');
+        await showStartProblem(error);
     });
 });

@@ -27,6 +27,8 @@ export enum DatabaseErrorCode {
     CONSTRAINT = 6,
     /** Another window of the app holds the databases. Waiting doesn't help: the user has to close it. */
     IN_USE = 100,
+    /** The device gives the app no place for databases, for instance in a private window of some browsers. */
+    NO_STORAGE = 101,
 }
 
 export class DatabaseError extends Error {

@@ -25,6 +25,7 @@ import { getParentPath } from './navigator/parent-path';
 import { findParam, findRoute, getActiveRoutes, getFullPath, type RouteFilter } from './navigator/routes';
 import { CoreScreen } from './screen';
 import { CoreSites } from './sites';
+import type { SiteRedirectData } from './sites/types';
 import { CoreDomUtils } from './utils/dom';
 import { CoreTextUtils } from './utils/text';
 
@@ -140,7 +141,7 @@ export class CoreNavigatorService {
     /** Leaves another account, or loads the site, before it opens the page. */
     async navigateToSitePath(path: string, options: NavigationOptions = {}): Promise<boolean> {
         const { siteId = CoreSites.getCurrentSiteId(), ...navigationOptions } = options;
-        const redirectData = { redirectPath: path, redirectOptions: options };
+        const redirectData = getRedirectData(path, options);
 
         if (CoreSites.isLoggedIn() && !CoreSites.isCurrentSite(siteId)) {
             if (await CoreSites.logoutForRedirect(siteId, redirectData)) {
@@ -422,6 +423,15 @@ export class CoreNavigatorService {
 }
 
 export const CoreNavigator = makeSingleton(CoreNavigatorService);
+
+/** Where to go on after signing in: past the main menu, to what it was asked to open. */
+function getRedirectData(path: string, options: NavigationOptions): SiteRedirectData {
+    const { redirectPath, redirectOptions, urlToOpen } = options.params ?? {};
+
+    return path === 'main' && (redirectPath || urlToOpen)
+        ? CoreObject.withoutEmpty({ redirectPath, redirectOptions, urlToOpen })
+        : { redirectPath: path, redirectOptions: options };
+}
 
 function requireParam<T>(value: T | undefined, message: string): T {
     if (value === undefined) {

@@ -122,9 +122,17 @@ describe('CoreCustomURLSchemes', () => {
     });
 
     describe('with a site', () => {
-        it('and a token, adds the account and opens the page', async () => {
+        it('and a token, adds the account and opens the page, if the user agrees', async () => {
             const page = `${other.url}/view.php?id=2`;
-            await handle(`${other.url}?token=bo-token-2&privateToken=p&redirect=${page}`);
+            const url = `${other.url}?token=bo-token-2&privateToken=p&redirect=${page}`;
+            const refused = fail(url);
+            await clickAlert('Cancel');
+            await refused;
+            expect(await CoreSites.getSiteIdsFromUrl(other.url)).toEqual([]);
+
+            const accepted = handle(url);
+            await clickAlert('OK');
+            await accepted;
 
             const [siteId] = await CoreSites.getSiteIdsFromUrl(other.url);
             expect(getHomeOptions()).toEqual({ siteId, params: { urlToOpen: page } });
@@ -132,6 +140,7 @@ describe('CoreCustomURLSchemes', () => {
         });
 
         it('never gives its token to the current site', async () => {
+            await CoreSites.logout();
             await handle(`${host}?token=bo-token-2`);
 
             expect(network.requests.length).toBeGreaterThan(1);
@@ -186,13 +195,15 @@ describe('CoreCustomURLSchemes', () => {
         it('that is new and wants a browser, opens it', async () => {
             await CoreSites.logout();
             other.publicConfig = { typeoflogin: LOGIN_TYPES.BROWSER, launchurl: `${other.url}/launch.php` };
-            await handle(`link=${other.url}`);
+            const page = `${other.url}/a.php`;
+            await handle(`${host}?redirect=${page}`);
 
             expect(signInFeature.confirmAndOpenBrowserForSSOLogin).toHaveBeenCalledExactlyOnceWith(
                 other.url,
                 LOGIN_TYPES.BROWSER,
                 'orvela_mobile_app',
                 `${other.url}/launch.php`,
+                { urlToOpen: page },
             );
             other.publicConfig = {};
         });

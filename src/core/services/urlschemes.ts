@@ -211,6 +211,11 @@ export class CoreCustomURLSchemesProvider {
 
     /** Signs in with the token, and goes where the address leads. */
     private async goToNewSite(data: CustomURLSchemeData): Promise<void> {
+        // Whoever has signed in in the browser wants the account. Anybody can write a link with a token.
+        if (!data.isSSOToken && data.token !== CoreSites.getCurrentSite()?.getToken()) {
+            await confirmLeavingSite();
+        }
+
         const modal = await CoreDomUtils.showModalLoading();
         let siteId: string | undefined;
 
@@ -273,6 +278,7 @@ export class CoreCustomURLSchemesProvider {
 
         try {
             check = await CoreSites.checkSite(data.siteUrl);
+            await CoreSites.checkApplication(check.config);
         } finally {
             void modal.dismiss();
         }
@@ -287,7 +293,7 @@ export class CoreCustomURLSchemesProvider {
             return;
         }
 
-        if (!CoreSites.isCurrentSite(siteId)) {
+        if (!CoreSites.isCurrentSite(siteId) || !CoreSites.isLoggedIn()) {
             await confirmLeavingSite();
             await CoreNavigator.navigateToSiteHome({
                 siteId,
@@ -322,7 +328,9 @@ export class CoreCustomURLSchemesProvider {
         }
 
         if (isBrowserNeeded) {
-            void SignIn.confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, config.launchurl);
+            const redirectData = CoreObject.withoutEmpty({ urlToOpen: data.redirect });
+
+            void SignIn.confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, config.launchurl, redirectData);
         } else {
             await CoreNavigator.navigateToLoginCredentials(params);
         }

@@ -7,6 +7,7 @@ import {
     Injectable,
     InjectionToken,
     type Provider,
+    type ProviderToken,
     runInInjectionContext,
 } from '@angular/core';
 import { makeSingleton } from '../singletons/singletons';
@@ -51,6 +52,13 @@ export class CoreFeaturesProvider {
     /** What the features registered so far provide under a token. */
     getProvided<Item>(token: InjectionToken<Item[]>): Item[] {
         return [...this.parent.get(token, []), ...(this.injector?.get(token, [], { self: true }) ?? [])];
+    }
+
+    /** What a feature provides under a token that holds one thing; nothing without it, or while its code is missing. */
+    async find<Item>(token: ProviderToken<Item>): Promise<Item | null> {
+        const injector = await this.register().catch(() => undefined);
+
+        return (injector ?? this.parent).get(token, null);
     }
 
     private registerAll(features: EnvironmentProviders[]): Promise<unknown> {

@@ -1,5 +1,5 @@
 import { inject, Injector, makeEnvironmentProviders } from '@angular/core';
-import { Router, ROUTES } from '@angular/router';
+import { Router, ROUTES, type UrlTree } from '@angular/router';
 import { CoreMainMenuTabs } from '@core/services/navigator/main-menu-tabs';
 import { CoreSites } from '@core/services/sites';
 import { CoreMainMenuProvider } from './services/mainmenu';
@@ -13,7 +13,7 @@ export const CoreMainMenuModule = makeEnvironmentProviders([
             {
                 path: 'main',
                 // The routes are read once, with those of the features, which only come with an account.
-                canMatch: [() => CoreSites.isLoggedIn() || inject(Router).parseUrl('/login/sites')],
+                canMatch: [() => CoreSites.isLoggedIn() || getSignInPage()],
                 loadChildren: () => {
                     const injector = inject(Injector);
 
@@ -28,3 +28,13 @@ export const CoreMainMenuModule = makeEnvironmentProviders([
         ],
     },
 ]);
+
+/** Whoever opens a page without being signed in gets there afterwards. */
+function getSignInPage(): UrlTree {
+    const router = inject(Router);
+    const url = router.currentNavigation()?.extractedUrl.toString() ?? '';
+
+    return router.createUrlTree(['/login/sites'], {
+        queryParams: url.startsWith('/main/') ? { redirectPath: url } : undefined,
+    });
+}

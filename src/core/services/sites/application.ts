@@ -1,4 +1,4 @@
-import { CoreError } from '@core/classes/errors/error';
+import { CoreSilentError } from '@core/classes/errors/silenterror';
 import type { SitePublicConfig } from '@core/classes/site/types';
 import { CoreConstants } from '@core/constants';
 import { CoreApp } from '@core/services/app';
@@ -24,7 +24,7 @@ export async function checkRequiredMinimumVersion(session: SiteSession, config?:
         }
     });
 
-    throw new CoreError('Current app version is lower than required version.');
+    throw new CoreSilentError('Current app version is lower than required version.');
 }
 
 /** Resolves once the dialog is closed. */

@@ -61,6 +61,12 @@ describe('checking an address', () => {
         expect(getTriedAddresses()).toEqual(['https://campus.example', 'http://campus.example']);
     });
 
+    it('reports what a site has said, also when the other protocol brings no answer', async () => {
+        network.answer = ({ url }) => (/^http:/i.test(url) ? refuse('sitemaintenance') : undefined);
+
+        await expect(CoreSites.checkSite('campus.example')).rejects.toMatchObject({ errorcode: 'sitemaintenance' });
+    });
+
     it('asks nothing without a connection or an address', async () => {
         await expect(CoreSites.checkSite(' ')).rejects.toThrow('This is not the address of a site.');
 
@@ -70,18 +76,19 @@ describe('checking an address', () => {
     });
 
     it.each([
-        ['invalidrecord', false, { errorcode: 'invalidorvelaversion', critical: true }, 1],
-        ['codingerror', false, { errorcode: 'codingerror', critical: true }, 1],
-        ['codingerror', true, { errorcode: 'sitehasredirect', critical: false }, 2],
-        ['redirecterrordetected', false, { errorcode: 'redirecterrordetected', critical: false }, 2],
-        ['sitemaintenance', false, { errorcode: 'sitemaintenance', critical: true }, 1],
-    ])('reports %s (redirected: %s) as %j', async (errorcode, isRedirected, expected, attempts) => {
+        ['invalidrecord', false, { errorcode: 'invalidorvelaversion', critical: true }, 'too old', 1],
+        ['codingerror', false, { errorcode: 'codingerror', critical: true }, "can't be reached", 1],
+        ['codingerror', true, { errorcode: 'sitehasredirect', critical: false }, 'another address', 2],
+        ['redirecterrordetected', false, { critical: false }, 'another address', 2],
+        ['sitemaintenance', false, { critical: true }, 'The site says sitemaintenance', 1],
+    ])('reports %s (redirected: %s) as %j: "%s"', async (errorcode, isRedirected, expected, message, attempts) => {
         vi.spyOn(CoreUtils.instance, 'checkRedirect').mockResolvedValue(isRedirected);
         network.answer = () => refuse(errorcode);
 
         const error = await fail(CoreSites.checkSite('campus.example'));
 
-        expect(error).toMatchObject({ ...expected, title: "Can't connect to the site" });
+        expect(error).toMatchObject({ errorcode, ...expected, title: "Can't connect to the site" });
+        expect(error.message).toContain(message);
         expect(getTriedAddresses()).toHaveLength(attempts);
     });
 

@@ -19,6 +19,9 @@ import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { isFalseOrZero } from '@core/utils/values';
 import type { SiteCheckResult } from './types';
 
+/** Error code for a site that gives no usable answer. */
+const NO_ANSWER = 'publicconfigfailed';
+
 /** Makes the error for an address where nobody can sign in. Without an address it speaks of the current site. */
 export type MakeCannotConnectError = (siteUrl: string | null, options: LoginErrorOptions) => CoreLoginError;
 
@@ -46,8 +49,12 @@ export async function checkSite(typedUrl: string, protocol = 'https://'): Promis
                 throw secondError;
             }
 
+            // A site that has answered says more than an address where nobody does.
+            const errors = [firstError, secondError].filter(error => getErrorMessageFromError(error));
+
             throw (
-                [firstError, secondError].find(error => getErrorMessageFromError(error)) ??
+                errors.find(error => (error as CoreLoginError).errorcode !== NO_ANSWER) ??
+                errors[0] ??
                 new CoreError(Translate.instant('core.sitenotfoundhelp'))
             );
         }
@@ -95,26 +102,32 @@ export async function treatGetPublicConfigError(siteUrl: string, error: unknown)
     if (error instanceof CoreAjaxError || !errorcode) {
         return new CoreLoginError({
             ...options,
-            errorcode: 'publicconfigfailed',
+            errorcode: NO_ANSWER,
             errorDetails: message ?? '',
             critical: false,
         });
     }
 
-    Object.assign(options, { errorcode, errorDetails: errorDetails || message, supportConfig, critical: true });
+    const details = errorDetails || message;
+    Object.assign(options, { errorcode, errorDetails: details, supportConfig, critical: true });
 
-    if (errorcode === 'codingerror' && (await CoreUtils.checkRedirect(siteUrl))) {
-        options.errorcode = 'sitehasredirect';
-        options.errorDetails = Translate.instant('core.login.sitehasredirect');
+    if (errorcode === 'codingerror') {
+        if (await CoreUtils.checkRedirect(siteUrl)) {
+            Object.assign(options, { errorcode: 'sitehasredirect', critical: false });
+            options.message = options.errorDetails = Translate.instant('core.login.sitehasredirect');
+        }
+    } else if (errorcode === 'redirecterrordetected') {
+        options.message = Translate.instant('core.login.sitehasredirect');
         options.critical = false;
     } else if (errorcode === 'invalidrecord') {
         // The site doesn't know the function.
         options.errorcode = 'invalidorvelaversion';
-        options.errorDetails = Translate.instant('core.login.invalidorvelaversion', {
+        options.message = options.errorDetails = Translate.instant('core.login.invalidorvelaversion', {
             $a: CoreSite.MINIMUM_ORVELA_VERSION,
         });
-    } else if (errorcode === 'redirecterrordetected') {
-        options.critical = false;
+    } else if (details) {
+        // What the site's own people have to say, for instance while they work on it.
+        options.message = details;
     }
 
     return new CoreLoginError(options);

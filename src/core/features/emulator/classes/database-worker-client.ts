@@ -12,6 +12,7 @@ const ERROR_CODES: Record<number, DatabaseErrorCode | undefined> = {
     1: DatabaseErrorCode.STATEMENT,
     5: DatabaseErrorCode.IN_USE,
     13: DatabaseErrorCode.QUOTA,
+    14: DatabaseErrorCode.NO_STORAGE,
     19: DatabaseErrorCode.CONSTRAINT,
 };
 

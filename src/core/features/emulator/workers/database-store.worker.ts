@@ -78,7 +78,11 @@ async function loadSqlite(url: string): Promise<Sqlite> {
 /** Opens the files for this worker as long as it lives. Fails when another window of the app has them. */
 async function openFiles(store: string): Promise<FilePool> {
     const deadline = Date.now() + RELEASE_TIME;
-    const [folder] = await Promise.all([findFolder(store), reserveFolder(store)]);
+    const reservation = reserveFolder(store);
+    // Without a folder, that is the reason to tell.
+    reservation.catch(() => undefined);
+    const folder = await findFolder(store);
+    await reservation;
 
     // The browser may need a moment to release the files of a page that has just gone.
     for (;;) {
@@ -94,10 +98,14 @@ async function openFiles(store: string): Promise<FilePool> {
 }
 
 async function findFolder(store: string): Promise<FileSystemDirectoryHandle> {
-    const root = await navigator.storage.getDirectory();
-    const folder = await root.getDirectoryHandle(store, { create: true });
+    try {
+        const root = await navigator.storage.getDirectory();
+        const folder = await root.getDirectoryHandle(store, { create: true });
 
-    return folder.getDirectoryHandle('.opaque', { create: true });
+        return await folder.getDirectoryHandle('.opaque', { create: true });
+    } catch (error) {
+        throw new SqliteError(`The browser gives no private storage: ${(error as Error).message}`, SQLITE.CANTOPEN);
+    }
 }
 
 async function reserveFolder(store: string): Promise<void> {

@@ -1,3 +1,4 @@
+import type { ActivatedRouteSnapshot } from '@angular/router';
 import { CoreConstants } from '@core/constants';
 import { CoreSites } from '@core/services/sites';
 import { useAccounts } from '../../../../testing/unit/account';
@@ -5,7 +6,11 @@ import { CoreLoginHasSitesGuard } from './has-sites';
 
 describe('The way to the accounts on the device', () => {
     const { app, signIn } = useAccounts();
-    const check = async (): Promise<string> => String(await app.injector.get(CoreLoginHasSitesGuard).canActivate());
+    const check = async (queryParams = {}): Promise<string> => {
+        const route = { queryParams } as ActivatedRouteSnapshot;
+
+        return String(await app.injector.get(CoreLoginHasSitesGuard).canActivate(route));
+    };
 
     it.each([
         ['any site', [], '/login/site'],
@@ -15,6 +20,12 @@ describe('The way to the accounts on the device', () => {
         CoreConstants.CONFIG.sites = urls.map(url => ({ url }));
 
         expect(await check()).toBe(expected);
+    });
+
+    it('passes on where the user was going', async () => {
+        CoreConstants.CONFIG.sites = [];
+
+        expect(await check({ redirectPath: 'a', openAddSite: true })).toBe('/login/site?redirectPath=a');
     });
 
     it('is open with an account, even with one that has ended', async () => {

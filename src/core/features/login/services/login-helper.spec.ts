@@ -1,3 +1,4 @@
+import { makeEnvironmentProviders } from '@angular/core';
 import { Md5 } from 'ts-md5';
 import type { SitePublicConfig } from '@core/classes/site/types';
 import { type ConfiguredSite, CoreConstants } from '@core/constants';
@@ -10,6 +11,7 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { LOGIN_TYPES } from '@core/site-protocol/login';
 import { QR_CODE_TYPES } from '@core/site-protocol/qr-code';
+import { LOAD_FEATURES } from '@core/utils/feature';
 import { Subject } from 'rxjs';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
@@ -21,7 +23,10 @@ describe('CoreLoginHelper', () => {
     const browserClosed = new Subject<InAppBrowserEvent>();
     const browser = { create: vi.fn(() => ({ on: () => browserClosed, close: () => undefined })) };
     const { app, network, server, signIn } = useAccounts([
-        { provide: CoreSiteCounters, useValue: counters },
+        {
+            provide: LOAD_FEATURES,
+            useValue: async () => [makeEnvironmentProviders([{ provide: CoreSiteCounters, useValue: counters }])],
+        },
         { provide: CoreInAppBrowser, useValue: browser },
     ]);
     const { CONFIG } = CoreConstants;
@@ -151,7 +156,9 @@ describe('CoreLoginHelper', () => {
         expect(list.otherSites[0].map(({ badge }) => badge)).toEqual([0, 5]);
         expect(await CoreLoginHelper.getAccountsList()).toMatchObject({ sameSite: [], count: 5 });
 
-        await CoreLoginHelper.deleteAccountFromList(list, list.otherSites[1][0]);
+        const listOnScreen = list.otherSites[1];
+        await CoreLoginHelper.deleteAccountFromList(list, listOnScreen[0]);
+        expect(listOnScreen).toHaveLength(1);
         await CoreLoginHelper.deleteAccountFromList(list, list.sameSite[0]);
         expect(getIds()).toEqual([[], ['b1', 'b2']]);
         expect(list.count).toBe(3);

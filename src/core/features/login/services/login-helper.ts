@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { Injectable } from '@angular/core';
 import type { Routes } from '@angular/router';
 import type { CoreSite } from '@core/classes/site/site';
 import type { SiteIdentityProvider, SitePublicConfig } from '@core/classes/site/types';
@@ -9,6 +9,8 @@ import type { SiteRedirectData, SiteSummary } from '@core/services/sites/types';
 import type { CoreURLSchemesSignIn, SSOReturnData } from '@core/services/urlschemes/sign-in';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
+import { CoreFeatures } from '@core/utils/feature';
+import { ignoreErrors } from '@core/utils/promises';
 import * as accounts from './login-helper/accounts';
 import * as appNotices from './login-helper/app-notices';
 import * as browserSignIn from './login-helper/browser-sign-in';
@@ -24,7 +26,6 @@ import * as sitePolicy from './login-helper/site-policy';
 import * as sites from './login-helper/sites';
 import * as tokenErrors from './login-helper/token-errors';
 import {
-    CoreSiteCounters,
     type FieldErrorMessages,
     type GroupedAccounts,
     LOGIN_METHODS,
@@ -46,8 +47,6 @@ export class CoreLoginHelperProvider implements CoreURLSchemesSignIn {
     static readonly FAQ_QRCODE_IMAGE_HTML = qrCode.IMAGE_HTML;
 
     private readonly logger = CoreLogger.getInstance('CoreLoginHelper');
-    private readonly loginMethods = inject(LOGIN_METHODS, { optional: true }) ?? [];
-    private readonly counters = inject(CoreSiteCounters, { optional: true });
     private readonly browserVisits = new BrowserVisits();
     private readonly requiredPages = new RequiredPages();
 
@@ -132,12 +131,14 @@ export class CoreLoginHelperProvider implements CoreURLSchemesSignIn {
 
     /** Ways to sign in that features of the app add, whatever the site is. */
     async getLoginMethods(): Promise<LoginMethod[]> {
-        return this.loginMethods;
+        await ignoreErrors(CoreFeatures.register());
+
+        return CoreFeatures.getProvided(LOGIN_METHODS);
     }
 
     /** The one to use without asking. */
     async getDefaultLoginMethod(): Promise<LoginMethod | null> {
-        return this.loginMethods.find(({ isDefault }) => isDefault) ?? null;
+        return (await this.getLoginMethods()).find(({ isDefault }) => isDefault) ?? null;
     }
 
     // The session.
@@ -160,7 +161,7 @@ export class CoreLoginHelperProvider implements CoreURLSchemesSignIn {
     // Stored accounts.
 
     getAccountsList(currentSiteId?: string): Promise<GroupedAccounts> {
-        return accounts.getAccountsList(this.counters, currentSiteId);
+        return accounts.getAccountsList(currentSiteId);
     }
 
     /** Deletes the account from the device, and from the list. */

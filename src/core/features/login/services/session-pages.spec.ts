@@ -85,7 +85,10 @@ describe('The end of a session', () => {
         CoreEvents.trigger(CoreEvents.PASSWORD_CHANGE_FORCED, {}, 'other-account');
 
         await vi.waitFor(() => expect(navigate).toHaveBeenCalled());
-        expect(navigate).toHaveBeenCalledExactlyOnceWith(path, { params: { siteId: site.getId() }, reset: true });
+        expect(navigate).toHaveBeenCalledExactlyOnceWith(path, {
+            params: expect.objectContaining({ siteId: site.getId(), redirectPath: '/main/home/course/5' }),
+            reset: true,
+        });
 
         await Router.navigateByUrl(path);
         const error = await site.write('refused').catch(error => error);

@@ -1,10 +1,9 @@
 import { CoreNavigator } from '@core/services/navigator';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
-import type { SiteRedirectData } from '@core/services/sites/types';
-import { Location, Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLoginHelper } from './login-helper';
+import { getCurrentPage } from './login-helper/redirect';
 
 /** Takes the user to the page that belongs to what has happened to the session. */
 export function openPagesOfSession(): void {
@@ -38,21 +37,4 @@ export function openPagesOfSession(): void {
 
     CoreEvents.on(CoreEvents.IAB_EXIT, () => CoreLoginHelper.stopWaitingForBrowser());
     CorePlatform.resume.subscribe(() => CoreLoginHelper.stopWaitingForBrowser());
-}
-
-/** Where to go on after signing in again, when the session ends in the middle of something. */
-function getCurrentPage(): SiteRedirectData {
-    // People on their way to a page don't want the one that they leave. Without a session a page can lead to the accounts.
-    const target = Router.currentNavigation()?.extractedUrl.toString() ?? '';
-    const url = /^\/(main\/|login\/reconnect)/.test(target) ? target : Location.path();
-    const [path] = url.split('?');
-    const { queryParams } = Router.parseUrl(url);
-
-    if (path === '/login/reconnect') {
-        return queryParams;
-    }
-
-    return path.startsWith('/main/')
-        ? { redirectPath: path, redirectOptions: { params: queryParams, preferCurrentTab: false } }
-        : {};
 }

@@ -1,5 +1,6 @@
 import { CoreContentLinksHelper } from '@core/features/contentlinks/services/contentlinks-helper';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
 
 /** Opens, from the first page of a tab, what the user wanted when the main menu had not started yet. */
 export class CoreMainMenuDeepLinkManager {
@@ -31,7 +32,15 @@ export class CoreMainMenuDeepLinkManager {
                 preferCurrentTab: this.options?.preferCurrentTab ?? true,
             });
         } else if (url) {
-            void CoreContentLinksHelper.handleLink(url);
+            void this.openUrl(url);
+        }
+    }
+
+    private async openUrl(url: string): Promise<void> {
+        const site = CoreSites.getCurrentSite();
+
+        if (!(await CoreContentLinksHelper.handleLink(url, undefined, true)) && site?.containsUrl(url)) {
+            await site.openInBrowserWithAutoLogin(url);
         }
     }
 }

@@ -9,6 +9,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { Translate } from '@core/singletons/translate';
 import { UNFINISHED_ACCOUNT_ERROR_CODES } from '@core/site-protocol/errors';
 import { CoreLoginHelper } from '../../services/login-helper';
+import { getRedirectData } from '../../services/login-helper/redirect';
 
 /** Where people go whose site wants a new password before it answers again. */
 @Component({
@@ -21,19 +22,20 @@ export class CoreLoginChangePasswordPage {
     protected readonly logoutLabel = CoreLoginHelper.getLogoutLabel();
     protected isChecking = false;
     private readonly siteId = CoreNavigator.getRouteParam('siteId') ?? CoreSites.getCurrentSiteId();
+    private readonly redirectData = getRedirectData();
 
     async changePassword(): Promise<void> {
         await CoreLoginHelper.openInAppForEdit(this.siteId, '/login/change_password.php', undefined, true);
         await this.goOn(false);
     }
 
-    /** Returns to the site, unless it still waits for the new password. It only says so to those who asked. */
+    /** Returns to where the user was, unless it still waits for the new password. It only says so to those who asked. */
     async goOn(isAsked = true): Promise<void> {
         this.isChecking = true;
 
         try {
             await CoreSites.getSiteConfig(await CoreSites.getSite(this.siteId));
-            await CoreNavigator.navigateToSiteHome({ siteId: this.siteId });
+            await CoreNavigator.navigateToSiteHome({ siteId: this.siteId, params: this.redirectData });
         } catch (error) {
             const isWaiting =
                 (error as { errorcode?: string }).errorcode === UNFINISHED_ACCOUNT_ERROR_CODES.PASSWORD_CHANGE;

@@ -106,6 +106,17 @@ describe('The page for name and password', () => {
         expect(asksForToken()).toBe(false);
     });
 
+    it('lets nobody in whose app is too old for the site', async () => {
+        server.publicConfig = { tool_mobile_minimumversion: '99.0' };
+        const tell = vi
+            .spyOn(CoreDomUtils.instance, 'showAlert')
+            .mockResolvedValue({ onWillDismiss: vi.fn() } as never);
+        await signIn(await open());
+
+        expect(tell).toHaveBeenCalledWith('Please update the app', expect.stringContaining('99.0'));
+        expect(asksForToken()).toBe(false);
+    });
+
     it('looks for the site again when it could not be reached at first', async () => {
         network.answer = () => undefined;
         const page = await open();

@@ -18,6 +18,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
+import type { SiteRedirectData } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
@@ -26,6 +27,7 @@ import { CoreLoginExceededAttemptsComponent } from '../../components/exceeded-at
 import { CoreLoginOtherWaysComponent } from '../../components/other-ways/other-ways';
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
 import { CoreLoginHelper } from '../../services/login-helper';
+import { getRedirectData } from '../../services/login-helper/redirect';
 import type { Message } from '../../services/login-helper/types';
 
 /** Where people sign in to a site with name and password, or find its other ways in. */
@@ -79,7 +81,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
     private eventThrown = false;
     private viewLeft = false;
     private siteId?: string;
-    private urlToOpen?: string;
+    private redirectData?: SiteRedirectData;
     /** Another name deserves another try. */
     private readonly nameChanges = this.credForm.controls.username.valueChanges.subscribe(() =>
         this.credForm.controls.password.updateValueAndValidity(),
@@ -97,7 +99,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         this.siteName = CoreNavigator.getRouteParam('siteName');
         this.logoUrl = CoreNavigator.getRouteParam('logoUrl');
         this.siteConfig = CoreNavigator.getRouteParam<SitePublicConfig>('siteConfig');
-        this.urlToOpen = CoreNavigator.getRouteParam('urlToOpen');
+        this.redirectData = getRedirectData();
         this.credForm.patchValue({ username: CoreNavigator.getRouteParam('username') ?? '' });
 
         if (this.siteConfig) {
@@ -128,10 +130,11 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
             const protocol = siteUrl.startsWith('http://') ? 'http://' : undefined;
             const result = await CoreSites.checkSite(siteUrl, protocol);
 
-            this.siteChecked = true;
             this.siteUrl = result.siteUrl;
             this.siteConfig = result.config;
             await this.treatSiteConfig();
+            await CoreSites.checkApplication(result.config);
+            this.siteChecked = true;
             this.isBrowserSSO = CoreLoginHelper.isSSOLoginNeeded(result.code);
 
             const showsQRFirst = onInit && this.showScanQR;
@@ -142,6 +145,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
                     result.code,
                     result.service,
                     result.config.launchurl,
+                    this.redirectData,
                 );
             }
         } catch (error) {
@@ -214,7 +218,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
 
             this.credForm.reset();
             this.siteId = siteId;
-            await CoreNavigator.navigateToSiteHome({ params: { urlToOpen: this.urlToOpen } });
+            await CoreNavigator.navigateToSiteHome({ params: this.redirectData });
         } catch (error) {
             CoreLoginHelper.treatUserTokenError(siteUrl, error, username, password);
             await this.treatRefusal(error as CoreLoginError);
@@ -247,7 +251,9 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
 
     /** Opens the identity provider's page in a browser. */
     oauthClicked(provider: SiteIdentityProvider): void {
-        if (!CoreLoginHelper.openBrowserForOAuthLogin(this.siteUrl, provider, this.siteConfig?.launchurl)) {
+        const { siteUrl, siteConfig, redirectData } = this;
+
+        if (!CoreLoginHelper.openBrowserForOAuthLogin(siteUrl, provider, siteConfig?.launchurl, redirectData)) {
             void CoreDomUtils.showErrorModal('Invalid data.');
         }
     }

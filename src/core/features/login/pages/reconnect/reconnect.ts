@@ -1,6 +1,5 @@
 import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import type { Params } from '@angular/router';
 import type { Subscription } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import type { CoreLoginError } from '@core/classes/errors/loginerror';
@@ -23,7 +22,6 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
-import { CoreObject } from '@core/singletons/object';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreLoginExceededAttemptsComponent } from '../../components/exceeded-attempts/exceeded-attempts';
@@ -31,6 +29,7 @@ import { CoreLoginOtherWaysComponent } from '../../components/other-ways/other-w
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
 import { CoreLoginSiteNameComponent } from '../../components/site-name/site-name';
 import { CoreLoginHelper } from '../../services/login-helper';
+import { getRedirectData } from '../../services/login-helper/redirect';
 import type { Message } from '../../services/login-helper/types';
 
 /** Where the user of an account on the device signs in again, and goes on to where they were going. */
@@ -310,18 +309,4 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
             void this.cancel(event);
         }
     }
-}
-
-/** Nothing when the user was not on the way to a page. */
-function getRedirectData(params: Params): SiteRedirectData | undefined {
-    const redirectPath = CoreNavigator.getRouteParam('redirectPath', { params });
-    const urlToOpen = CoreNavigator.getRouteParam('urlToOpen', { params });
-
-    return redirectPath || urlToOpen
-        ? CoreObject.withoutEmpty({
-              redirectPath,
-              redirectOptions: CoreNavigator.getRouteParam<object>('redirectOptions', { params }),
-              urlToOpen,
-          })
-        : undefined;
 }

@@ -9,6 +9,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { CoreLoginHelper } from '../../services/login-helper';
+import { getRedirectData } from '../../services/login-helper/redirect';
 
 /** Shows the policy of a site that wants people to agree to it before it answers. */
 @Component({
@@ -23,6 +24,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
     /** Why there is no policy to show. */
     protected problem = '';
     private readonly siteId = CoreNavigator.getRouteParam('siteId') ?? CoreSites.getCurrentSiteId();
+    private readonly redirectData = getRedirectData();
 
     ngOnInit(): Promise<void> {
         return this.load();
@@ -45,7 +47,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
 
         try {
             await CoreLoginHelper.acceptSitePolicy(this.siteId);
-            await CoreNavigator.navigateToSiteHome({ siteId: this.siteId });
+            await CoreNavigator.navigateToSiteHome({ siteId: this.siteId, params: this.redirectData });
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.unexpectederror', true);
         } finally {

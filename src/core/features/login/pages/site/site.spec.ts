@@ -12,6 +12,7 @@ import { CoreSites } from '@core/services/sites';
 import type { SiteFinderEntry } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
+import { Router } from '@core/singletons/angular';
 import { LOGIN_TYPES } from '@core/site-protocol/login';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { render } from '../../../../../testing/unit/render';
@@ -77,6 +78,8 @@ describe('The page for the address of a site', () => {
     it('leads to the browser where the site wants that', async () => {
         server.publicConfig = { typeoflogin: LOGIN_TYPES.BROWSER, launchurl: 'https://launch.example' };
         const openBrowser = vi.spyOn(CoreLoginHelper.instance, 'confirmAndOpenBrowserForSSOLogin').mockResolvedValue();
+        const urlToOpen = `${server.url}/a.php`;
+        await Router.navigateByUrl(`/login/site?urlToOpen=${urlToOpen}`);
         await (await open()).connect(new Event('submit'), server.url);
 
         expect(openBrowser).toHaveBeenCalledWith(
@@ -84,7 +87,9 @@ describe('The page for the address of a site', () => {
             LOGIN_TYPES.BROWSER,
             CoreConstants.CONFIG.wsservice,
             'https://launch.example',
+            { urlToOpen },
         );
+        await Router.navigateByUrl('/login/site');
         expect(navigate).not.toHaveBeenCalled();
     });
 

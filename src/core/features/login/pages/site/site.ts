@@ -31,6 +31,7 @@ import { Translate } from '@core/singletons/translate';
 import { CoreUrl } from '@core/singletons/url';
 import { EXAMPLE_HOST, isExampleSite } from '../../services/example-site';
 import { CoreLoginHelper, CoreLoginHelperProvider } from '../../services/login-helper';
+import { getRedirectData } from '../../services/login-helper/redirect';
 import { showConnectionProblem } from './connection-problem';
 import { type SiteEntry, withDisplayFields } from './site-entries';
 
@@ -271,8 +272,16 @@ export class CoreLoginSitePage implements OnInit {
             await CoreSites.checkApplication(config);
             CoreForms.triggerFormSubmittedEvent(this.formElement, true);
 
+            const redirectData = getRedirectData();
+
             if (CoreLoginHelper.isSSOLoginNeeded(code)) {
-                void CoreLoginHelper.confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, config.launchurl);
+                void CoreLoginHelper.confirmAndOpenBrowserForSSOLogin(
+                    siteUrl,
+                    code,
+                    service,
+                    config.launchurl,
+                    redirectData,
+                );
 
                 return;
             }
@@ -280,7 +289,7 @@ export class CoreLoginSitePage implements OnInit {
             const { name: siteName, imageurl: logoUrl } = (!this.fixedSites && foundSite) || {};
 
             await CoreNavigator.navigate('/login/credentials', {
-                params: { siteUrl, siteConfig: config, siteName, logoUrl },
+                params: { siteUrl, siteConfig: config, siteName, logoUrl, ...redirectData },
             });
         } catch {
             // The check of the app has told the user.

@@ -7,6 +7,7 @@ import type { SiteSummary } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreLoginAccountsListComponent } from '../../components/accounts-list/accounts-list';
 import { CoreLoginHelper } from '../../services/login-helper';
+import { getRedirectData } from '../../services/login-helper/redirect';
 import type { GroupedAccounts } from '../../services/login-helper/types';
 
 /** Where people choose one of the accounts on the device, or add another. */
@@ -46,9 +47,11 @@ export class CoreLoginSitesPage implements OnInit {
         const modal = await CoreDomUtils.showModalLoading();
 
         try {
+            const redirectData = getRedirectData();
+
             // Those who must sign in again are asked to by now.
-            if (await CoreSites.loadSite(id)) {
-                await CoreNavigator.navigateToSiteHome();
+            if (await CoreSites.loadSite(id, redirectData)) {
+                await CoreNavigator.navigateToSiteHome({ params: redirectData });
             }
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);

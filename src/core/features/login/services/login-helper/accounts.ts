@@ -1,13 +1,12 @@
 import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
+import { CoreFeatures } from '@core/utils/feature';
 import { ignoreErrors } from '@core/utils/promises';
-import type { CoreSiteCounters, GroupedAccounts, ListedAccount } from './types';
+import { CoreSiteCounters, type GroupedAccounts, type ListedAccount } from './types';
 
-export async function getAccountsList(
-    counters: CoreSiteCounters | null,
-    currentSiteId?: string,
-): Promise<GroupedAccounts> {
+export async function getAccountsList(currentSiteId?: string): Promise<GroupedAccounts> {
     const summaries = await ignoreErrors(CoreSites.getSortedSites(), []);
+    const counters = await CoreFeatures.find(CoreSiteCounters);
     const currentSite = summaries.find(({ id }) => id === currentSiteId);
     const accounts = await Promise.all(
         summaries
@@ -39,16 +38,11 @@ export async function getAccountsList(
 export async function deleteAccountFromList(list: GroupedAccounts, account: SiteSummary): Promise<void> {
     await CoreSites.deleteSite(account.id);
 
-    const site = [list.sameSite, ...list.otherSites].find(
-        ([first]) => first?.siteUrlWithoutProtocol === account.siteUrlWithoutProtocol,
-    );
-    const index = site?.findIndex(({ id }) => id === account.id) ?? -1;
+    // The lists themselves don't change: a list on the screen still asks the one before what was in it.
+    const remove = (accounts: ListedAccount[]): ListedAccount[] => accounts.filter(({ id }) => id !== account.id);
+    const { sameSite, otherSites } = list;
 
-    if (!site || index < 0) {
-        return;
-    }
-
-    site.splice(index, 1);
-    list.count--;
-    list.otherSites = list.otherSites.filter(site => site.length);
+    list.count -= [sameSite, ...otherSites].flat().filter(({ id }) => id === account.id).length;
+    list.sameSite = remove(sameSite);
+    list.otherSites = otherSites.map(remove).filter(site => site.length);
 }

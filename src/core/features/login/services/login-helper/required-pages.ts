@@ -1,7 +1,8 @@
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
+import { getCurrentPage } from './redirect';
 
-/** Leads the user to what the site wants done before it answers again. */
+/** Leads the user to what the site wants done before it answers again, and tells that page where to go on. */
 export class RequiredPages {
     private readonly opening = new Set<string>();
 
@@ -14,7 +15,7 @@ export class RequiredPages {
         this.opening.add(path);
 
         try {
-            await CoreNavigator.navigate(path, { params: { siteId }, reset: true });
+            await CoreNavigator.navigate(path, { params: { siteId, ...getCurrentPage() }, reset: true });
         } finally {
             this.opening.delete(path);
         }

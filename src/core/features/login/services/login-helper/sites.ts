@@ -3,6 +3,7 @@ import { CoreNavigator, type NavigationOptions } from '@core/services/navigator'
 import { CoreSites } from '@core/services/sites';
 import { getFixedSites, isAllowedByFixedSites } from '@core/services/sites/fixed-sites';
 import { CoreUrl } from '@core/singletons/url';
+import { getRedirectData } from './redirect';
 import type { PageRoute } from './types';
 
 const ACCOUNTS_PATH = '/login/sites';
@@ -33,6 +34,8 @@ export async function goToAddSite(setRoot: boolean, showKeyboard: boolean): Prom
         if (await CoreSites.logoutForRedirect(CoreConstants.NO_SITE_ID, redirect)) {
             return;
         }
+    } else {
+        params = { ...getRedirectData(), ...params };
     }
 
     await CoreNavigator.navigate(path, { params, reset: setRoot });

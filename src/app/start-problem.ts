@@ -1,0 +1,66 @@
+import { Component, inject, InjectionToken, provideZoneChangeDetection } from '@angular/core';
+import { bootstrapApplication } from '@angular/platform-browser';
+import { IonApp } from '@ionic/angular/ion-app';
+
+import { TranslateService } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { PAGE_PARTS } from '@core/components/parts';
+import { CoreConstants } from '@core/constants';
+import { type DatabaseError, DatabaseErrorCode } from '@core/native/database';
+import { provideTranslations } from '@core/singletons/translate';
+import { provideScreenKit } from '@core/utils/screen-kit';
+
+interface StartProblem {
+    icon: string;
+    /** Language key. */
+    message: string;
+}
+
+const PROBLEMS: Record<number, StartProblem | undefined> = {
+    [DatabaseErrorCode.IN_USE]: { icon: 'fas-window-restore', message: 'core.openinotherwindow' },
+    [DatabaseErrorCode.NO_STORAGE]: { icon: 'fas-database', message: 'core.noprivatestorage' },
+};
+const UNKNOWN: StartProblem = { icon: 'fas-circle-exclamation', message: 'core.errorstart' };
+
+const PROBLEM = new InjectionToken<StartProblem>('START_PROBLEM');
+
+@Component({
+    selector: 'app-root',
+    imports: [CoreEmptyBoxComponent, IonApp, PAGE_PARTS],
+    template: `
+        <ion-app>
+            <ion-content>
+                <core-empty-box
+                    class="core-empty-box-clickable"
+                    [icon]="problem.icon"
+                    [message]="problem.message | translate"
+                >
+                    <ion-button (click)="tryAgain()">{{ 'core.tryagain' | translate }}</ion-button>
+                </core-empty-box>
+            </ion-content>
+        </ion-app>
+    `,
+})
+class StartProblemComponent {
+    protected readonly problem = inject(PROBLEM);
+
+    tryAgain(): void {
+        location.reload();
+    }
+}
+
+/** Takes the place of the app when it can't start, and says why. */
+export async function showStartProblem(error: unknown): Promise<void> {
+    const problem = PROBLEMS[(error as Partial<DatabaseError> | null)?.code ?? 0] ?? UNKNOWN;
+    const { injector } = await bootstrapApplication(StartProblemComponent, {
+        providers: [
+            provideZoneChangeDetection(),
+            provideScreenKit({}),
+            provideTranslations(),
+            { provide: PROBLEM, useValue: problem },
+        ],
+    });
+
+    // The language that the user chose is in the databases.
+    injector.get(TranslateService).use(CoreConstants.CONFIG.default_lang);
+}
