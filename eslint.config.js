@@ -83,5 +83,16 @@ export default defineConfig(
     {
         files: ['src/**/*.html'],
         extends: [angular.configs.templateRecommended, angular.configs.templateAccessibility],
+        rules: {
+            'no-restricted-syntax': [
+                'error',
+                {
+                    selector:
+                        ':matches(Element[name=/^ion-(button|item|card|chip|fab-button)$/] > BoundEvent[name="click"], Element[name="form"] > BoundEvent[name="ngSubmit"])[handler.ast.type="Call"]',
+                    message:
+                        'Write [core-action]="() => save()". It keeps a second tap from doing the same again, and shows what goes wrong.',
+                },
+            ],
+        },
     },
 );

@@ -28,6 +28,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreActionDirective } from '@core/directives/action';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 
 // The screen kit's pieces by theme, for the `imports` of components. The compiler keeps those that a template uses, so a list
@@ -35,7 +36,14 @@ import { CoreFaIconDirective } from '@core/directives/fa-icon';
 // that way.
 
 /** What nearly every template uses: texts, icons, buttons. */
-export const BASIC_PARTS = [CoreFaIconDirective, IonButton, IonIcon, IonSpinner, TranslatePipe] as const;
+export const BASIC_PARTS = [
+    CoreActionDirective,
+    CoreFaIconDirective,
+    IonButton,
+    IonIcon,
+    IonSpinner,
+    TranslatePipe,
+] as const;
 
 /** The frame of a page or dialog, and the basic parts. */
 export const PAGE_PARTS = [

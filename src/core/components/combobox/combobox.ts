@@ -76,11 +76,11 @@ export class CoreComboboxComponent implements ControlValueAccessor, OnChanges {
         this.formOnChange?.(selection);
     }
 
-    async openSelect(event?: UIEvent): Promise<void> {
+    async openSelect(event?: Event): Promise<void> {
         this.touch();
 
         if (this.interface !== 'modal') {
-            await this.select?.open(event);
+            await this.select?.open(event as UIEvent);
 
             return;
         }

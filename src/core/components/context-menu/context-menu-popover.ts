@@ -30,7 +30,7 @@ import type { CoreContextMenuItemComponent } from './context-menu-item';
                         [href]="item.href || undefined"
                         [attr.aria-label]="item.ariaAction === item.content ? null : item.ariaAction"
                         [attr.data-disabled-a11y-clicks]="!item.href"
-                        (click)="itemClicked($event, item)"
+                        [core-action]="event => itemClicked(event, item)"
                         (keyup.enter)="item.href && itemClicked($event, item)"
                         (keyup.space)="item.href && itemClicked($event, item)"
                     >

@@ -17,7 +17,7 @@ import type { CoreContextMenuItemComponent } from './context-menu-item';
             [attr.aria-label]="ariaLabel"
             [attr.aria-controls]="uniqueId"
             [hidden]="hideMenu"
-            (click)="showContextMenu($event)"
+            [core-action]="event => showContextMenu(event)"
         >
             <ion-icon slot="icon-only" [name]="icon" aria-hidden="true" />
         </ion-button>
@@ -87,7 +87,7 @@ export class CoreContextMenuComponent implements OnInit, OnDestroy {
         this.items.forEach(item => this.parentMenu?.addItem(item));
     }
 
-    async showContextMenu(event: MouseEvent): Promise<void> {
+    async showContextMenu(event: Event): Promise<void> {
         if (this.isPopoverOpen) {
             return;
         }

@@ -21,7 +21,7 @@ import { BASIC_PARTS } from '@core/components/parts';
             @if (loadingMore) {
                 <ion-spinner [attr.aria-label]="'core.loading' | translate" />
             } @else {
-                <ion-button fill="clear" (click)="loadMore()">
+                <ion-button fill="clear" [core-action]="() => loadMore()">
                     {{ (error ? 'core.tryagain' : 'core.showmore') | translate }}
                 </ion-button>
             }

@@ -24,7 +24,7 @@ const SCRIPT_URL = 'https://www.google.com/recaptcha/api.js?render=explicit';
         <div #container></div>
         @if (hasFailed) {
             <p role="alert">{{ 'core.errorrecaptcha' | translate }}</p>
-            <ion-button fill="outline" (click)="load()">{{ 'core.tryagain' | translate }}</ion-button>
+            <ion-button fill="outline" [core-action]="() => load()">{{ 'core.tryagain' | translate }}</ion-button>
         }
     `,
 })

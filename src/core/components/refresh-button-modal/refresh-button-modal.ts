@@ -8,7 +8,7 @@ import { ModalController } from '@core/singletons/ionic';
     selector: 'core-refresh-button-modal',
     imports: [BASIC_PARTS, CoreAriaButtonClickDirective, LIST_PARTS],
     template: `
-        <ion-chip class="clickable fab-chip" color="info" (ariaButtonClick)="closeModal()">
+        <ion-chip class="clickable fab-chip" color="info" [core-action]="() => closeModal()">
             <ion-icon name="fas-arrows-rotate" aria-hidden="true" />
             <ion-label>{{ 'core.refresh' | translate }}</ion-label>
         </ion-chip>

@@ -6,6 +6,7 @@ import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreConstants } from '@core/constants';
+import { CoreActionDirective } from '@core/directives/action';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreCourseCoverComponent } from '@core/features/course/components/course-cover/course-cover';
@@ -26,6 +27,7 @@ import type { ListedCourseRecord } from '../services/types';
 
 /** What `course-card.html` shows the course with. */
 export const COURSE_CARD_IMPORTS = [
+    CoreActionDirective,
     CoreCourseCoverComponent,
     CoreFaIconDirective,
     CoreFormatTextDirective,

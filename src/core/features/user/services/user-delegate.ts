@@ -30,7 +30,7 @@ export interface ProfileHandlerData {
     spinner?: boolean;
     badge?: string;
     badgeA11yText?: string;
-    action(event: Event, user: ProfileUser, context: CoreUserDelegateContext, contextId?: number): void;
+    action(event: Event, user: ProfileUser, context: CoreUserDelegateContext, contextId?: number): void | Promise<void>;
 }
 
 /** What a feature offers for a person. */

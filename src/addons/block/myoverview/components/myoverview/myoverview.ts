@@ -227,8 +227,8 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
         }
     }
 
-    browseCourses(): void {
-        void CoreNavigator.navigateToSitePath('courses/list', { params: { mode: 'all' } });
+    async browseCourses(): Promise<void> {
+        await CoreNavigator.navigateToSitePath('courses/list', { params: { mode: 'all' } });
     }
 
     protected override async fetchContent(): Promise<void> {

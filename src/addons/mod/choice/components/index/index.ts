@@ -5,7 +5,6 @@ import { CoreChartComponent } from '@core/components/chart/chart';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
-import { CoreActionDirective } from '@core/directives/action';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import {
     CoreCourseModuleMainActivityComponent,
@@ -41,7 +40,6 @@ const NOTHING_SELECTED = -1;
     selector: 'addon-mod-choice-index',
     imports: [
         BASIC_PARTS,
-        CoreActionDirective,
         CoreChartComponent,
         CoreCourseModuleInfoComponent,
         CoreFormatTextDirective,

@@ -8,7 +8,7 @@ import { CoreBlockBaseComponent } from '../../classes/base-block-component';
     selector: 'core-block-only-title',
     imports: [BASIC_PARTS, LIST_PARTS],
     template: `
-        <ion-item button detail class="ion-text-wrap" (click)="gotoBlock()">
+        <ion-item button detail class="ion-text-wrap" [core-action]="() => gotoBlock()">
             <ion-label>
                 <h2>{{ title | translate }}</h2>
             </ion-label>
@@ -25,9 +25,9 @@ export class CoreBlockOnlyTitleComponent extends CoreBlockBaseComponent implemen
         await super.ngOnInit();
     }
 
-    gotoBlock(): void {
+    async gotoBlock(): Promise<void> {
         if (this.link) {
-            void CoreNavigator.navigateToSitePath(this.link, {
+            await CoreNavigator.navigateToSitePath(this.link, {
                 ...this.navOptions,
                 ...(this.linkParams ? { params: this.linkParams } : undefined),
             });

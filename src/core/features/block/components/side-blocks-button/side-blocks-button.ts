@@ -17,7 +17,7 @@ import { CoreBlockSideBlocksTourComponent } from '../side-blocks-tour/side-block
                 color="secondary"
                 [userTour]="contextLevel === 'course' ? undefined : userTour"
                 [attr.aria-label]="'core.block.opendrawerblocks' | translate"
-                (click)="openBlocks()"
+                [core-action]="() => openBlocks()"
             >
                 <ion-icon slot="icon-only" name="fas-chevron-left" class="icon-flip-rtl" aria-hidden="true" />
             </ion-button>

@@ -70,13 +70,13 @@ export class CoreCourseCourseIndexComponent implements OnInit {
         void CoreDom.scrollToElement(this.element, '[aria-current]', { duration: 0 });
     }
 
-    selectSectionOrModule(event: Event, sectionId: number, moduleId?: number): void {
+    async selectSectionOrModule(event: Event, sectionId: number, moduleId?: number): Promise<void> {
         const choice: CourseIndexChoice = { event, sectionId, moduleId };
-        void ModalController.dismiss(choice);
+        await ModalController.dismiss(choice);
     }
 
-    closeModal(): void {
-        void ModalController.dismiss();
+    async closeModal(): Promise<void> {
+        await ModalController.dismiss();
     }
 }
 

@@ -29,7 +29,7 @@ import {
                         ) | translate: { $a: plainName }
                     "
                     [attr.aria-pressed]="isDone"
-                    (click)="completionClicked($event)"
+                    [core-action]="event => completionClicked(event)"
                 >
                     <ion-icon slot="start" [name]="isDone ? 'fas-check' : 'far-circle'" aria-hidden="true" />
                     {{

@@ -22,13 +22,13 @@ interface Place {
     imports: [BASIC_PARTS],
     template: `
         @if (previousModule) {
-            <ion-button fill="clear" (click)="goToActivity(false)">
+            <ion-button fill="clear" [core-action]="() => goToActivity(false)">
                 <ion-icon slot="start" name="fas-arrow-left" class="icon-flip-rtl" aria-hidden="true" />
                 {{ 'core.previous' | translate }}
             </ion-button>
         }
         @if (nextModule) {
-            <ion-button fill="clear" class="core-navigation-next" (click)="goToActivity()">
+            <ion-button fill="clear" class="core-navigation-next" [core-action]="() => goToActivity()">
                 {{ 'core.next' | translate }}
                 <ion-icon slot="end" name="fas-arrow-right" class="icon-flip-rtl" aria-hidden="true" />
             </ion-button>

@@ -95,7 +95,7 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
     ngOnInit(): void {
         const { module } = this;
         if (!module) {
-            this.closeModal();
+            void this.closeModal();
 
             return;
         }
@@ -113,9 +113,9 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
         this.listeners.forEach(listener => listener.off());
     }
 
-    openCourse(): void {
+    async openCourse(): Promise<void> {
         if (this.course) {
-            void CoreCourse.openCourse(this.course, {
+            await CoreCourse.openCourse(this.course, {
                 replace: true,
                 animationDirection: 'back',
                 params: { module: this.module, openModule: false },
@@ -170,16 +170,16 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
         await this.getPackageStatus(module);
     }
 
-    refresh(): void {
-        void ModalController.dismiss({ action: 'refresh' });
+    async refresh(): Promise<void> {
+        await ModalController.dismiss({ action: 'refresh' });
     }
 
-    sync(): void {
-        void ModalController.dismiss({ action: 'sync' });
+    async sync(): Promise<void> {
+        await ModalController.dismiss({ action: 'sync' });
     }
 
-    closeModal(): void {
-        void ModalController.dismiss();
+    async closeModal(): Promise<void> {
+        await ModalController.dismiss();
     }
 
     protected async fetchContent(module: CourseModuleRecord): Promise<void> {

@@ -85,17 +85,17 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
         this.release(this.module);
     }
 
-    moduleClicked(event: Event): void {
+    async moduleClicked(event: Event): Promise<void> {
         if (this.canOpen) {
-            void this.module.handlerData?.action?.(event, this.module, this.module.course);
+            await this.module.handlerData?.action?.(event, this.module, this.module.course);
         }
     }
 
-    buttonClicked(event: Event, button?: ModuleDisplayButton): void {
+    async buttonClicked(event: Event, button?: ModuleDisplayButton): Promise<void> {
         if (button?.action) {
             event.preventDefault();
             event.stopPropagation();
-            void button.action(event, this.module, this.module.course);
+            await button.action(event, this.module, this.module.course);
         }
     }
 

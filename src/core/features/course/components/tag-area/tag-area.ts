@@ -1,5 +1,5 @@
 import { Component, Input } from '@angular/core';
-import { LIST_PARTS } from '@core/components/parts';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreCourseHelper } from '../../services/course-helper';
 
 /** A course as the site lists it under a tag. */
@@ -13,10 +13,10 @@ export interface TaggedCourse {
 /** The courses that have a tag. */
 @Component({
     selector: 'core-course-tag-area',
-    imports: [LIST_PARTS],
+    imports: [BASIC_PARTS, LIST_PARTS],
     template: `
         @for (item of items; track item.courseId) {
-            <ion-item button detail (click)="openCourse(item.courseId)">
+            <ion-item button detail [core-action]="() => openCourse(item.courseId)">
                 <ion-label>
                     <h3>{{ item.courseName }}</h3>
                     @if (item.categoryName) {
@@ -30,7 +30,7 @@ export interface TaggedCourse {
 export class CoreCourseTagAreaComponent {
     @Input() items: TaggedCourse[] = [];
 
-    openCourse(courseId: number): void {
-        void CoreCourseHelper.getAndOpenCourse(courseId);
+    async openCourse(courseId: number): Promise<void> {
+        await CoreCourseHelper.getAndOpenCourse(courseId);
     }
 }

@@ -4,7 +4,6 @@ import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
-import { CoreActionDirective } from '@core/directives/action';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreCourses, CoreCoursesProvider } from '@core/features/courses/services/courses';
@@ -49,7 +48,6 @@ type SummaryCourse = CourseAnyRecord & Partial<Pick<CourseDetailsRecord, 'contac
 @Component({
     selector: 'core-course-summary-page',
     imports: [
-        CoreActionDirective,
         CoreCourseCoverComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
@@ -153,8 +151,8 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         this.isInSight = false;
     }
 
-    closeModal(): void {
-        void ModalController.dismiss();
+    async closeModal(): Promise<void> {
+        await ModalController.dismiss();
     }
 
     /** Leads the user into the course by the only way there is, or lets him choose. */
@@ -208,11 +206,11 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         });
     }
 
-    openMenuItem({ data }: CourseTabDisplayEntry<CourseMenuDisplayData>): void {
+    async openMenuItem({ data }: CourseTabDisplayEntry<CourseMenuDisplayData>): Promise<void> {
         if (this.isModal) {
-            this.closeModal();
+            await this.closeModal();
         }
-        void CoreNavigator.navigateToSitePath(data.page, { params: data.pageParams });
+        await CoreNavigator.navigateToSitePath(data.page, { params: data.pageParams });
     }
 
     /** Resolves with whether all was read anew. */

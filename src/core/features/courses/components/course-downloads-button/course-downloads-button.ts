@@ -12,7 +12,7 @@ import { CoreCoursesCourseCardBase } from '../course-card';
             <ion-button
                 fill="clear"
                 [attr.aria-label]="'core.course.managedownloads' | translate"
-                (click)="showCourseOptionsMenu($event)"
+                [core-action]="event => showCourseOptionsMenu(event)"
             >
                 @if (prefetchCourseData.loading) {
                     <ion-spinner slot="icon-only" aria-hidden="true" />

@@ -31,7 +31,7 @@ export class CoreCoursesCourseOptionsMenuComponent implements OnInit {
         this.downloadCourseEnabled = !CoreCourses.isDownloadCourseDisabledInSite();
     }
 
-    action(name: CourseMenuAction): void {
-        void PopoverController.dismiss(name);
+    async action(name: CourseMenuAction): Promise<void> {
+        await PopoverController.dismiss(name);
     }
 }

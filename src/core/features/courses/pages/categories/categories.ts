@@ -147,8 +147,8 @@ export class CoreCoursesCategoriesPage implements OnInit, OnDestroy {
         }
     }
 
-    openCategory(categoryId: number): void {
-        void CoreNavigator.navigateToSitePath(`courses/categories/${categoryId}`, {
+    async openCategory(categoryId: number): Promise<void> {
+        await CoreNavigator.navigateToSitePath(`courses/categories/${categoryId}`, {
             params: { enrolled: this.showOnlyEnrolled },
         });
     }

@@ -93,8 +93,8 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
         }
     }
 
-    openSearch(): void {
-        void CoreNavigator.navigateToSitePath('/courses/list', { params: { mode: 'search' } });
+    async openSearch(): Promise<void> {
+        await CoreNavigator.navigateToSitePath('/courses/list', { params: { mode: 'search' } });
     }
 
     protected async loadContent(): Promise<void> {

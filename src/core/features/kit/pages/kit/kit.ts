@@ -42,16 +42,16 @@ export class CoreKitPage implements OnDestroy {
         document.documentElement.classList.toggle('dark', isDark);
     }
 
-    protected showAlert(): void {
-        void CoreDomUtils.showAlert('A title', 'What happened, and what to do now.');
+    protected async showAlert(): Promise<void> {
+        await CoreDomUtils.showAlert('A title', 'What happened, and what to do now.');
     }
 
     protected async showConfirm(): Promise<void> {
         await CoreDomUtils.showDeleteConfirm().catch(() => undefined);
     }
 
-    protected showToast(): void {
-        void CoreDomUtils.showToast('Saved');
+    protected async showToast(): Promise<void> {
+        await CoreDomUtils.showToast('Saved');
     }
 
     protected async showSheet(): Promise<void> {

@@ -78,7 +78,7 @@ export class CoreKitPagePartsComponent implements OnInit, OnDestroy {
         return outletActivated ? CoreSplitViewMode.CONTENT_ONLY : CoreSplitViewMode.MENU_ONLY;
     }
 
-    protected open(bird = ''): void {
-        void CoreNavigator.navigate(`/kit/${bird}`);
+    protected async open(bird = ''): Promise<void> {
+        await CoreNavigator.navigate(`/kit/${bird}`);
     }
 }

@@ -9,7 +9,7 @@ import { BASIC_PARTS } from '@core/components/parts';
     template: `
         <h2>A sheet</h2>
         <p>It waits for an answer.</p>
-        <ion-button expand="block" (click)="close('Yes')">Answer</ion-button>
+        <ion-button expand="block" [core-action]="() => close('Yes')">Answer</ion-button>
     `,
 })
 export class CoreKitSheetComponent extends CoreModalComponent<string> {}

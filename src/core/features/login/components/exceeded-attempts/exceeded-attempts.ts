@@ -12,7 +12,7 @@ import { CoreUserSupport } from '@core/features/user/services/support';
         <div>
             <ng-content />
             @if (canContactSupport) {
-                <ion-button fill="outline" (click)="contactSupport()">{{
+                <ion-button fill="outline" [core-action]="() => contactSupport()">{{
                     'core.contactsupport' | translate
                 }}</ion-button>
             }

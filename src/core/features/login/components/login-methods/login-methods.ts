@@ -12,7 +12,7 @@ import type { LoginMethod } from '../../services/login-helper/types';
         @if (loginMethods.length) {
             <div class="core-login-options">
                 @for (method of loginMethods; track method.label) {
-                    <ion-button expand="block" fill="outline" (click)="method.action()">
+                    <ion-button expand="block" fill="outline" [core-action]="() => method.action()">
                         <ion-icon [name]="method.icon" aria-hidden="true" />
                         {{ method.label | translate }}
                     </ion-button>

@@ -10,7 +10,7 @@ import { CoreLoginMethodsComponent } from '../login-methods/login-methods';
     template: `
         @if (showScanQR) {
             <div class="core-login-options">
-                <ion-button expand="block" fill="outline" (click)="scanQR.emit()">
+                <ion-button expand="block" fill="outline" [core-action]="() => scanQR.emit()">
                     <ion-icon name="fas-qrcode" aria-hidden="true" />
                     {{ 'core.scanqr' | translate }}
                 </ion-button>
@@ -21,7 +21,7 @@ import { CoreLoginMethodsComponent } from '../login-methods/login-methods';
             <section class="core-login-options">
                 <h2>{{ (isAlone ? 'core.login.signinwith' : 'core.login.orsigninwith') | translate }}</h2>
                 @for (provider of identityProviders; track provider.url) {
-                    <ion-button expand="block" fill="outline" (click)="chooseProvider.emit(provider)">
+                    <ion-button expand="block" fill="outline" [core-action]="() => chooseProvider.emit(provider)">
                         @if (provider.iconurl) {
                             <img [src]="provider.iconurl" alt="" />
                         }

@@ -50,15 +50,15 @@ export class CoreLoginChangePasswordPage {
         }
     }
 
-    showHelp(): void {
-        void CoreUserSupport.showHelp(
+    async showHelp(): Promise<void> {
+        await CoreUserSupport.showHelp(
             Translate.instant('core.login.changepasswordhelp'),
             Translate.instant('core.login.changepasswordsupportsubject'),
             CoreUserAuthenticatedSupportConfig.forCurrentSite(),
         );
     }
 
-    logout(): void {
-        void CoreSites.logout();
+    async logout(): Promise<void> {
+        await CoreSites.logout();
     }
 }

@@ -9,7 +9,6 @@ import type { CoreUserSupportConfig } from '@core/classes/support/support-config
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreShowPasswordComponent } from '@core/components/show-password/show-password';
-import { CoreActionDirective } from '@core/directives/action';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreUserSupport } from '@core/features/user/services/support';
@@ -35,7 +34,6 @@ import type { Message } from '../../services/login-helper/types';
     selector: 'page-core-login-credentials',
     imports: [
         AsyncPipe,
-        CoreActionDirective,
         CoreAutoFocusDirective,
         CoreFormatTextDirective,
         CoreLoadingComponent,
@@ -267,8 +265,8 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         }
     }
 
-    forgottenPassword(): void {
-        void CoreLoginHelper.forgottenPasswordClicked(
+    async forgottenPassword(): Promise<void> {
+        await CoreLoginHelper.forgottenPasswordClicked(
             this.siteUrl,
             this.credForm.controls.username.value,
             this.siteConfig,
@@ -280,12 +278,12 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         event.preventDefault();
 
         if (event.target instanceof HTMLAnchorElement) {
-            this.forgottenPassword();
+            void this.forgottenPassword();
         }
     }
 
-    openEmailSignup(): void {
-        void CoreNavigator.navigate('/login/emailsignup', { params: { siteUrl: this.siteUrl } });
+    async openEmailSignup(): Promise<void> {
+        await CoreNavigator.navigate('/login/emailsignup', { params: { siteUrl: this.siteUrl } });
     }
 
     /** For those whose connection broke off before the form had come. */
@@ -293,12 +291,12 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         location.reload();
     }
 
-    openSettings(): void {
-        void CoreNavigator.navigate('/settings');
+    async openSettings(): Promise<void> {
+        await CoreNavigator.navigate('/settings');
     }
 
-    showHelp(): void {
-        void CoreUserSupport.showHelp(
+    async showHelp(): Promise<void> {
+        await CoreUserSupport.showHelp(
             Translate.instant('core.login.credentialshelp'),
             Translate.instant('core.login.credentialssupportsubject'),
             this.supportConfig,

@@ -356,9 +356,9 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
         void ignoreErrors(CoreDomUtils.focusElement(field ?? undefined));
     }
 
-    showAuthInstructions(): void {
+    async showAuthInstructions(): Promise<void> {
         if (this.authInstructions) {
-            void CoreTextUtils.viewText(Translate.instant('core.login.instructions'), this.authInstructions);
+            await CoreTextUtils.viewText(Translate.instant('core.login.instructions'), this.authInstructions);
         }
     }
 

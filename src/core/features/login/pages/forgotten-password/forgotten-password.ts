@@ -69,7 +69,7 @@ export class CoreLoginForgottenPasswordPage implements OnInit {
         }
     }
 
-    goBack(): void {
-        void CoreNavigator.back();
+    async goBack(): Promise<void> {
+        await CoreNavigator.back();
     }
 }

@@ -246,9 +246,9 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
         void CoreSites.logout();
     }
 
-    openBrowserSSO(): void {
+    async openBrowserSSO(): Promise<void> {
         if (this.siteConfig) {
-            void CoreLoginHelper.confirmAndOpenBrowserForSSOLogin(
+            await CoreLoginHelper.confirmAndOpenBrowserForSSOLogin(
                 this.siteUrl,
                 this.siteConfig.typeoflogin,
                 undefined,
@@ -276,8 +276,8 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
         }
     }
 
-    forgottenPassword(): void {
-        void CoreLoginHelper.forgottenPasswordClicked(this.siteUrl, this.username, this.siteConfig);
+    async forgottenPassword(): Promise<void> {
+        await CoreLoginHelper.forgottenPasswordClicked(this.siteUrl, this.username, this.siteConfig);
     }
 
     /** The message holds a link for forgotten passwords. */
@@ -285,12 +285,12 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
         event.preventDefault();
 
         if (event.target instanceof HTMLAnchorElement) {
-            this.forgottenPassword();
+            void this.forgottenPassword();
         }
     }
 
-    showHelp(): void {
-        void CoreUserSupport.showHelp(
+    async showHelp(): Promise<void> {
+        await CoreUserSupport.showHelp(
             Translate.instant('core.login.reconnecthelp'),
             Translate.instant('core.login.reconnectsupportsubject'),
             this.supportConfig,

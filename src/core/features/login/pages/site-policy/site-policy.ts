@@ -61,7 +61,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
         }
     }
 
-    cancel(): void {
-        void CoreSites.logout();
+    async cancel(): Promise<void> {
+        await CoreSites.logout();
     }
 }

@@ -19,7 +19,7 @@ import { CoreMainMenuUserMenuTourComponent } from '../user-menu-tour/user-menu-t
                 type="button"
                 [userTour]="userTour"
                 [attr.aria-label]="'core.user.useraccount' | translate"
-                (click)="openUserMenu($event)"
+                [core-action]="event => openUserMenu(event)"
             >
                 <core-user-avatar
                     class="core-bar-button-image"

@@ -46,7 +46,7 @@ describe('The menu of the account', () => {
             element.textContent?.includes(text),
         );
     const open = async (): Promise<void> => {
-        void CoreDomUtils.openSideModal({ component: CoreMainMenuUserMenuComponent });
+        void CoreDomUtils.openSideModal({ component: CoreMainMenuUserMenuComponent, closeOnNavigate: false });
         await vi.waitFor(() => expect(find('Ana Lopes')).toBeTruthy());
     };
     const press = async (text: string): Promise<void> => {

@@ -88,7 +88,7 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
     async handlerClicked(event: Event, handler: ProfileHandlerData): Promise<void> {
         if (this.user) {
             await this.close(event);
-            handler.action(event, this.user, CoreUserDelegateContext.USER_MENU);
+            await handler.action(event, this.user, CoreUserDelegateContext.USER_MENU);
         }
     }
 

@@ -38,8 +38,8 @@ export class CoreMainMenuMorePage implements OnInit, OnDestroy {
         this.resizes?.off();
     }
 
-    protected openHandler({ page, pageParams }: MainMenuHandlerToDisplay): void {
-        void CoreNavigator.navigateToSitePath(page, { params: pageParams });
+    protected async openHandler({ page, pageParams }: MainMenuHandlerToDisplay): Promise<void> {
+        await CoreNavigator.navigateToSitePath(page, { params: pageParams });
     }
 
     protected async openItem({ url, type, label }: CustomMenuItem): Promise<void> {
@@ -59,8 +59,8 @@ export class CoreMainMenuMorePage implements OnInit, OnDestroy {
         }
     }
 
-    protected openSettings(): void {
-        void CoreNavigator.navigate('/settings');
+    protected async openSettings(): Promise<void> {
+        await CoreNavigator.navigate('/settings');
     }
 
     private updateHandlers(): void {

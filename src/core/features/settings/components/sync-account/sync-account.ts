@@ -8,7 +8,13 @@ import { CoreSettingsHelper } from '../../services/settings-helper';
     selector: 'core-settings-sync-account',
     imports: [BASIC_PARTS, LIST_PARTS],
     template: `
-        <ion-item button class="ion-text-wrap" [detail]="false" [attr.aria-busy]="isRunning" (click)="synchronize()">
+        <ion-item
+            button
+            class="ion-text-wrap"
+            [detail]="false"
+            [attr.aria-busy]="isRunning"
+            [core-action]="() => synchronize()"
+        >
             <ion-icon slot="start" name="fas-arrows-rotate" aria-hidden="true" />
             <ion-label>
                 {{ name }}

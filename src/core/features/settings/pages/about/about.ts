@@ -12,7 +12,7 @@ import { CoreUtils } from '@core/services/utils/utils';
 export class CoreSettingsAboutPage {
     protected readonly config = CoreConstants.CONFIG;
 
-    protected openPrivacyPolicy(): void {
-        void CoreUtils.openInBrowser(this.config.privacypolicy);
+    protected async openPrivacyPolicy(): Promise<void> {
+        await CoreUtils.openInBrowser(this.config.privacypolicy);
     }
 }

@@ -68,10 +68,10 @@ export class CoreSettingsDevPage implements OnInit {
         switchStyles(getPluginStyles(), this.pluginStyles);
     }
 
-    copyInfo(): void {
+    async copyInfo(): Promise<void> {
         const { disabledFeatures, sitePlugins } = this;
 
-        void CoreUtils.copyToClipboard(JSON.stringify({ disabledFeatures, sitePlugins }));
+        await CoreUtils.copyToClipboard(JSON.stringify({ disabledFeatures, sitePlugins }));
     }
 
     async resetUserTours(): Promise<void> {

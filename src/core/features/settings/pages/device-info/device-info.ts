@@ -87,15 +87,15 @@ export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
         clearTimeout(this.tapTimer);
     }
 
-    copyInfo(): void {
-        void CoreUtils.copyToClipboard(JSON.stringify(this.deviceInfo));
+    async copyInfo(): Promise<void> {
+        await CoreUtils.copyToClipboard(JSON.stringify(this.deviceInfo));
     }
 
     /** Copies the text of the entry that the user has tapped. */
-    copyItemInfo(event: Event): void {
+    async copyItemInfo(event: Event): Promise<void> {
         const text = (event.target as HTMLElement | null)?.closest('ion-item')?.textContent?.trim();
         if (text) {
-            void CoreUtils.copyToClipboard(text);
+            await CoreUtils.copyToClipboard(text);
         }
     }
 
@@ -125,7 +125,7 @@ export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
         }
     }
 
-    gotoDevOptions(): void {
-        void CoreNavigator.navigate('dev');
+    async gotoDevOptions(): Promise<void> {
+        await CoreNavigator.navigate('dev');
     }
 }

@@ -129,8 +129,8 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
         }
     }
 
-    openSearch(): void {
-        void CoreNavigator.navigateToSitePath('courses/list', { params: { mode: 'search' } });
+    async openSearch(): Promise<void> {
+        await CoreNavigator.navigateToSitePath('courses/list', { params: { mode: 'search' } });
     }
 
     openAvailableCourses(): void {

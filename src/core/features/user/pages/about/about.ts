@@ -110,8 +110,8 @@ export class CoreUserAboutPage implements OnInit, OnDestroy {
         }
     }
 
-    openInterest(interest: string): void {
-        void CoreNavigator.navigateToSitePath('/tag/index', { params: { tagName: interest } });
+    async openInterest(interest: string): Promise<void> {
+        await CoreNavigator.navigateToSitePath('/tag/index', { params: { tagName: interest } });
     }
 
     /** Shows the person that the page was opened for. */

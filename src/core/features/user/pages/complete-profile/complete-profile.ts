@@ -35,11 +35,11 @@ export class CoreUserCompleteProfilePage {
     }
 
     /** The site says again when something is still missing. */
-    goOn(): void {
-        void CoreNavigator.navigateToSiteHome({ siteId: this.siteId });
+    async goOn(): Promise<void> {
+        await CoreNavigator.navigateToSiteHome({ siteId: this.siteId });
     }
 
-    leave(): void {
-        void CoreSites.logout();
+    async leave(): Promise<void> {
+        await CoreSites.logout();
     }
 }

@@ -150,15 +150,15 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
         }
     }
 
-    openUserDetails(): void {
+    async openUserDetails(): Promise<void> {
         const { courseId, userId } = this;
 
-        void CoreNavigator.navigateToSitePath('user/about', { params: { courseId, userId } });
+        await CoreNavigator.navigateToSitePath('user/about', { params: { courseId, userId } });
     }
 
-    handlerClicked(event: Event, handler: ProfileHandlerData): void {
+    async handlerClicked(event: Event, handler: ProfileHandlerData): Promise<void> {
         if (this.user) {
-            handler.action(event, this.user, this.context, this.courseId);
+            await handler.action(event, this.user, this.context, this.courseId);
         }
     }
 

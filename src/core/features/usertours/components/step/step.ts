@@ -11,7 +11,7 @@ import { CoreUserTours } from '../../services/user-tours';
             <h2>{{ heading }}</h2>
         }
         <p><ng-content /></p>
-        <ion-button expand="block" fill="outline" (click)="dismiss()">
+        <ion-button expand="block" fill="outline" [core-action]="() => dismiss()">
             {{ 'core.endonesteptour' | translate }}
         </ion-button>
     `,

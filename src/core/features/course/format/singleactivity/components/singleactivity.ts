@@ -18,7 +18,7 @@ import type { CourseAnyRecord, CourseSectionRecord } from '../../../services/typ
                 fill="clear"
                 [hidden]="!hasSummary"
                 [attr.aria-label]="'core.course.activitysummary' | translate"
-                (click)="openSummary()"
+                [core-action]="() => openSummary()"
             >
                 <ion-icon slot="icon-only" name="fas-ellipsis-vertical" aria-hidden="true" />
             </ion-button>
@@ -66,8 +66,8 @@ export class CoreCourseFormatSingleActivityComponent implements OnChanges {
     }
 
     /** An activity that has a page of its own has the button there. */
-    protected openSummary(): void {
-        void this.dynamicComponent?.callComponentMethod('openModuleSummary');
+    protected async openSummary(): Promise<void> {
+        await this.dynamicComponent?.callComponentMethod('openModuleSummary');
     }
 
     ionViewDidEnter(): void {
