@@ -14,7 +14,7 @@ const KIT = [
 
 /**
  * The rooms of the house and what each may import, its own files always included. The first match holds. Type-only
- * imports and `import()` are free: they load nothing at start.
+ * imports are free.
  */
 const ROOMS = [
     ['core/site-protocol', []],
@@ -35,6 +35,31 @@ const ROOMS = [
     ['addons', ['core']],
 ];
 
+/** They put everything together. */
+const FREE = ['app', 'main', 'testing'];
+
+/**
+ * What a room loads with `import()` from above itself, once somebody needs it. Better ways are a handler that the upper room
+ * registers, or a token that it provides.
+ */
+const LATE = [
+    ['core/singletons', 'core/services'],
+    // Dialogs that services open.
+    ['core/classes/page-loads-manager', 'core/components/refresh-button-modal'],
+    ['core/services', 'core/components/bs-tooltip'],
+    ['core/services', 'core/components/password-modal'],
+    ['core/services', 'core/components/sheet-modal'],
+    ['core/services', 'core/features/viewer/components'],
+    ['core/directives/swipe-navigation', 'core/features/usertours'],
+    // Links to the site, wherever they come from.
+    ['core/services', 'core/features/contentlinks/services'],
+    // Names in two languages, before any filter is there.
+    ['core/services/lang', 'addons/filter'],
+    ['core/services/groups', 'core/features/courses/services'],
+    ['core/features/courses', 'addons/coursecompletion/services'],
+    ['core/features/sitehome', 'addons/mod/forum/services'],
+];
+
 /** What a feature keeps to itself. Others use its services, components and base classes. */
 const PRIVATE = /^(pages|services\/database)\/|\.(start|feature)$/;
 
@@ -45,25 +70,45 @@ export const rooms = {
         schema: [],
         messages: {
             direction: '{{from}} may not import {{to}} (docs/architecture.md, "Rooms").',
+            unknown: 'No room of the house holds this file. Move it, or add the room in tools/lint/rooms.js.',
+            late: '{{from}} may not load {{to}}, not even later. What belongs above should register itself.',
             private: 'This belongs to the feature {{feature}} alone: use its services and components.',
             platform: 'Callers use core/native and never know which platform stands behind it.',
         },
     },
     create(context) {
         const file = toPath(context.filename);
+        if (FREE.some(room => isIn(file, room))) {
+            return {};
+        }
+
         const [from, allowed] = ROOMS.find(([room]) => isIn(file, room)) ?? [];
 
-        function check(node) {
-            if (!from || !node.source || isTypeOnly(node)) {
-                return;
-            }
+        if (!from) {
+            return { Program: node => context.report({ node, messageId: 'unknown' }) };
+        }
 
-            const target = resolve(node.source.value, context.filename);
+        const mayImport = target => isIn(target, from) || allowed.some(room => isIn(target, room));
+
+        function checkLater(node) {
+            const target = node.source.type === 'Literal' && resolve(node.source.value, context.filename);
+
+            if (
+                target &&
+                !mayImport(target) &&
+                !LATE.some(([room, upper]) => isIn(file, room) && isIn(target, upper))
+            ) {
+                context.report({ node, messageId: 'late', data: { from, to: target } });
+            }
+        }
+
+        function check(node) {
+            const target = node.source && !isTypeOnly(node) && resolve(node.source.value, context.filename);
 
             if (!target) {
                 return;
             }
-            if (!isIn(target, from) && !allowed.some(room => isIn(target, room))) {
+            if (!mayImport(target)) {
                 const to = ROOMS.find(([room]) => isIn(target, room))?.[0] ?? target;
 
                 context.report({ node, messageId: 'direction', data: { from, to } });
@@ -83,7 +128,12 @@ export const rooms = {
             }
         }
 
-        return { ImportDeclaration: check, ExportNamedDeclaration: check, ExportAllDeclaration: check };
+        return {
+            ImportDeclaration: check,
+            ExportNamedDeclaration: check,
+            ExportAllDeclaration: check,
+            ImportExpression: checkLater,
+        };
     },
 };
 

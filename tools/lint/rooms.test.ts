@@ -22,23 +22,29 @@ const CASES: [file: string, source: string, message?: string][] = [
     ['addons/mod/quiz/services/quiz.ts', '@core/features/course/classes/main-activity-component'],
     ['addons/mod/quiz/services/quiz.ts', '@addons/mod/lesson/services/database/lesson', 'private'],
     ['app/app.config.ts', '@core/features/emulator/emulator.start'],
+    ['core/novelties/new.ts', '@core/singletons/url', 'unknown'],
 ];
 
-const toTest = ([file, source]: (typeof CASES)[number], code = `import { x } from '${source}';`) => ({
-    name: `${file} imports ${source}`,
+/** What is loaded later, with `import()`. */
+const LATE_CASES: typeof CASES = [
+    ['core/services/ws.ts', './ws/rest'],
+    ['core/services/utils/dom.ts', '@core/components/password-modal/password-modal'],
+    ['core/services/ws.ts', '@core/components/loading/loading', 'late'],
+    ['core/features/user/user.feature.ts', './pages/about/about'],
+    ['core/features/user/services/user.ts', '@addons/mod/quiz/services/quiz', 'late'],
+];
+
+const toTest = ([file, source, messageId]: (typeof CASES)[number], isLate = false) => ({
+    name: `${file} ${isLate ? 'loads' : 'imports'} ${source}`,
     filename: join(ROOT, 'src', file),
-    code,
+    code: isLate ? `import('${source}');` : `import { x } from '${source}';`,
+    errors: messageId ? [{ messageId }] : [],
 });
+const tests = [...CASES.map(entry => toTest(entry)), ...LATE_CASES.map(entry => toTest(entry, true))];
 
 Object.assign(RuleTester, { describe, it });
 
 new RuleTester().run('rooms', rooms, {
-    valid: [
-        ...CASES.filter(([, , message]) => !message).map(entry => toTest(entry)),
-        { ...toTest(['core/services/ws.ts', 'lazily']), code: "import('@core/components/loading/loading');" },
-    ],
-    invalid: CASES.filter(([, , message]) => message).map(entry => ({
-        ...toTest(entry),
-        errors: [{ messageId: entry[2] }],
-    })),
+    valid: tests.filter(({ errors }) => !errors.length).map(({ errors: _, ...test }) => test),
+    invalid: tests.filter(({ errors }) => errors.length),
 });

@@ -1,6 +1,5 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
-import { CoreConstants } from '@core/constants';
 import {
     type DirectoryEntry,
     type EntryMetadata,
@@ -19,6 +18,7 @@ import { CoreMimetypeUtils } from './utils/mimetype';
 import { CoreTextUtils } from './utils/text';
 import { FileReadFormat, readFileObject, readStoredFile } from './file/read';
 import { calculateUniqueName, cleanFileName, cleanText } from './file/unique-names';
+import { convertFileSrc, unconvertFileSrc } from './file/web-address';
 
 export { FileReadFormat };
 
@@ -504,19 +504,11 @@ export class CoreFileProvider {
 
     /** The address under which the web view shows a local file; other addresses stay as they are. */
     convertFileSrc(src: string): string {
-        return CorePlatform.isMobile() ? src.replace(/^file:\/\//, this.localFilePrefix()) : src;
+        return convertFileSrc(src);
     }
 
     unconvertFileSrc(src: string): string {
-        return CorePlatform.isMobile() ? src.replace(this.localFilePrefix(), 'file://') : src;
-    }
-
-    private localFilePrefix(): string {
-        const origin = CorePlatform.isIOS()
-            ? `${CoreConstants.CONFIG.ioswebviewscheme}://localhost`
-            : 'http://localhost';
-
-        return `${origin}/_app_file_`;
+        return unconvertFileSrc(src);
     }
 
     private toBlob(path: string, data: string | ArrayBuffer): Blob {

@@ -20,6 +20,7 @@ import { createSiteId } from '@core/site-protocol/site-id';
 import type { AsyncInstance } from '@core/utils/async-instance';
 import { CoreFeatures } from '@core/utils/feature';
 import { ignoreErrors } from '@core/utils/promises';
+import * as releases from '@core/utils/releases';
 import { CoreApp } from './app';
 import { CoreCronDelegate } from './cron';
 import type { SchemaVersionRow, SiteListRow } from './database/sites';
@@ -480,17 +481,17 @@ export class CoreSitesProvider {
 
     /** "4.3.1" of "4.3.1+ (Build: 20240105)". */
     getReleaseNumber(release: string): string | undefined {
-        return versions.getReleaseNumber(release);
+        return releases.getReleaseNumber(release);
     }
 
     /** "4.3" of "4.3.1+ (Build: 20240105)". */
     getMajorReleaseNumber(release: string): string | undefined {
-        return versions.getMajorReleaseNumber(release);
+        return releases.getMajorReleaseNumber(release);
     }
 
     /** A number that grows with the version: 40300 for "4.3.0" and "4.3". */
     convertVersionName(name: string): number {
-        return versions.convertVersionName(name);
+        return releases.convertVersionName(name);
     }
 
     // Tables of the accounts.

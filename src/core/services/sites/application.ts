@@ -5,8 +5,8 @@ import { CoreApp } from '@core/services/app';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
 import { Translate } from '@core/singletons/translate';
+import { convertVersionName } from '@core/utils/releases';
 import type { SiteSession } from './session';
-import { convertVersionName } from './versions';
 
 /** Rejects when the site wants a newer app, and tells the user, whose session ends when the dialog is closed. */
 export async function checkRequiredMinimumVersion(session: SiteSession, config?: SitePublicConfig): Promise<void> {

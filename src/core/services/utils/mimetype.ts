@@ -6,7 +6,7 @@ import { Translate } from '@core/singletons/translate';
 import { CoreUrl } from '@core/singletons/url';
 import { valueIsFileEntry } from '@core/utils/values';
 import tables from '../../../../generated/mimetypes.json';
-import { CoreFile } from '../file';
+import { convertFileSrc } from '../file/web-address';
 import { getFileUrl } from '../file/remote-file';
 import type { RemoteFileInfo } from '../file-helper';
 import { describeMimetype } from './mimetype/descriptions';
@@ -242,7 +242,7 @@ export class CoreMimetypeUtilsProvider {
 
         const type = (file.embedType = this.getExtensionType(extension));
         const url = path ?? entry?.toURL() ?? getFileUrl(file as RemoteFileInfo);
-        const src = CoreTextUtils.escapeHTML(CoreFile.convertFileSrc(url));
+        const src = CoreTextUtils.escapeHTML(convertFileSrc(url));
 
         if (type === 'image') {
             return `<img src="${src}">`;

@@ -7,7 +7,6 @@ import { CoreUrl } from '@core/singletons/url';
 import * as errors from '@core/utils/error-texts';
 import type { RemoteFileInfo } from '../file-helper';
 import { CorePlatform } from '../platform';
-import { CoreDomUtils } from './dom';
 import type { ModalOptions } from './dom/modals';
 import { treatDisabledFeatures } from './text/disabled-features';
 import * as fileAreas from './text/file-areas';
@@ -253,7 +252,10 @@ export class CoreTextUtilsProvider {
         }
 
         const { modalOptions, ...viewerOptions } = options;
-        const { CoreViewerTextComponent } = await import('@core/features/viewer/components/text/text');
+        const [{ CoreViewerTextComponent }, { CoreDomUtils }] = await Promise.all([
+            import('@core/features/viewer/components/text/text'),
+            import('./dom'),
+        ]);
 
         await CoreDomUtils.openModal({
             ...modalOptions,

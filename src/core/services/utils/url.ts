@@ -3,9 +3,9 @@ import { CoreConstants } from '@core/constants';
 import { LOCAL_FILES_PATH } from '@core/native/file-system';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CoreUrl } from '@core/singletons/url';
+import { getMajorReleaseNumber } from '@core/utils/releases';
 import { CoreLang } from '../lang';
 import { CorePlatform } from '../platform';
-import { CoreSites } from '../sites';
 import * as fileScripts from './url/file-scripts';
 import * as parameters from './url/parameters';
 import { getYoutubeEmbedUrl } from './url/youtube';
@@ -152,7 +152,7 @@ export class CoreUrlUtilsProvider {
 
     /** The documentation in the user's language, of the release if one is given. */
     async getDocsUrl(release?: string, page = 'Mobile_app'): Promise<string> {
-        const version = Number((release && CoreSites.getMajorReleaseNumber(release))?.replace('.', ''));
+        const version = Number((release && getMajorReleaseNumber(release))?.replace('.', ''));
         const docsUrl = (version >= 24 ? DOCS_URL.replace('/en/', `/${version}/en/`) : DOCS_URL) + page;
 
         try {
