@@ -35,6 +35,7 @@ export const SITES = {
         version: '2021051700',
         missingFunctions: [BATCH_FUNCTION],
         missingParameters: ['core_block_get_dashboard_blocks.mypage'],
+        hasOldFiles: true,
         theme: 'harbour.css',
     },
 } satisfies Record<string, SiteSettings>;

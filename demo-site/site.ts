@@ -19,6 +19,8 @@ export interface SiteSettings {
     missingFunctions: string[];
     /** Parameters that came later than this site, each as `function.parameter`. */
     missingParameters: string[];
+    /** Whether it wants the place of a file as a parameter, and refuses files with the status of success. */
+    hasOldFiles?: boolean;
     /** A style sheet under `content/assets/themes` that gives the app the site's look. */
     theme?: string;
 }

@@ -48,8 +48,11 @@ async function serve(
     findUser: () => User | undefined,
 ): Promise<void> {
     await withFaults(exchange.site.faults, script, async () => {
-        const wanted = decodeURIComponent(path);
-        const file = exchange.site.files.all.find(item => decodeURIComponent(getFilePath(item)) === wanted);
+        const place = path ? decodeURIComponent(path) : exchange.url.searchParams.get('file')?.replace(/^\//, '');
+        const wanted = withoutRevision(place ?? '');
+        const file = exchange.site.files.all.find(
+            item => withoutRevision(decodeURIComponent(getFilePath(item))) === wanted,
+        );
 
         try {
             if (!file) {
@@ -61,10 +64,13 @@ async function serve(
             }
         } catch (error) {
             const { message, errorcode } = toErrorRecord(error);
-            exchange.sendJson({ error: message, errorcode }, 403);
+            exchange.sendJson({ error: message, errorcode }, exchange.site.settings.hasOldFiles ? 200 : 403);
         }
     });
 }
+
+/** Links to older versions of an activity's files still work. */
+const withoutRevision = (path: string): string => path.replace(/(\/mod_\w+\/content\/)\d+/, '$10');
 
 const isPublic = (file: StoredFile): boolean => PUBLIC_AREAS.includes(`${file.component}/${file.filearea}`);
 
@@ -99,7 +105,7 @@ export function sendFile(exchange: Exchange, file: StoredFile): void {
     response.setHeader('Content-Type', getMimeType(file.filename));
     response.setHeader('Accept-Ranges', 'bytes');
     response.setHeader('Last-Modified', new Date(file.timemodified * 1000).toUTCString());
-    response.setHeader('Cache-Control', 'private, max-age=60');
+    response.setHeader('Cache-Control', 'private, max-age=3600');
 
     if (url.searchParams.get('forcedownload') === '1') {
         const name = encodeURIComponent(file.filename);

@@ -1,6 +1,7 @@
-import { getFilePath, type StoredFile } from '../content/files';
+import type { StoredFile } from '../content/files';
 import type { User } from '../content/people';
 import type { Site } from '../site';
+import { getAreaUrl, getFileUrl } from './file-urls';
 
 /** Settings that travel beside the parameters of a call. */
 export interface CallSettings {
@@ -29,13 +30,13 @@ export class GuestCall {
         const filtered = this.settings.filter ? chooseLanguage(text, this.settings.lang) : text;
 
         return area && this.settings.fileurl
-            ? filtered.replaceAll(FILE_PLACEHOLDER, `${this.site.url}/webservice/pluginfile.php/${area}`)
+            ? filtered.replaceAll(FILE_PLACEHOLDER, getAreaUrl(this.site, area, 'webservice/pluginfile.php'))
             : filtered;
     }
 
     /** The address to download a file from. */
-    fileUrl(file: StoredFile): string {
-        return `${this.site.url}/webservice/pluginfile.php/${getFilePath(file)}`;
+    fileUrl(file: StoredFile, parameters?: string): string {
+        return getFileUrl(this.site, file, 'webservice/pluginfile.php', parameters);
     }
 }
 

@@ -175,7 +175,7 @@ export function describeContent(call: GuestCall, file: StoredFile): ModuleConten
         filename: file.filename,
         filepath: file.filepath,
         filesize: getFileSize(file),
-        fileurl: `${call.fileUrl(file)}?forcedownload=1`,
+        fileurl: call.fileUrl(file, 'forcedownload=1'),
         timecreated: file.timemodified,
         timemodified: file.timemodified,
         sortorder: 0,

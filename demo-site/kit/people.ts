@@ -1,7 +1,8 @@
-import { files, getFilePath } from '../content/files';
+import { files } from '../content/files';
 import type { User } from '../content/people';
 import type { Site } from '../site';
 import { contextId } from './contexts';
+import { getFileUrl } from './file-urls';
 
 /** Where somebody's picture is: the one of the person, or the theme's drawing of nobody. */
 export function getPictureUrl(site: Site, user: User, size: 'f1' | 'f2' = 'f1'): string {
@@ -10,6 +11,6 @@ export function getPictureUrl(site: Site, user: User, size: 'f1' | 'f2' = 'f1'):
         .first({ contextid: contextId('user', user.id), component: 'user', filearea: 'icon' });
 
     return picture
-        ? `${site.url}/pluginfile.php/${getFilePath(picture)}`
+        ? getFileUrl(site, picture, 'pluginfile.php')
         : `${site.url}/theme/image.php/tavisk/core/1/u/${size}`;
 }

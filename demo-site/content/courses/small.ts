@@ -1,6 +1,7 @@
 import { type Activity } from '../../kit/activities';
 import { forums } from '../activities/forum';
 import { pages } from '../activities/page';
+import { resources } from '../activities/resource';
 import { COURSES, defineSections, SITE_HOME_ID } from '../courses';
 
 // Courses with little in them: one for each of the formats that hold a single thing, and the rest of the catalogue.
@@ -35,6 +36,27 @@ forums.add(() => [
     },
     { id: 23, course: COURSES.piano, section: 0, name: 'Announcements', type: 'news' },
 ]);
+
+/** Sheets with names that are easily taken for one another. */
+const SHEETS = ['Exercise #1.svg', 'Exercise #2.svg', 'a%20b.svg', '100% yours.svg'];
+
+resources.add(() =>
+    [COURSES.statistics, COURSES.piano].flatMap((course, index) =>
+        SHEETS.map((filename, position) => ({
+            id: 51 + index * SHEETS.length + position,
+            course,
+            section: 2,
+            name: filename.replace('.svg', ''),
+            files: [{ filename, content: drawSheet(filename) }],
+        })),
+    ),
+);
+
+function drawSheet(title: string): Buffer {
+    return Buffer.from(
+        `<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><text x="20" y="100">${title}</text></svg>`,
+    );
+}
 
 const page = (id: number, course: number, section: number, name: string, content: string) => ({
     id,

@@ -112,16 +112,21 @@ export class CoreFileProvider {
 
     // Paths.
 
+    /** The path of an address below the base folder. Paths are given back as they are. */
     removeBasePath(path: string): string {
         if (!this.basePath || !path.includes(this.basePath)) {
             return path;
         }
 
-        return path.replace(this.basePath, '').replace(/^\//, '');
+        const names = path.replace(this.basePath, '').replace(/^\//, '').split('/');
+
+        return names.map(name => CoreTextUtils.decodeURIComponent(name)).join('/');
     }
 
     addBasePathIfNeeded(path: string): string {
-        return path.includes(this.basePath) ? path : CorePath.concatenatePaths(this.basePath, path);
+        return path.includes(this.basePath)
+            ? path
+            : CorePath.concatenatePaths(this.basePath, path.split('/').map(encodeURIComponent).join('/'));
     }
 
     isPathInAppFolder(path: string): boolean {

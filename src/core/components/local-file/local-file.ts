@@ -177,7 +177,6 @@ export class CoreLocalFileComponent implements OnInit {
 
         this.fileName = file.name;
         this.fileIcon = CoreMimetypeUtils.getFileIcon(file.name);
-        // Addresses are encoded, paths aren't.
-        this.relativePath = path && path !== url ? decodeURIComponent(path) : file.fullPath;
+        this.relativePath = path && path !== url ? path : file.fullPath;
     }
 }

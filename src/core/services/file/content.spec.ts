@@ -88,6 +88,16 @@ describe('the content of files on the device', () => {
         expect(await CoreFile.readFile('to/deep/a.txt')).toBe('a');
     });
 
+    it('is found by its address, whatever its name', async () => {
+        for (const name of ['Übung #1?.txt', 'a%20b.txt', 'a b.txt']) {
+            const entry = await CoreFile.writeFile(`odd/${name}`, name);
+            expect(await CoreFile.readFile(entry.toURL())).toBe(name);
+            await CoreFile.copyFile(entry.toURL(), `copies/${name}`);
+        }
+
+        expect(await getNames('copies')).toEqual(['a b.txt', 'a%20b.txt', 'Übung #1?.txt']);
+    });
+
     it('comes out of archives, into a folder that is emptied unless it is to be kept', async () => {
         await CoreFile.writeFile('zip/site.zip', Uint8Array.from(atob(ARCHIVE), char => char.charCodeAt(0)).buffer);
         await CoreFile.writeFile('zip/out/old.txt', 'old');

@@ -102,7 +102,7 @@ it('tells files from folders', async () => {
     await expect(FileSystem.checkDir(root, 'nothing')).rejects.toMatchObject({ code: FileErrorCode.NOT_FOUND });
 });
 
-it.each(['a b.txt', 'ä?&#.txt', '100%.txt', "it's.txt"])('finds "%s" again by its address', async name => {
+it.each(['a b.txt', 'ä?&#.txt', '100%.txt', 'a%20b.txt', "it's.txt"])('finds "%s" again by its address', async name => {
     const entry = await FileSystem.writeFile(root, name, name);
 
     expect(await FileSystem.resolveLocalFilesystemUrl(entry.toURL())).toMatchObject({ name, isFile: true });
@@ -118,7 +118,7 @@ it('copies and moves files and folders into others', async () => {
     await FileSystem.moveDir(root, 'from', root, 'to/moved');
 
     const names = (await FileSystem.listDir(root, 'to')).map(({ name }) => name);
-    expect(names.sort()).toEqual(['copy', 'moved', 'y z.txt']);
+    expect(names.sort()).toEqual(['copy', 'moved', 'y%20z.txt']);
     expect(await FileSystem.readAsText(root, 'to/moved/x.txt')).toBe('x');
     await expect(FileSystem.checkDir(root, 'from')).rejects.toMatchObject({ code: FileErrorCode.NOT_FOUND });
 });

@@ -206,7 +206,7 @@ export class FileMock extends CoreFileSystem {
 
     /** A name can hold folders before it, which must exist. */
     private async descend(folder: DirectoryEntry, path: string): Promise<[DirectoryEntry, string]> {
-        const segments = path.replaceAll('%20', ' ').split('/').filter(Boolean);
+        const segments = path.split('/').filter(Boolean);
         const lastName = segments.pop() ?? '';
 
         return [segments.length ? await this.openFolder(join(folder.toURL(), segments.join('/'))) : folder, lastName];
@@ -215,7 +215,7 @@ export class FileMock extends CoreFileSystem {
     private async transfer(operation: 'copyTo' | 'moveTo', from: string, to: string): Promise<FileSystemEntry> {
         const entry = await this.resolveLocalFilesystemUrl(from);
         const parent = await this.openFolder(to.substring(0, to.lastIndexOf('/')));
-        const newName = to.substring(to.lastIndexOf('/') + 1).replaceAll('%20', ' ');
+        const newName = to.substring(to.lastIndexOf('/') + 1);
 
         return entry[operation](parent, newName);
     }

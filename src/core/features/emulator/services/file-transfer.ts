@@ -56,7 +56,6 @@ export class FileTransferObjectMock implements FileTransferObject {
         options?: FileTransferOptions,
     ): Promise<FileEntry> {
         const { url, headers } = this.withoutCredentials(source, options?.headers);
-        const path = target.replace(CoreFile.getBasePathInstant(), '').replaceAll('%20', ' ');
         const controller = new AbortController();
         const fail = (status: number, body: unknown): never => {
             throw new FileTransferError(-1, url, target, status, body, '');
@@ -81,7 +80,7 @@ export class FileTransferObjectMock implements FileTransferObject {
             this.contentType = response.headers.get('Content-Type') ?? undefined;
             const reader = response.body.getReader();
 
-            return this.store(path, Number(response.headers.get('Content-Length')), () =>
+            return this.store(target, Number(response.headers.get('Content-Length')), () =>
                 reader.read().catch(() => fail(0, '')),
             );
         };
@@ -196,7 +195,7 @@ export class FileTransferObjectMock implements FileTransferObject {
 
     /** Writes what comes piece by piece, so that large files are never in memory whole. */
     private async store(
-        path: string,
+        target: string,
         total: number,
         readChunk: () => Promise<ReadableStreamReadResult<Uint8Array<ArrayBuffer>>>,
     ): Promise<FileEntry> {
@@ -222,7 +221,7 @@ export class FileTransferObjectMock implements FileTransferObject {
                     this.progressListener?.(new ProgressEvent('progress', { lengthComputable, loaded, total }));
                 }
                 if (size >= PIECE_SIZE || (done && (size || !entry))) {
-                    entry = await CoreFile.writeFile(path, new Blob(chunks), !!entry);
+                    entry = await CoreFile.writeFile(target, new Blob(chunks), !!entry);
                     chunks = [];
                     size = 0;
                 }
