@@ -9,7 +9,7 @@ import { waitBriefly } from '@core/utils/wait-briefly';
 import { CoreCourse } from '../services/course';
 import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
 import type { CoreCourseActivitySyncBaseProvider } from './activity-sync';
-import { CoreCourseModuleMainResourceComponent } from './main-resource-component';
+import { CoreCourseModuleMainResourceComponent, type ShowContent } from './main-resource-component';
 
 /** What the user does on a screen, as the service knows it that sends it. */
 export interface WorkOfScreen<Result extends SyncResult = SyncResult> {
@@ -19,8 +19,8 @@ export interface WorkOfScreen<Result extends SyncResult = SyncResult> {
 
 /**
  * Base of the screens of activities in which the user does something, also without a connection. A screen overrides what
- * `CoreCourseModuleMainResourceComponent` asks for, and `getWork`: then all that waits is sent before `fetchContent`, which
- * finds in `hasOffline` whether something still does. What the user does goes through `submit`.
+ * `CoreCourseModuleMainResourceComponent` asks for, and `getWork`: then the base sends what waits before `fetchContent`, and
+ * tells of what was refused. What the user does goes through `submit`.
  *
  * A screen without `getWork` overrides `sync`, and its `fetchContent` calls `syncActivity` when it is to.
  */
@@ -83,17 +83,7 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
 
         await this.load(
             refresh,
-            async () => {
-                const work = this.getWork();
-                if (work && sync) {
-                    await this.syncActivity(showErrors);
-                }
-                if (work) {
-                    this.hasOffline = await work.service.hasWork(work.syncId, this.siteId);
-                    void work.service.tellWarnings(work.syncId, this.siteId);
-                }
-                await this.fetchContent(refresh, sync, showErrors);
-            },
+            () => this.sendAndFetch(refresh, sync, showErrors),
             () => this.refreshContent(sync),
         );
     }
@@ -205,6 +195,28 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
             this.currentStatus ?? (await CoreCourseModulePrefetchDelegate.getModuleStatus(this.module, this.courseId));
 
         return status !== CoreConstants.NOT_DOWNLOADABLE && status !== CoreConstants.NOT_DOWNLOADED;
+    }
+
+    private async sendAndFetch(refresh: boolean, sync: boolean, showErrors: boolean): Promise<ShowContent | void> {
+        const work = this.getWork();
+        if (!work) {
+            return this.fetchContent(refresh, sync, showErrors);
+        }
+
+        if (sync) {
+            await this.syncActivity(showErrors);
+        }
+        void ignoreErrors(work.service.tellWarnings(work.syncId, this.siteId));
+
+        const [hasOffline, show] = await Promise.all([
+            work.service.hasWork(work.syncId, this.siteId),
+            this.fetchContent(refresh, sync, showErrors),
+        ]);
+
+        return () => {
+            this.hasOffline = hasOffline;
+            show?.();
+        };
     }
 
     private async syncedLate(result: Result): Promise<void> {

@@ -10,6 +10,7 @@ import {
     CoreCourseModuleMainActivityComponent,
     type WorkOfScreen,
 } from '@core/features/course/classes/main-activity-component';
+import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -74,11 +75,8 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     labels: string[] = [];
     data: number[] = [];
 
-    protected hasAnsweredOnline = false;
-
     /** The answer as it was read. What differs from it the user has chosen since. */
     private readAnswer: number[] = [];
-    private now = Date.now();
 
     constructor() {
         super('AddonModChoiceIndexComponent');
@@ -119,35 +117,18 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             return;
         }
 
-        const isOnSite = await this.submit(async () => {
-            const { answer } = this;
-            const isSent = await AddonModChoice.submitResponse(choice.id, choice.name, this.courseId, answer);
-            this.readAnswer = answer;
-
-            return isSent;
-        }, 'addon.mod_choice.cannotsubmit');
-
-        if (isOnSite !== undefined) {
-            this.analyticsLogEvent('mod_choice_view_choice', { data: { notify: 'choicesaved' } });
-        }
+        const { answer } = this;
+        await this.send({ notify: 'choicesaved' }, answer, () =>
+            AddonModChoice.submitResponse(choice.id, choice.name, this.courseId, answer),
+        );
     }
 
     async delete(): Promise<void> {
         const { choice } = this;
-        if (!choice || !(await promiseWorks(CoreDomUtils.showDeleteConfirm('core.areyousure')))) {
-            return;
-        }
-
-        const isOnSite = await this.submit(async () => {
-            const isSent = await AddonModChoice.deleteResponses(choice.id, choice.name, this.courseId);
-            this.showAnswer(choice, []);
-            this.readAnswer = [];
-
-            return isSent;
-        }, 'addon.mod_choice.cannotsubmit');
-
-        if (isOnSite !== undefined) {
-            this.analyticsLogEvent('mod_choice_view_choice', { data: { action: 'delchoice' } });
+        if (choice && (await promiseWorks(CoreDomUtils.showDeleteConfirm('core.areyousure')))) {
+            await this.send({ action: 'delchoice' }, [], () =>
+                AddonModChoice.deleteResponses(choice.id, choice.name, this.courseId),
+            );
         }
     }
 
@@ -156,43 +137,35 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     protected override async invalidateContent(): Promise<void> {
+        const { id } = this.choice ?? {};
+
         await Promise.all([
             AddonModChoice.invalidateChoiceData(this.courseId),
-            this.choice && AddonModChoice.invalidateOptions(this.choice.id),
-            this.choice && AddonModChoice.invalidateResults(this.choice.id),
+            id && AddonModChoice.invalidateOptions(id),
+            id && AddonModChoice.invalidateResults(id),
         ]);
     }
 
-    protected override async fetchContent(): Promise<void> {
-        this.now = Date.now();
-        void ignoreErrors(this.askAhead());
+    protected override async fetchContent(): Promise<ShowContent> {
+        const { id: cmId, instance = 0 } = this.module;
+        // All at once: on a slow connection each answer takes its time.
+        const [choice, options, results, waiting] = await Promise.all([
+            AddonModChoice.getChoice(this.courseId, cmId),
+            AddonModChoice.getOptions(instance, { cmId }),
+            AddonModChoice.getResults(instance, { cmId }),
+            ignoreErrors(AddonModChoiceOffline.getResponse(instance)),
+        ]);
 
-        const choice = await AddonModChoice.getChoice(this.courseId, this.module.id);
-        const timeopen = (choice.timeopen ?? 0) * 1000;
-        const timeclose = (choice.timeclose ?? 0) * 1000;
-
-        this.choice = { ...choice, timeopen, timeclose };
-        this.openTimeReadable = timeopen ? CoreTimeUtils.userDate(timeopen) : '';
-        this.closeTimeReadable = timeclose ? CoreTimeUtils.userDate(timeclose) : '';
-        this.description = choice.intro;
-        this.choiceNotOpenYet = timeopen > this.now;
-        this.choiceClosed = !!timeclose && timeclose <= this.now;
-        this.dataRetrieved.emit(choice);
-
-        await this.fetchOptions(this.choice);
-        await this.fetchResults(this.choice);
-    }
-
-    /** Asks for all at once: on a slow connection each answer takes its time. */
-    private async askAhead(): Promise<void> {
-        const { id: cmId, instance } = this.module;
-
-        if (instance) {
-            await Promise.all([
-                AddonModChoice.getOptions(instance, { cmId }),
-                AddonModChoice.getResults(instance, { cmId }),
-            ]);
-        }
+        return () => {
+            this.showChoice(choice);
+            this.showOptions(choice, waiting ? mergeOfflineAnswer(options, waiting) : options);
+            this.showResults(
+                choice,
+                results,
+                options.some(({ checked }) => checked),
+            );
+            this.dataRetrieved.emit(choice);
+        };
     }
 
     protected override async logActivity(): Promise<void> {
@@ -211,72 +184,46 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         };
     }
 
-    protected async fetchOptions(choice: ChoiceRecord): Promise<void> {
-        const { now } = this;
-        let options = await AddonModChoice.getOptions(choice.id, { cmId: this.module.id });
+    private showChoice(choice: ChoiceRecord): void {
+        const now = Date.now();
+        const timeopen = (choice.timeopen ?? 0) * 1000;
+        const timeclose = (choice.timeclose ?? 0) * 1000;
 
-        // The user may have answered again since they were asked for. A newer load knows.
-        if (now !== this.now) {
-            return;
-        }
+        this.choice = { ...choice, timeopen, timeclose };
+        this.description = choice.intro;
+        this.openTimeReadable = timeopen ? CoreTimeUtils.userDate(timeopen) : '';
+        this.closeTimeReadable = timeclose ? CoreTimeUtils.userDate(timeclose) : '';
+        this.choiceNotOpenYet = timeopen > now;
+        this.choiceClosed = !!timeclose && timeclose <= now;
+    }
 
-        this.hasAnsweredOnline = options.some(({ checked }) => checked);
-        if (this.hasOffline) {
-            options = await this.getOfflineResponses(choice, options);
-        }
-
+    /** What the user has chosen since the last time and not saved yet stays chosen. */
+    private showOptions(choice: ChoiceRecord, options: ChoiceOptionRecord[]): void {
         const { answer } = this;
         const isUnsaved = String(answer) !== String(this.readAnswer);
-        const chosen = options.find(({ checked }) => checked);
-        const isOpen = this.isChoiceOpen(choice);
+        const chosen = options.filter(({ checked }) => checked).map(({ id }) => id);
+        const isOpen = !this.choiceNotOpenYet && !this.choiceClosed;
 
-        this.selectedOption = { id: (!choice.allowmultiple && chosen?.id) || NOTHING_SELECTED };
-        this.canEdit = isOpen && (!!choice.allowupdate || !chosen);
-        this.canDelete = isOpen && !!choice.allowupdate && !!chosen;
         this.options = options;
+        this.canEdit = isOpen && (!!choice.allowupdate || !chosen.length);
+        this.canDelete = isOpen && !!choice.allowupdate && chosen.length > 0;
+        this.publishInfo = getPublishInfo(choice);
+        this.showAnswer(chosen);
         this.readAnswer = this.answer;
         if (isUnsaved && this.canEdit) {
-            this.showAnswer(choice, answer);
-        }
-        if (this.canEdit) {
-            this.publishInfo = getPublishInfo(choice);
+            this.showAnswer(answer);
         }
     }
 
-    private showAnswer({ allowmultiple }: ChoiceRecord, answer: number[]): void {
-        if (allowmultiple) {
+    private showAnswer(answer: number[]): void {
+        if (this.choice?.allowmultiple) {
             this.options.forEach(option => (option.checked = answer.includes(option.id)));
         } else {
             this.selectedOption = { id: answer[0] ?? NOTHING_SELECTED };
         }
     }
 
-    /** The options with the answer that waits to be sent. */
-    protected async getOfflineResponses(
-        choice: ChoiceRecord,
-        options: ChoiceOptionRecord[],
-    ): Promise<ChoiceOptionRecord[]> {
-        return mergeOfflineAnswer(options, await AddonModChoiceOffline.getResponse(choice.id));
-    }
-
-    protected isChoiceOpen({ timeopen = 0, timeclose = 0 }: ChoiceRecord): boolean {
-        return timeopen <= this.now && (!timeclose || timeclose > this.now);
-    }
-
-    protected async fetchResults(choice: ChoiceRecord): Promise<void> {
-        if (this.choiceNotOpenYet) {
-            this.canSeeResults = false;
-
-            return;
-        }
-
-        const { now } = this;
-        const results = await AddonModChoice.getResults(choice.id, { cmId: this.module.id });
-
-        if (now !== this.now) {
-            return;
-        }
-
+    private showResults(choice: ChoiceRecord, results: ChoiceResultRecord[], hasAnsweredOnline: boolean): void {
         this.results = results.map(result => ({
             ...result,
             percentageamountfixed: result.percentageamount.toFixed(1),
@@ -285,8 +232,22 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         this.labels = results.map(({ text }) => CoreTextUtils.cleanTags(text, { singleLine: true }));
         this.data = results.map(({ numberofuser }) => numberofuser);
         this.canSeeResults =
-            results.some(({ numberofuser }) => numberofuser > 0) ||
-            AddonModChoice.canStudentSeeResults(choice, this.hasAnsweredOnline);
+            !this.choiceNotOpenYet &&
+            (this.hasVotes || AddonModChoice.canStudentSeeResults(this.choice ?? choice, hasAnsweredOnline));
+    }
+
+    private async send(event: object, answer: number[], deliver: () => Promise<boolean>): Promise<void> {
+        const isOnSite = await this.submit(async () => {
+            const result = await deliver();
+            this.showAnswer(answer);
+            this.readAnswer = answer;
+
+            return result;
+        }, 'addon.mod_choice.cannotsubmit');
+
+        if (isOnSite !== undefined) {
+            this.analyticsLogEvent('mod_choice_view_choice', { data: { ...event } });
+        }
     }
 }
 
