@@ -6,6 +6,8 @@ export default defineConfig({
     outputDir: 'test-results/e2e',
     fullyParallel: true,
     forbidOnly: !!process.env.CI,
+    retries: 1,
+    failOnFlakyTests: true,
     // Slow machines run several browsers at once.
     timeout: 120_000,
     expect: { timeout: 20_000 },
@@ -16,6 +18,7 @@ export default defineConfig({
         locale: 'en-GB',
         timezoneId: 'Europe/London',
         screenshot: 'only-on-failure',
-        trace: 'retain-on-failure',
+        // A trace makes a test nearly twice as long, so only the second run of one that failed has it.
+        trace: 'on-first-retry',
     },
 });

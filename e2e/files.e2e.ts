@@ -18,8 +18,6 @@ test('A page with a style sheet and a picture looks the same without a connectio
     await page.getByText('A walk along the water').click();
     await expectWalk();
 
-    // The service worker keeps the app's files meanwhile.
-    await expect.poll(() => page.evaluate(async () => !!(await caches.match('/index.html')))).toBe(true);
     await app.setOffline(true);
     await page.reload();
     await expectWalk();

@@ -38,8 +38,6 @@ test('Somebody whose profile was never opened has a name and a picture without a
     await openParticipants(page);
     await expect(getParticipant(page, 'Kwame Mensah')).toBeVisible();
 
-    // The service worker keeps the app's files meanwhile.
-    await expect.poll(() => page.evaluate(async () => !!(await caches.match('/index.html')))).toBe(true);
     await app.setOffline(true);
     await getParticipant(page, 'Kwame Mensah').click();
 

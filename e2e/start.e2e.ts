@@ -2,20 +2,7 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { APP_FOLDER } from '../tools/build';
-import type { App } from './kit/app';
 import { expect, test } from './kit/test';
-
-/** The service worker keeps the app's files in the background. */
-async function waitUntilKept({ page }: App, content = ''): Promise<void> {
-    const isKept = (text: string): Promise<boolean> =>
-        page.evaluate(async expected => {
-            const kept = await caches.match('/index.html');
-
-            return !!(await kept?.text())?.includes(expected);
-        }, text);
-
-    await expect.poll(() => isKept(content), { timeout: 30_000 }).toBe(true);
-}
 
 test('Somebody who has signed in finds the app again, even without a connection', async ({ app }) => {
     await app.signIn();
@@ -23,7 +10,6 @@ test('Somebody who has signed in finds the app again, even without a connection'
     await expect(app.page.getByText('Wetland Ecology').first()).toBeVisible();
     await app.takeScreenshot('start');
 
-    await waitUntilKept(app);
     await app.setOffline(true);
     await app.page.reload();
 
@@ -33,7 +19,7 @@ test('Somebody who has signed in finds the app again, even without a connection'
 
 test('The app opens on a network that never answers', async ({ app, context }) => {
     await app.signIn();
-    await waitUntilKept(app);
+    await app.keepWhole();
 
     await context.route('**/*', () => undefined);
     await app.page.reload();
@@ -61,7 +47,7 @@ test('A new version of the app replaces the old one as a whole', async ({ app, c
     const expectTab = (name: string): Promise<void> => expect(page.getByRole('tab', { name }).first()).toBeVisible();
 
     await app.signIn();
-    await waitUntilKept(app);
+    await app.keepWhole();
 
     // The next version differs in its page and in a text. One of its files can't be had at first.
     const [list, index, texts] = await page.evaluate(() =>
@@ -114,7 +100,7 @@ test('A new version of the app replaces the old one as a whole', async ({ app, c
     await setOffline(false);
     await page.reload();
     await expectTab('Front door');
-    await waitUntilKept(app, 'data-version="next"');
+    await app.keepWhole('data-version="next"');
 
     await setOffline(true);
     await page.reload();

@@ -136,9 +136,9 @@ async function measureScripts(context: BrowserContext): Promise<number> {
     return sizes.reduce((sum, size) => sum + size, 0);
 }
 
-async function signIn(context: BrowserContext, { site }: Servers): Promise<void> {
+async function signIn(context: BrowserContext, servers: Servers): Promise<void> {
     const page = await context.newPage();
-    const app = new App(page, site);
+    const app = new App(page, servers);
     await app.configure();
     await app.signIn();
     await page.waitForTimeout(SETTLING_TIME);

@@ -10,7 +10,7 @@ import { preloadFirstPage } from './preload';
 export const APP_FOLDER = join(ROOT, 'dist/app/www');
 
 /** Names all files of the build, so that the service worker can keep them for times without a connection. */
-const FILE_LIST = 'app-files.json';
+export const FILE_LIST = 'app-files.json';
 
 /** What the built app is made of. */
 const SOURCES = [

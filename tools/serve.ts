@@ -2,7 +2,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import sirv from 'sirv';
 import { SITES, startSite, type RunningSite } from '../demo-site/server';
-import { APP_FOLDER } from './build';
+import { APP_FOLDER, FILE_LIST } from './build';
 
 /** Where the app and the demo sites are, as the packaged configuration knows them. */
 export const APP_PORT = 8100;
@@ -10,9 +10,16 @@ export const SITE_PORT = 8101;
 export const OLD_SITE_PORT = 8102;
 
 /** Serves the built app to this machine. Port 0 takes a free one. */
-export async function serveApp(port: number, folder = APP_FOLDER): Promise<Server> {
+export async function serveApp(
+    port: number,
+    folder = APP_FOLDER,
+    isHidden = (_path = ''): boolean => false,
+): Promise<Server> {
     // Each address that is no file is a screen of the app.
-    const server = createServer(sirv(folder, { dev: true, single: true }));
+    const serveFile = sirv(folder, { dev: true, single: true });
+    const server = createServer((request, response) =>
+        isHidden(request.url) ? response.writeHead(404).end() : serveFile(request, response),
+    );
 
     return new Promise((done, fail) => server.once('error', fail).listen(port, '127.0.0.1', () => done(server)));
 }
@@ -22,12 +29,14 @@ export interface Servers {
     oldSite: RunningSite;
     /** They make Chromium find these servers under the usual addresses. */
     browserArguments: string[];
+    /** Whether browsers may keep the app for times without a connection. It takes them seconds, which most tests can save. */
+    isAppKept: boolean;
     stop(): Promise<void>;
 }
 
 /** Starts the app and the demo sites on free ports, so that several can run side by side, and beside a started app. */
 export async function startServers(folder?: string): Promise<Servers> {
-    const app = await serveApp(0, folder);
+    const app = await serveApp(0, folder, path => path === `/${FILE_LIST}` && !servers.isAppKept);
     const site = await startSite(SITES.college);
     const oldSite = await startSite(SITES.school);
     const ports = {
@@ -40,9 +49,10 @@ export async function startServers(folder?: string): Promise<Servers> {
     site.url = `http://localhost:${SITE_PORT}`;
     oldSite.url = `http://localhost:${OLD_SITE_PORT}`;
 
-    return {
+    const servers: Servers = {
         site,
         oldSite,
+        isAppKept: true,
         browserArguments: [`--host-resolver-rules=${rules.join()}`],
         async stop() {
             app.closeAllConnections();
@@ -50,4 +60,6 @@ export async function startServers(folder?: string): Promise<Servers> {
             await Promise.all([site.stop(), oldSite.stop()]);
         },
     };
+
+    return servers;
 }

@@ -1,6 +1,6 @@
 import { AxeBuilder } from '@axe-core/playwright';
 import { expect, type Page } from '@playwright/test';
-import type { Site } from '../../demo-site/site';
+import type { Servers } from '../../tools/serve';
 
 /** What a person does with the app, by the texts on the screen. */
 export class App {
@@ -9,7 +9,7 @@ export class App {
 
     constructor(
         readonly page: Page,
-        protected site: Site,
+        private servers: Servers,
     ) {
         page.on('pageerror', error => this.faults.push(String(error)));
         page.on('console', message => {
@@ -43,7 +43,7 @@ export class App {
 
     /** Starts the app as somebody who uses it for the first time, and signs in to the demo site. */
     async signIn(username: 'student' | 'teacher' = 'student'): Promise<void> {
-        const password = this.site.users.first({ username })?.password ?? '';
+        const password = this.servers.site.users.first({ username })?.password ?? '';
 
         await this.open();
         await this.page.getByRole('textbox', { name: 'Username' }).fill(username);
@@ -52,8 +52,27 @@ export class App {
         await this.page.waitForURL('**/main/**');
     }
 
-    /** Cuts the connection of the device, or gives it back. */
+    /**
+     * Waits until the app is on the device whole, and what it keeps of its first page holds the text. From now on it also
+     * stores each new version.
+     */
+    async keepWhole(text = ''): Promise<void> {
+        const { page, servers } = this;
+        const readPage = (): Promise<string | undefined> =>
+            page.evaluate(async () => (await caches.match('/index.html'))?.text());
+
+        if (!servers.isAppKept) {
+            servers.isAppKept = true;
+            await page.evaluate(async () => (await navigator.serviceWorker.ready).active?.postMessage('store-app'));
+        }
+        await expect.poll(readPage, { timeout: 60_000 }).toContain(text);
+    }
+
+    /** Cuts the connection of the device, or gives it back. Whoever loses it has used the app before. */
     async setOffline(offline: boolean): Promise<void> {
+        if (offline) {
+            await this.keepWhole();
+        }
         await this.page.context().setOffline(offline);
     }
 

@@ -44,9 +44,10 @@ export const test = base.extend<Fixtures, { servers: Servers }>({
         servers.oldSite.reset();
         await use(servers.oldSite);
     },
-    app: async ({ page, site }, use) => {
-        const app = new App(page, site);
+    app: async ({ page, servers, site: _ }, use) => {
+        const app = new App(page, servers);
 
+        servers.isAppKept = false;
         await app.configure();
         await use(app);
         expect(app.faults, 'errors that nothing in the app handled').toEqual([]);
