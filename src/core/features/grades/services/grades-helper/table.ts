@@ -1,0 +1,109 @@
+import { CoreSites } from '@core/services/sites';
+import { GRADE_COLUMNS } from '@core/site-protocol/grades';
+import type {
+    GradesColumn,
+    GradesColumnName,
+    GradesRow,
+    GradesTableView,
+    SiteGradesTable,
+    SiteGradesTableRow,
+} from '../types';
+import { findActivityLink, getItemId, readItemName, readMarkup, readText } from './cells';
+
+const COLUMN_NAMES = GRADE_COLUMNS.map((name): GradesColumnName => (name === 'itemname' ? 'gradeitem' : name));
+const NO_BORDER_CLASS = 'ion-no-border';
+
+/** Sites before 4.1 put the cell that spans a category into the row of the category's name, not into one of its own. */
+export function usesLegacyLayout(): boolean {
+    return !CoreSites.getCurrentSite()?.isVersionGreaterEqualThan('4.1');
+}
+
+export function formatGradesTable({ maxdepth, tabledata = [] }: SiteGradesTable): GradesTableView {
+    const rows = formatGradesTableRows(tabledata);
+    const items = rows.filter(({ itemtype }) => itemtype !== 'leader');
+    const graded = items.find(({ grade, percentage }) => grade !== undefined || percentage !== undefined);
+    // The columns of the whole table.
+    const representative = graded ?? items.at(0);
+    const phoneColumn = graded && graded.grade === undefined ? 'percentage' : 'grade';
+
+    return {
+        columns: COLUMN_NAMES.filter(name => representative?.[name] !== undefined).map((name): GradesColumn => ({
+            name,
+            colspan: name === 'gradeitem' ? maxdepth : 1,
+            hiddenPhone: name !== 'gradeitem' && name !== phoneColumn,
+        })),
+        rows,
+    };
+}
+
+export function formatGradesTableRows(siteRows: SiteGradesTableRow[]): GradesRow[] {
+    const isLegacy = usesLegacyLayout();
+    const rows = siteRows.map(row => formatGradeRowForTable(row, isLegacy));
+
+    if (!isLegacy) {
+        rows.slice(0, -1).forEach((row, index) => {
+            const previous = rows[index - 1];
+
+            if (row.itemtype === 'leader' && previous) {
+                row.colspan = previous.colspan;
+                previous.rowclass = `${previous.rowclass} ${NO_BORDER_CLASS}`.trim();
+            }
+        });
+    }
+
+    return rows;
+}
+
+export function formatGradeRowForTable(siteRow: SiteGradesTableRow, isLegacy: boolean): GradesRow {
+    const { itemname, leader, feedback, ...others } = siteRow;
+    const row: GradesRow = { rowclass: '' };
+
+    if (leader && !itemname) {
+        Object.assign(row, { itemtype: 'leader', rowspan: leader.rowspan, colspan: leader.colspan });
+        setRowStyleClasses(row, leader.class ?? '');
+
+        return row;
+    }
+
+    for (const [name, cell] of Object.entries(others)) {
+        if (cell.content !== undefined && cell.content !== null) {
+            row[name as keyof typeof others] = readText(cell);
+        }
+    }
+    if (feedback?.content !== undefined && feedback.content !== null) {
+        row.feedback = readMarkup(feedback);
+    }
+
+    if (itemname) {
+        const link = findActivityLink(itemname);
+        // The name of a category has nothing beside it.
+        const isItem = COLUMN_NAMES.some(name => name !== 'gradeitem' && row[name] !== undefined);
+        const name = readItemName(itemname);
+
+        Object.assign(row, {
+            id: getItemId(itemname),
+            gradeitem: name,
+            ariaLabel: name,
+            colspan: itemname.colspan,
+            rowspan: isLegacy && !isItem ? leader?.rowspan : undefined,
+            expandable: isItem,
+            modname: link?.modname,
+            itemtype: link ? 'activity' : !isItem ? 'category' : isTotal(itemname.class) ? 'total' : 'manual',
+        } satisfies Partial<GradesRow>);
+        setRowStyleClasses(row, itemname.class ?? '');
+    }
+
+    return row;
+}
+
+export function setRowStyleClasses(row: GradesRow, siteClasses: string): void {
+    const level = Number(/(?:^|\s)level(\d+)(?:\s|$)/.exec(siteClasses)?.[1] ?? 0);
+    const isBold = /(?:^|\s)category(?:\s|$)/.test(siteClasses) || isTotal(siteClasses);
+
+    row.rowclass = `${row.rowclass} ${level % 2 ? 'odd' : 'even'}${isBold ? ' core-bold' : ''}`.trim();
+}
+
+/** Whether the row sums up a category, above its items or below. */
+function isTotal(siteClasses = ''): boolean {
+    return /(?:^|\s)bagg[bt](?:\s|$)/.test(siteClasses);
+}
