@@ -184,20 +184,16 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         }
         this.logger.debug(`Using URL ${maskSecrets(finalUrl)} for ${maskSecrets(url)}`);
 
-        if (tagName === 'SOURCE') {
-            // A player ignores a new address of a source that it knows.
-            this.addSource(finalUrl);
-        } else {
-            if (tagName === 'IMG') {
-                this.loaded = false;
-                this.waitForLoad();
-            }
-            if (attribute === 'poster') {
-                this.element.setAttribute(attribute, '');
-                await nextTick();
-            }
-
-            this.element.setAttribute(attribute, finalUrl);
+        if (tagName === 'IMG') {
+            this.loaded = false;
+            this.waitForLoad();
+        }
+        if (attribute === 'poster') {
+            this.element.setAttribute(attribute, '');
+            await nextTick();
+        }
+        this.showAddress(attribute, finalUrl);
+        if (tagName !== 'SOURCE') {
             this.element.setAttribute(`data-original-${attribute}`, url);
         }
 
@@ -329,6 +325,16 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
                     return;
                 }
 
+                if (action === 'deleted') {
+                    // Who removes a file doesn't want it back at once. A picture that has loaded stays on the screen.
+                    state = CoreConstants.NOT_DOWNLOADED;
+                    if (!this.loaded) {
+                        this.showAddress(attribute, await site.checkAndFixPluginfileURL(url));
+                    }
+
+                    return;
+                }
+
                 const newState = await CoreFilepool.getFileStateByUrl(siteId, url);
                 if (newState === state) {
                     return;
@@ -373,6 +379,15 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         };
         this.element.addEventListener('load', finish, { signal });
         this.element.addEventListener('error', finish, { signal });
+    }
+
+    private showAddress(attribute: Attribute, url: string): void {
+        if (this.tagName === 'SOURCE') {
+            // A player ignores a new address of a source that it knows.
+            this.addSource(url);
+        } else {
+            this.element.setAttribute(attribute, url);
+        }
     }
 
     private showAsIs(attribute: Attribute, url?: string): void {

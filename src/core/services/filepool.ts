@@ -577,8 +577,10 @@ export class CoreFilepoolProvider {
         return this.removal.removeFileByUrl(siteId, fileUrl);
     }
 
-    removeFilesByComponent(siteId: string, component: string, componentId?: string | number): Promise<void> {
-        return this.removal.removeFilesByComponent(siteId, component, componentId);
+    /** Also those that still wait to be downloaded. */
+    async removeFilesByComponent(siteId: string, component: string, componentId?: string | number): Promise<void> {
+        await this.queue.removeLinks(siteId, component, componentId);
+        await this.removal.removeFilesByComponent(siteId, component, componentId);
     }
 
     /** Forgets every file of an account whose folder has been deleted. */

@@ -351,6 +351,36 @@ export class FilepoolQueue {
         }
     }
 
+    /** Takes back what a component has asked for. What others wait for still comes. */
+    async removeLinks(siteId: string, component: string, componentId?: string | number): Promise<void> {
+        const isRemoved = (link: FileComponentLink): boolean =>
+            link.component === component && fixComponentId(link.componentId) === fixComponentId(componentId);
+        const rows = (await this.tables.queueTable.getMany({ siteId })).map(withLinks);
+
+        await Promise.all(
+            rows
+                .filter(({ linksUnserialized }) => linksUnserialized.some(isRemoved))
+                .map(({ fileId }) =>
+                    this.tables.changeFile(siteId, fileId, async () => {
+                        const row = await this.hasFileInQueue(siteId, fileId).catch(() => undefined);
+                        const links = row?.linksUnserialized.filter(link => !isRemoved(link));
+                        if (!row || !links) {
+                            return;
+                        }
+                        if (links.length) {
+                            await this.tables.queueTable.update({ links: JSON.stringify(links) }, { siteId, fileId });
+
+                            return;
+                        }
+
+                        await this.tables.queueTable.deleteByPrimaryKey({ siteId, fileId });
+                        this.upcoming = [];
+                        this.announce(row, false);
+                    }),
+                ),
+        );
+    }
+
     private async insertRow(
         siteId: string,
         fileId: string,

@@ -26,19 +26,19 @@ const PAGE_TYPES = ['text/html', 'application/xhtml+xml'];
 export class AddonModResourceHelperProvider {
     /** The file as part of the page: a picture, a film or a sound. */
     async getEmbeddedHtml(module: CourseModuleRecord): Promise<string> {
-        const contents = await this.getContents(module);
         const { CoreCourseHelper } = await import('@core/features/course/services/course-helper');
         const { path } = await CoreCourseHelper.downloadModuleWithMainFileIfNeeded(
             module,
             module.course,
             AddonModResourceProvider.COMPONENT,
             module.id,
-            contents,
+            await this.getContents(module),
         );
+        const [file] = await this.getContents(module);
 
         const name = CoreTextUtils.escapeHTML(CoreTextUtils.cleanTags(module.name));
 
-        return CoreMimetypeUtils.getEmbeddedHtml(contents[0], path).replace('<img ', () => `<img alt="${name}" `);
+        return CoreMimetypeUtils.getEmbeddedHtml(file, path).replace('<img ', () => `<img alt="${name}" `);
     }
 
     /** Where a frame finds the file, with what belongs to it beside it. */

@@ -40,11 +40,16 @@ describe('an activity that is loaded more than once', () => {
 
     afterEach(() => ref.destroy());
 
-    const load = (screen: NewsScreen): Promise<void>[] => [screen.loadContent(), screen.loadContent(true)];
+    const load = async (screen: NewsScreen, count: number): Promise<Promise<void>[]> => {
+        const loads = [screen.loadContent(), screen.loadContent(true)];
+        await vi.waitFor(() => expect(screen.answers).toHaveLength(count));
+
+        return loads;
+    };
 
     test('shows what was read last, whichever answer is late', async () => {
         const screen = ref.instance;
-        const loads = load(screen);
+        const loads = await load(screen, 2);
 
         screen.answers[0].resolve('old');
         await loads[0];
@@ -54,7 +59,7 @@ describe('an activity that is loaded more than once', () => {
         await loads[1];
         expect(screen).toMatchObject({ text: 'new', showLoading: false });
 
-        const [third, fourth] = load(screen);
+        const [third, fourth] = await load(screen, 4);
         screen.answers[3].resolve('newest');
         await fourth;
         screen.answers[2].resolve('late');
@@ -65,7 +70,7 @@ describe('an activity that is loaded more than once', () => {
     test('is silent about an older load that fails', async () => {
         const error = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
         const screen = ref.instance;
-        const loads = load(screen);
+        const loads = await load(screen, 2);
 
         screen.answers[1].resolve('new');
         screen.answers[0].reject(new Error('Too slow'));

@@ -3,7 +3,6 @@ import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreConstants } from '@core/constants';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
-import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -190,9 +189,6 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         }
 
         await this.invalidateStoredContent();
-        if (this.showCompletion) {
-            void ignoreErrors(this.fetchModule());
-        }
         await this.loadContent(true);
     }
 
@@ -200,7 +196,14 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         if (this.module) {
             await this.load(
                 refresh,
-                () => this.fetchContent(refresh),
+                async () => {
+                    if (refresh) {
+                        // It tells the type of the files and their names.
+                        await ignoreErrors(this.fetchModule());
+                    }
+
+                    return this.fetchContent(refresh);
+                },
                 () => this.refreshContent(),
             );
         }
@@ -399,12 +402,9 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     }
 
     /** Downloads what the screen shows, as far as it can. A failure is in the result. */
-    protected async downloadResourceIfNeeded(
-        refresh = false,
-        contentsAlreadyLoaded = false,
-    ): Promise<ResourceDownloadResult> {
+    protected async downloadResourceIfNeeded(refresh = false): Promise<ResourceDownloadResult> {
         const result: ResourceDownloadResult = { failed: false };
-        let areContentsLoaded = contentsAlreadyLoaded;
+        const { module } = this;
 
         await this.setStatusListener(refresh);
         if (this.isDestroyed) {
@@ -412,17 +412,14 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         }
         if (this.currentStatus !== CoreConstants.DOWNLOADED) {
             try {
-                await CoreCourseModulePrefetchDelegate.downloadModule(this.module, this.courseId);
-                areContentsLoaded = true;
+                await CoreCourseModulePrefetchDelegate.downloadModule(module, this.courseId);
             } catch (error) {
                 // The main file may be there all the same.
                 Object.assign(result, { failed: true, error });
             }
         }
 
-        if (!this.module.contents?.length || (refresh && !areContentsLoaded)) {
-            await this.loadModuleContents(refresh && CoreNetwork.isOnline());
-        }
+        await CoreCourse.loadModuleContents(module);
 
         return result;
     }
@@ -462,24 +459,6 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
             } finally {
                 this.showLoading = false;
             }
-        }
-    }
-
-    private async loadModuleContents(ignoreCache: boolean): Promise<void> {
-        const load = (ignore: boolean) =>
-            CoreCourse.loadModuleContents(this.module, undefined, undefined, false, ignore);
-
-        try {
-            await load(ignoreCache);
-        } catch (error) {
-            if (this.module.contents?.length) {
-                return;
-            }
-            if (!ignoreCache) {
-                throw error;
-            }
-
-            await load(false);
         }
     }
 }

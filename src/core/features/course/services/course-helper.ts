@@ -372,6 +372,11 @@ export class CoreCourseHelperProvider {
     }
 
     /** The course's download under way on the current site. */
+    /** Downloads a course without asking, such as one whose download was cut short by the end of the app. */
+    prefetchWholeCourse(course: CourseAnyRecord): Promise<void> {
+        return courseDownloads.prefetchWholeCourse(course);
+    }
+
     getCourseDownloadPromise(courseId: number): Promise<void> | undefined {
         return courseDownloads.getCourseDownloadPromise(courseId);
     }
@@ -402,6 +407,12 @@ export class CoreCourseHelperProvider {
     }
 
     /** Removes all that the device keeps of the course's modules. */
+    /** Whether the device keeps something of the course, however little. */
+    hasCourseFiles(courseId: number): Promise<boolean> {
+        return courseDownloads.hasCourseFiles(courseId);
+    }
+
+    /** Removes as much as it can. Rejects with the names of the activities that are left. */
     deleteCourseFiles(courseId: number): Promise<void> {
         return courseDownloads.deleteCourseFiles(courseId);
     }

@@ -5,7 +5,6 @@ import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper'
 import { CoreFilepool } from '@core/services/filepool';
 import type { DownloadSizeInfo } from '@core/services/plugin-file-delegate';
 import { CoreSites } from '@core/services/sites';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
@@ -534,25 +533,21 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
         const siteId = CoreSites.getCurrentSiteId();
         const cache = this.getStatusCache();
 
-        if (handler?.removeFiles) {
-            await handler.removeFiles(module, courseId);
-        } else {
-            const files = await ignoreErrors(this.getModuleFiles(module, courseId));
-            if (files) {
-                await CoreUtils.allPromisesIgnoringErrors(
-                    files.map(file => CoreFilepool.removeFileByUrl(siteId, CoreFileHelper.getFileUrl(file))),
-                );
-            } else if (handler) {
-                // The site tells no files of what is closed to the user.
-                await CoreFilepool.removeFilesByComponent(siteId, handler.component, module.id);
-            }
-        }
-
         if (!handler) {
+            await Promise.allSettled(
+                (module.contents ?? []).map(file =>
+                    CoreFilepool.removeFileByUrl(siteId, CoreFileHelper.getFileUrl(file)),
+                ),
+            );
+
             return;
         }
 
         const { component } = handler;
+        await handler.removeFiles?.(module, courseId);
+        // The site doesn't tell those that a teacher has replaced, nor any without a connection.
+        await CoreFilepool.removeFilesByComponent(siteId, component, module.id);
+
         const modulePackage = getPackage(component, module.id);
         cache.set(modulePackage, 'downloadedSize', 0);
 

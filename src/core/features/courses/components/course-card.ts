@@ -5,6 +5,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
+import type { Subscription } from 'rxjs';
 import { CoreConstants } from '@core/constants';
 import { CoreActionDirective } from '@core/directives/action';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
@@ -16,6 +17,7 @@ import { confirmDeletion } from '@core/features/course/services/course-helper/co
 import type { CoursePrefetchInfo } from '@core/features/course/services/course-helper/course-downloads';
 import type { CourseAnyRecord } from '@core/features/course/services/types';
 import { CoreUser } from '@core/features/user/services/user';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
@@ -76,6 +78,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
 
     protected isDestroyed = false;
     protected courseStatusObserver?: ListenerHandle;
+    private connection?: Subscription;
 
     /** Per cent; -1 when there is none to show. Read each time: the open course changes it in the same record. */
     get progress(): number {
@@ -89,6 +92,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
     ngOnDestroy(): void {
         this.isDestroyed = true;
         this.courseStatusObserver?.off();
+        this.connection?.unsubscribe();
     }
 
     abstract openCourse(): void;
@@ -130,6 +134,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
                 course: this.course,
                 prefetch: this.prefetchCourseData,
                 hasDownloadsOnly: this.hasDownloadsOnly,
+                hasFiles: await CoreCourseHelper.hasCourseFiles(this.course.id),
             },
             event,
             htmlAttributes: { role: 'dialog', 'aria-label': name },
@@ -142,9 +147,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
                 }
                 break;
             case 'delete':
-                if (this.courseStatus === CoreConstants.DOWNLOADED || this.courseStatus === CoreConstants.OUTDATED) {
-                    void this.deleteCourseStoredData();
-                }
+                void this.deleteCourseStoredData();
                 break;
             case 'hide':
             case 'show':
@@ -180,20 +183,25 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
         );
 
         this.updateCourseStatus(await CoreCourse.getCourseStatus(this.course.id));
-        if (!this.prefetchCourseData.loading) {
-            return;
+        if (this.prefetchCourseData.loading) {
+            await this.followDownload();
         }
+    }
 
+    private async followDownload(): Promise<void> {
         const download = CoreCourseHelper.getCourseDownloadPromise(this.course.id);
-        if (!download) {
-            // The app was closed while it downloaded.
-            void CoreCourse.setCoursePreviousStatus(this.course.id);
+
+        if (!download && !CoreNetwork.isOnline()) {
+            // The app was closed while it downloaded. That goes on with the next connection.
+            this.updateCourseStatus(CoreConstants.NOT_DOWNLOADED);
+            this.connection ??= CoreNetwork.onConnectShouldBeStable().subscribe(() => void this.followDownload());
 
             return;
         }
 
+        this.connection?.unsubscribe();
         try {
-            await download;
+            await (download ?? CoreCourseHelper.prefetchWholeCourse(this.getCourseToOpen()));
         } catch (error) {
             this.showError(error, 'core.course.errordownloadingcourse', true);
         }

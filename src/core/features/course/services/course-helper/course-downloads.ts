@@ -1,15 +1,19 @@
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import { CoreError } from '@core/classes/errors/error';
 import { CoreConstants, type DownloadStatus } from '@core/constants';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { Translate } from '@core/singletons/translate';
-import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { CoreCourse } from '../course';
 import { CoreCourseOptionsDelegate } from '../course-options-delegate';
-import type { CourseAnyRecord, CourseSectionRecord } from '../types';
+import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
+import type { CourseAnyRecord, CourseModuleRecord, CourseSectionRecord } from '../types';
 import { removeModuleStoredData } from './module-downloads';
 import { createAllSectionsSection } from './module-lists';
 import { confirmDownloadSizeSection, prefetchSection } from './section-downloads';
@@ -130,12 +134,7 @@ export async function confirmAndPrefetchCourses(
             let success = false;
 
             try {
-                const [sections, courseHandlers, menuHandlers] = await Promise.all([
-                    CoreCourse.getSections(course.id, false, true),
-                    CoreCourseOptionsDelegate.getHandlersToDisplay(course, false),
-                    CoreCourseOptionsDelegate.getMenuHandlersToDisplay(course, false),
-                ]);
-                await prefetchCourse(course, sections, courseHandlers, menuHandlers, siteId);
+                await prefetchWholeCourse(course, siteId);
                 success = true;
             } finally {
                 count++;
@@ -143,6 +142,17 @@ export async function confirmAndPrefetchCourses(
             }
         }),
     );
+}
+
+/** Downloads a course without asking, such as one whose download was cut short by the end of the app. */
+export async function prefetchWholeCourse(course: CourseAnyRecord, siteId?: string): Promise<void> {
+    const [sections, courseHandlers, menuHandlers] = await Promise.all([
+        CoreCourse.getSections(course.id, false, true),
+        CoreCourseOptionsDelegate.getHandlersToDisplay(course, false),
+        CoreCourseOptionsDelegate.getMenuHandlersToDisplay(course, false),
+    ]);
+
+    await prefetchCourse(course, sections, courseHandlers, menuHandlers, siteId);
 }
 
 /** Downloads the list and shows on its button how far it is. */
@@ -237,12 +247,52 @@ export function getPrefetchStatusIcon(status: string, trustDownload = false): st
     }
 }
 
+/** Whether the device keeps something of the course, however little. */
+export async function hasCourseFiles(courseId: number): Promise<boolean> {
+    const siteId = CoreSites.getCurrentSiteId();
+    const modules = await ignoreErrors(getKnownModules(courseId), []);
+    const answers = await Promise.all(
+        modules.map(async ({ id, modname }) => {
+            const component = CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(modname)?.component;
+
+            return (
+                !!component &&
+                ((await CoreFilepool.getPackageStatus(siteId, component, id)) !== CoreConstants.NOT_DOWNLOADED ||
+                    (await promiseWorks(CoreFilepool.componentHasFiles(siteId, component, id))))
+            );
+        }),
+    );
+
+    return answers.includes(true);
+}
+
+/** Removes as much as it can. Rejects with the names of the activities that are left. */
 export async function deleteCourseFiles(courseId: number): Promise<void> {
     const siteId = CoreSites.getCurrentSiteId();
-    const sections = await CoreCourse.getSections(courseId);
+    const modules = await getKnownModules(courseId);
+    const failures = await Promise.all(
+        modules.map(async module => {
+            const isRemoved = await promiseWorks(removeModuleStoredData(module, courseId));
 
-    await Promise.all(CoreCourse.getSectionsModules(sections).map(module => removeModuleStoredData(module, courseId)));
+            return isRemoved ? [] : [await getPlainName(module.name)];
+        }),
+    );
+    const names = failures.flat();
+
+    if (names.length) {
+        throw new CoreError(
+            Translate.instant('core.course.errordeletingactivities', {
+                names: CoreTextUtils.escapeHTML(names.join(', ')),
+            }),
+        );
+    }
+
     await CoreCourse.setCourseStatus(courseId, CoreConstants.NOT_DOWNLOADED, siteId);
+}
+
+/** As the device knows them: what was downloaded is among them, and no connection is needed. */
+async function getKnownModules(courseId: number): Promise<CourseModuleRecord[]> {
+    return CoreCourse.getSectionsModules(await CoreCourse.getSections(courseId, false, true, { omitExpires: true }));
 }
 
 async function downloadCourse(

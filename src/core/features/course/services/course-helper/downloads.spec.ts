@@ -4,6 +4,7 @@ import { FileMock } from '@core/features/emulator/services/file-system';
 import { CoreFileTransfer } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
 import { CoreFilepool } from '@core/services/filepool';
+import { CoreNetwork } from '@core/services/network';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { COURSE_ID, useCourse } from '../../../../../testing/unit/course';
 import { CoreCourseResourcePrefetchHandlerBase } from '../../classes/resource-prefetch-handler';
@@ -119,6 +120,56 @@ describe('downloads of courses', () => {
 
         expect(await CoreFilepool.getFilesByComponent(siteId, booklets.component, 2)).toEqual([]);
         expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(NOT_DOWNLOADED);
+    });
+
+    test('Without a connection all is removed that was ever downloaded for the course', async () => {
+        await CoreCourseHelper.prefetchCourse(course, sections, [], []);
+        const [{ modules, ...section }] = sections;
+        sections = await setSections({
+            ...section,
+            modules: [modules[0], getModule(2, 'booklet', [getFile('new.html')])],
+        });
+        vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        const getPaths = async (): Promise<string[]> =>
+            (await CoreFilepool.getFilesByComponent(siteId, booklets.component, 2)).map(({ path }) => path);
+        const [path] = await getPaths();
+
+        expect(await CoreCourseHelper.hasCourseFiles(COURSE_ID)).toBe(true);
+        await CoreCourseHelper.deleteCourseFiles(COURSE_ID);
+
+        expect(await getPaths()).toEqual([]);
+        await expect(CoreFile.getFile(path)).rejects.toThrow();
+        expect(await CoreCourseHelper.hasCourseFiles(COURSE_ID)).toBe(false);
+    });
+
+    test('Files that still wait for their download don’t come after the course was removed', async () => {
+        vi.spyOn(CoreFilepool.instance, 'checkQueueProcessing').mockReturnValue();
+        vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        const { fileurl = '' } = getFile('index.html');
+        const add = (component: string) => CoreFilepool.addToQueueByUrl(siteId, fileurl, component, 2);
+        const waiting = [add(booklets.component), add('Others')];
+        waiting.forEach(download => download.catch(() => undefined));
+        const isWaiting = () => CoreFilepool.isFileDownloadingByUrl(siteId, fileurl);
+        await vi.waitFor(async () => expect(await isWaiting()).toBe(true));
+
+        await CoreCourseHelper.deleteCourseFiles(COURSE_ID);
+        expect(await isWaiting()).toBe(true);
+
+        await CoreFilepool.removeFilesByComponent(siteId, 'Others', 2);
+        expect(await isWaiting()).toBe(false);
+    });
+
+    test('An activity that can’t be removed is named, and the others are gone', async () => {
+        await CoreCourseHelper.prefetchCourse(course, sections, [], []);
+        const remove = CoreFilepool.instance.removeFilesByComponent.bind(CoreFilepool.instance);
+        vi.spyOn(CoreFilepool.instance, 'removeFilesByComponent').mockImplementation((site, component, id) =>
+            id === 2 ? Promise.reject(new Error('Locked')) : remove(site, component, id),
+        );
+
+        await expect(CoreCourseHelper.deleteCourseFiles(COURSE_ID)).rejects.toThrow('booklet 2');
+
+        expect(await CoreFilepool.getPackageStatus(siteId, notes.component, 3)).toBe(NOT_DOWNLOADED);
+        expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(DOWNLOADED);
     });
 
     test('When one activity fails the others are downloaded, and the course is not', async () => {

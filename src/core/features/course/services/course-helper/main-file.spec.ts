@@ -105,6 +105,25 @@ describe("opening a module's main file", () => {
         await expect(locate(unknown)).rejects.toThrow();
     });
 
+    test('The file opens that the teacher has put in the old one’s place', async () => {
+        const module = await addModule('old.pdf', 100);
+        await locate(module);
+        const [old] = module.contents ?? [];
+        const contents = [{ ...old, filename: 'new.pdf', fileurl: old.fileurl?.replace('1/old.pdf', '2/new.pdf') }];
+        await setSections({
+            id: 1,
+            name: '',
+            summary: '',
+            summaryformat: 1,
+            modules: [{ ...module, contents }],
+        });
+        await CoreFilepool.storePackageStatus(siteId, OUTDATED, downloads.component, module.id);
+
+        const { path } = await locate(module);
+
+        expect(path).toBe(await CoreFilepool.getInternalUrlByUrl(siteId, contents[0].fileurl ?? ''));
+    });
+
     test('A file that has gone from the device is fetched again', async () => {
         const module = await addModule('gone.pdf', 100);
         const { path } = await locate(module);

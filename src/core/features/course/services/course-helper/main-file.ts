@@ -104,12 +104,17 @@ export async function downloadModuleWithMainFile(
 
     const [mainFile] = files;
     const mainFileUrl = CoreFileHelper.getFileUrl(mainFile);
+    const isContent = module.contents?.[0]?.fileurl === mainFile.fileurl;
     const download = (): Promise<void> => downloadModule(module, courseId, component, componentId, files, siteId);
 
     if (await CoreFilepool.shouldDownloadFileBeforeOpen(fixedUrl, mainFile.filesize ?? -1, options)) {
         await download();
 
-        return CoreFilepool.getInternalUrlByUrl(siteId, mainFileUrl);
+        // The download has read the list of files anew. A teacher may have put another one in the old one's place.
+        return CoreFilepool.getInternalUrlByUrl(
+            siteId,
+            isContent && module.contents?.length ? CoreFileHelper.getFileUrl(module.contents[0]) : mainFileUrl,
+        );
     }
 
     // A large video or recording plays from the site.

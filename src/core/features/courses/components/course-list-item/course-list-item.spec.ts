@@ -1,10 +1,13 @@
 import type { ComponentRef } from '@angular/core';
+import { Subject } from 'rxjs';
 import { CoreConstants } from '@core/constants';
 import { CoreCourse } from '@core/features/course/services/course';
+import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { CoreFilterDelegate } from '@core/features/filter/services/filter-delegate';
 import { SITE_SCHEMA as COURSE_SCHEMA } from '@core/features/course/services/database/course';
 import { OFFLINE_SITE_SCHEMA, SITE_SCHEMA as USER_SCHEMA } from '@core/features/user/services/database/user';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { NgZone } from '@core/singletons/angular';
@@ -141,14 +144,20 @@ describe('a course in a list', () => {
         listener.off();
     });
 
-    it('goes back to the earlier status when the app was closed during the download', async () => {
-        await CoreCourse.setCourseStatus(2, CoreConstants.DOWNLOADED, CoreSites.getCurrentSiteId());
+    it('goes on with a download that the end of the app cut short, once there is a connection', async () => {
+        const isOnline = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        const connections = new Subject<void>();
+        vi.spyOn(CoreNetwork.instance, 'onConnectShouldBeStable').mockReturnValue(connections);
+        const download = vi.spyOn(CoreCourseHelper.instance, 'prefetchWholeCourse').mockResolvedValue();
         await CoreCourse.setCourseStatus(2, CoreConstants.DOWNLOADING, CoreSites.getCurrentSiteId());
 
         show({ course: course(2, { progress: 0 }), showDownload: true });
+        await vi.waitFor(() => expect(connections.observed).toBe(true));
+        expect(item?.instance.prefetchCourseData.loading).toBe(false);
+        expect(download).not.toHaveBeenCalled();
 
-        await vi.waitFor(() =>
-            expect(item?.instance.prefetchCourseData).toMatchObject({ loading: false, downloadSucceeded: true }),
-        );
+        isOnline.mockReturnValue(true);
+        connections.next();
+        await vi.waitFor(() => expect(download.mock.calls).toMatchObject([[{ id: 2 }]]));
     });
 });

@@ -21,10 +21,15 @@ export class CoreCoursesCourseOptionsMenuComponent implements OnInit {
 
     @Input() hasDownloadsOnly = false;
 
+    /** Something of the course is on the device, if not all of it. */
+    @Input() hasFiles = false;
+
     downloadCourseEnabled = false;
 
-    protected get isDownloaded(): boolean {
-        return this.prefetch.status === CoreConstants.DOWNLOADED || this.prefetch.status === CoreConstants.OUTDATED;
+    protected get canDelete(): boolean {
+        const { loading, status } = this.prefetch;
+
+        return !loading && (this.hasFiles || status === CoreConstants.DOWNLOADED || status === CoreConstants.OUTDATED);
     }
 
     ngOnInit(): void {
