@@ -33,7 +33,7 @@ export const SITES = {
         catalogue: 'school',
         release: '3.11 (Build: 20210517)',
         version: '2021051700',
-        missingFunctions: [BATCH_FUNCTION],
+        missingFunctions: [BATCH_FUNCTION, 'gradereport_user_get_access_information'],
         missingParameters: ['core_block_get_dashboard_blocks.mypage'],
         hasOldFiles: true,
         theme: 'harbour.css',
