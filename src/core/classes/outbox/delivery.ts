@@ -6,6 +6,7 @@ const PATIENCE = 800;
 /** Somebody who has just handed over a row, and waits a moment for the site's word on it. */
 export class Delivery {
     private readonly result = new CorePromisedValue<boolean>();
+    isTried = false;
     private isOnSite = false;
     private refusal: unknown;
 
@@ -23,6 +24,10 @@ export class Delivery {
         }, PATIENCE);
     }
 
+    get isWaiting(): boolean {
+        return !this.result.isSettled();
+    }
+
     /** Whether this row, as the database gives it, is the one. */
     isFor(table: string, stored: object): boolean {
         return (
@@ -33,13 +38,17 @@ export class Delivery {
         );
     }
 
+    begin(): void {
+        this.isTried = true;
+    }
+
     accept(): void {
         this.isOnSite = true;
     }
 
     /** @returns Whether he still waits, and so hears of it. */
     refuse(error: unknown): boolean {
-        if (this.result.isSettled()) {
+        if (!this.isWaiting) {
             return false;
         }
 

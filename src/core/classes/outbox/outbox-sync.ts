@@ -6,9 +6,6 @@ import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreSyncBaseProvider, CoreSyncBlockedError } from '../base-sync';
-import { CoreHttpError } from '../errors/httperror';
-import { CoreNetworkError } from '../errors/networkerror';
-import { CoreSiteError } from '../errors/siteerror';
 import { Delivery } from './delivery';
 import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from './outbox';
 import { getWaitingRows, hasBegun, isWaiting, markAsBegun, settleRow } from './rows';
@@ -30,7 +27,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     /** In the order in which the rows of an item are sent. */
     protected readonly outboxes: readonly Outbox<never, Result>[] = [];
 
-    /** The event that tells that an item has changed, with the item's own data, its `syncId` and its result. */
+    /** Tells that an item has changed, unless who sent it still waits. Has the item's own data, its `syncId` and its result. */
     readonly syncedEvent?: string;
 
     /** Under this name screens block items, if not under that of the service. */
@@ -58,7 +55,9 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         const send = async (): Promise<void> => {
             // One that has begun before may have passed the row.
             await this.waitForSync(syncId, siteId);
-            await this.syncItem(syncId, siteId);
+            if (!delivery.isTried) {
+                await this.syncItem(syncId, siteId);
+            }
         };
 
         this.deliveries.add(delivery);
@@ -116,38 +115,52 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     protected async performSync(syncId: string | number, siteId: string): Promise<Result> {
         const result = { updated: false, warnings: [] as string[] } as Result;
         const tried = new Set<string>();
-        let settledItem: OutboxItem | undefined;
+        const settled: WaitingRow<Result>[] = [];
         let failure: unknown;
         let rows: WaitingRow<Result>[];
+
+        const send = async (waiting: WaitingRow<Result>): Promise<boolean> => {
+            try {
+                if (await this.sendRow(waiting, result, siteId)) {
+                    settled.push(waiting);
+                }
+
+                return true;
+            } catch (error) {
+                failure ??= error;
+
+                return false;
+            }
+        };
 
         // What is stored meanwhile goes as well.
         do {
             rows = (await this.getRows(siteId)).filter(
                 ({ item, row }) => item.syncId === syncId && !tried.has(JSON.stringify(row)),
             );
+            rows.forEach(({ row }) => tried.add(JSON.stringify(row)));
 
-            for (const waiting of rows) {
-                tried.add(JSON.stringify(waiting.row));
-                try {
-                    settledItem = (await this.sendRow(waiting, result, siteId)) ? waiting.item : settledItem;
-                } catch (error) {
-                    failure ??= error;
-                    if (waiting.outbox.isOrdered || isUnreachable(error)) {
-                        rows = [];
-                        break;
-                    }
+            for (const outbox of new Set(rows.map(waiting => waiting.outbox))) {
+                const ofOutbox = rows.filter(waiting => waiting.outbox === outbox);
+
+                if (!outbox.isOrdered) {
+                    await Promise.all(ofOutbox.map(send));
+                } else if (!(await sendInOrder(ofOutbox, send))) {
+                    break;
                 }
             }
-        } while (rows.length);
+        } while (rows.length && !failure);
 
-        if (settledItem) {
+        if (settled.length) {
+            const [{ item }] = settled;
+
             result.updated = true;
             if (!failure) {
                 await ignoreErrors(this.setSyncTime(syncId, siteId));
             }
-            await ignoreErrors(this.afterSync(settledItem, siteId));
-            if (this.syncedEvent) {
-                CoreEvents.trigger(this.syncedEvent, { ...settledItem.event, syncId, ...result }, siteId);
+            await ignoreErrors(this.afterSync(item, siteId));
+            if (this.syncedEvent && !settled.every(waiting => this.findDelivery(waiting, siteId)?.isWaiting)) {
+                CoreEvents.trigger(this.syncedEvent, { ...item.event, syncId, ...result }, siteId);
             }
         }
         if (failure) {
@@ -158,15 +171,18 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     }
 
     /** Resolves with whether anything is different now. Rejects when the row has to wait. */
-    private async sendRow({ outbox, row, item }: WaitingRow<Result>, result: Result, siteId: string): Promise<boolean> {
+    private async sendRow(waiting: WaitingRow<Result>, result: Result, siteId: string): Promise<boolean> {
+        const { outbox, row, item } = waiting;
         const site = await CoreSites.getSite(siteId);
         const db = site.getDb();
-        const delivery = this.getDeliveries(item.syncId, siteId).find(candidate => candidate.isFor(outbox.table, row));
+        const delivery = this.findDelivery(waiting, siteId);
 
         // Without a delivery it waits until nobody edits the item.
         if ((!delivery && this.isBlocked(item.syncId, siteId)) || !(await isWaiting(db, outbox, row))) {
             return false;
         }
+
+        delivery?.begin();
 
         const warnings: string[] = [];
         let refusal: unknown;
@@ -189,7 +205,8 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
 
         // Who still waits for it tells the user himself.
         if (refusal && !delivery?.refuse(refusal) && item.name !== undefined) {
-            warnings.push(this.getOfflineDataDeletedWarning(item.name, refusal));
+            const name = typeof item.name === 'string' ? item.name : await ignoreErrors(item.name(), '');
+            warnings.push(this.getOfflineDataDeletedWarning(name, refusal));
         }
 
         const isSettled = await settleRow(db, outbox, row, !refusal, {
@@ -249,6 +266,10 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         return [...this.deliveries].filter(delivery => delivery.siteId === siteId && delivery.syncId === syncId);
     }
 
+    private findDelivery({ outbox, row, item }: WaitingRow<Result>, siteId: string): Delivery | undefined {
+        return this.getDeliveries(item.syncId, siteId).find(delivery => delivery.isFor(outbox.table, row));
+    }
+
     private isBlocked(syncId: string | number, siteId: string): boolean {
         return CoreSync.isBlocked(this.blockedComponent ?? this.component, syncId, siteId);
     }
@@ -267,7 +288,13 @@ async function askSite<Answer>(answer?: Promise<Answer>): Promise<Answer | undef
     }
 }
 
-/** Other rows would wait just as long in vain. */
-function isUnreachable(error: unknown): boolean {
-    return error instanceof CoreNetworkError || error instanceof CoreSiteError || error instanceof CoreHttpError;
+/** Resolves with whether all have worked: after a failure the rest waits. */
+async function sendInOrder<Row>(rows: Row[], send: (row: Row) => Promise<boolean>): Promise<boolean> {
+    for (const row of rows) {
+        if (!(await send(row))) {
+            return false;
+        }
+    }
+
+    return true;
 }

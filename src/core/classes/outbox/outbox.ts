@@ -1,4 +1,3 @@
-import type { SqlStatement } from '@core/native/database';
 import { CoreError } from '../errors/error';
 
 /** Where work waits to be sent. */
@@ -15,7 +14,7 @@ export interface OutboxItem {
     syncId: string | number;
 
     /** How the user knows it. Without a name nobody is told when the site refuses it. */
-    name?: string;
+    name?: string | (() => Promise<string>);
 
     /** Whose work it is. Another user's is left alone: the site would take it for that of the account in use. */
     userId?: number;
@@ -59,13 +58,13 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
      */
     findNewer?(row: Row, siteId: string): Promise<string | undefined>;
 
-    /** In place of its removal: what becomes of a row that the site has, or has refused. Must hit the row only as it was sent. */
-    settle?(row: Row, isAccepted: boolean): SqlStatement;
+    /** For rows that stay in the table: what changes in them, in SQL, once the site has accepted or refused them. */
+    settle?(isAccepted: boolean): string;
 
     /** Removes the files of a row that is gone. */
     removeFiles?(row: Row, siteId: string): Promise<void>;
 
-    /** Whether nothing else of the item is sent before a row that failed. So it is with messages, not with votes. */
+    /** Whether each row waits for the one before: so it is with messages. Others are sent at the same time. */
     isOrdered?: boolean;
 }
 

@@ -55,6 +55,7 @@ export async function settleRow(
     const { table } = outbox;
     const { sql: select, params } = db.whereClause(row);
     const mark = getMarkName(outbox);
+    const change = outbox.settle?.(isAccepted);
 
     const results = await db.executeBatch([
         ...warnings.map((warning): SqlStatement => [
@@ -66,7 +67,7 @@ export async function settleRow(
             END`,
             [component, syncId, JSON.stringify([warning]), ...params],
         ]),
-        outbox.settle?.(row, isAccepted) ?? [`DELETE FROM ${table} WHERE ${select}`, params],
+        [`${change ? `UPDATE ${table} SET ${change}` : `DELETE FROM ${table}`} WHERE ${select}`, params],
         // With the marks of rows that the user has replaced, once nothing waits any more.
         [
             `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ?

@@ -1,18 +1,18 @@
 import { inject, Injector, makeEnvironmentProviders } from '@angular/core';
 import { CoreCronDelegate } from '@core/services/cron';
 import { CoreTagAreaDelegate } from '@core/features/tag/services/tag-area-delegate';
+import { registerOutboxes } from '@core/services/outbox-job';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { onAppStart } from '@core/utils/feature';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { registerCourseFormats } from './format/formats';
 import { CoreCourse } from './services/course';
 import { SITE_SCHEMA } from './services/database/course';
-import { OFFLINE_SITE_SCHEMA } from './services/database/course-offline';
-import { SITE_SCHEMA as LOG_SITE_SCHEMA } from './services/database/log';
+import { MANUAL_COMPLETION_TABLE, OFFLINE_SITE_SCHEMA } from './services/database/course-offline';
+import { ACTIVITY_LOG_TABLE, SITE_SCHEMA as LOG_SITE_SCHEMA } from './services/database/log';
 import { PREFETCH_SITE_SCHEMA } from './services/database/module-prefetch';
 import { CoreCourseTagAreaHandler } from './services/handlers/course-tag-area';
 import { CoreCourseLogCronHandler } from './services/handlers/log-cron';
-import { CoreCourseSyncCronHandler } from './services/handlers/sync-cron';
 import { CoreCourseModulePrefetchDelegate } from './services/module-prefetch-delegate';
 
 export const CoreCourseModule = makeEnvironmentProviders([
@@ -34,7 +34,14 @@ export const CoreCourseModule = makeEnvironmentProviders([
     onAppStart(() => {
         CoreCourse.initialize();
         CoreCourseModulePrefetchDelegate.initialize();
-        CoreCronDelegate.register(CoreCourseSyncCronHandler.instance);
+        registerOutboxes(
+            [{ table: MANUAL_COMPLETION_TABLE }],
+            async () => (await import('./services/sync')).CoreCourseSync,
+        );
+        registerOutboxes(
+            [{ table: ACTIVITY_LOG_TABLE }],
+            async () => (await import('./services/log-helper')).CoreCourseLogHelper,
+        );
         CoreCronDelegate.register(CoreCourseLogCronHandler.instance);
         CoreTagAreaDelegate.registerHandler(CoreCourseTagAreaHandler.instance);
         registerCourseFormats();

@@ -3,17 +3,16 @@ import { type Route, ROUTES } from '@angular/router';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { CoreCourseOptionsDelegate } from '@core/features/course/services/course-options-delegate';
 import { CoreTagAreaDelegate } from '@core/features/tag/services/tag-area-delegate';
-import { CoreCronDelegate } from '@core/services/cron';
+import { registerOutboxes } from '@core/services/outbox-job';
 import { CoreScreen } from '@core/services/screen';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreEvents } from '@core/singletons/events';
 import { onAppStart } from '@core/utils/feature';
 import { conditionalRoutes, COURSE_INDEX_ROUTES, MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
-import { OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './services/database/user';
+import { CHANGED_PREFERENCES, OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './services/database/user';
 import { CoreUserCourseOptionHandler, CoreUserCourseOptionHandlerService } from './services/handlers/course-option';
 import { CoreUserProfileLinkHandler } from './services/handlers/profile-link';
 import { CoreUserProfileMailHandler } from './services/handlers/profile-mail';
-import { CoreUserSyncCronHandler } from './services/handlers/sync-cron';
 import { CoreUserTagAreaHandler } from './services/handlers/tag-area';
 import { CoreUserDelegate } from './services/user-delegate';
 import { CoreUserHelper } from './services/user-helper';
@@ -55,7 +54,7 @@ export const CoreUserModule = makeEnvironmentProviders([
     onAppStart(() => {
         CoreUserDelegate.registerHandler(CoreUserProfileMailHandler.instance);
         CoreContentLinksDelegate.registerHandler(CoreUserProfileLinkHandler.instance);
-        CoreCronDelegate.register(CoreUserSyncCronHandler.instance);
+        registerOutboxes([CHANGED_PREFERENCES], async () => (await import('./services/user-sync')).CoreUserSync);
         CoreTagAreaDelegate.registerHandler(CoreUserTagAreaHandler.instance);
         CoreCourseOptionsDelegate.registerHandler(CoreUserCourseOptionHandler.instance);
         CoreEvents.on(CoreEvents.USER_NOT_FULLY_SETUP, ({ siteId }) => CoreUserHelper.openCompleteProfile(siteId));

@@ -113,12 +113,14 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
      * @returns Whether the site has it. Nothing when it was refused, of which the user has been told.
      */
     protected async submit(deliver: () => Promise<boolean>, defaultError: string): Promise<boolean | undefined> {
-        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         let isOnSite: boolean;
 
         this.ongoingWork++;
+        // Nothing comes before the storing: the app may be closed at any moment.
+        const delivery = deliver();
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
-            isOnSite = await deliver();
+            isOnSite = await delivery;
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, defaultError, true);
             void this.refreshContent(false);

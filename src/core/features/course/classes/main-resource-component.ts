@@ -18,6 +18,7 @@ import { CoreCourse } from '../services/course';
 import { CoreCourseHelper } from '../services/course-helper';
 import { CoreCourseModuleDelegate } from '../services/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
+import { CoreCourseSync, CoreCourseSyncProvider } from '../services/sync';
 import type { CourseModuleRecord } from '../services/types';
 import { COURSE_CONTENTS_PAGE } from './contents-page';
 
@@ -135,6 +136,17 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
                         this.debouncedUpdateModule();
                     }
                 }),
+                // A tick that was made here may have waited.
+                CoreEvents.on(
+                    CoreCourseSyncProvider.AUTO_SYNCED,
+                    ({ courseId }) => {
+                        if (courseId === this.courseId) {
+                            void ignoreErrors(this.fetchModule());
+                            void ignoreErrors(CoreCourseSync.tellWarnings(courseId));
+                        }
+                    },
+                    this.siteId,
+                ),
             );
         }
     }

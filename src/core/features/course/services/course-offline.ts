@@ -13,7 +13,7 @@ export class CoreCourseOfflineProvider {
         courseId: number,
         courseName?: string,
         siteId?: string,
-    ): Promise<{ status: boolean; offline: true }> {
+    ): Promise<OfflineManualCompletion> {
         const site = await CoreSites.getSite(siteId);
         const row: OfflineManualCompletion = {
             cmid: cmId,
@@ -24,7 +24,7 @@ export class CoreCourseOfflineProvider {
         };
         await site.getDb().insertRecord(MANUAL_COMPLETION_TABLE, row);
 
-        return { status: true, offline: true };
+        return row;
     }
 
     async getCourseManualCompletions(courseId: number, siteId?: string): Promise<OfflineManualCompletion[]> {
@@ -39,12 +39,9 @@ export class CoreCourseOfflineProvider {
         return site.getDb().getRecords(MANUAL_COMPLETION_TABLE);
     }
 
-    /** Given a time, a newer change stays. */
-    async deleteManualCompletion(cmId: number, siteId?: string, until = Number.MAX_SAFE_INTEGER): Promise<void> {
+    async deleteManualCompletion(cmId: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        await site
-            .getDb()
-            .deleteRecordsSelect(MANUAL_COMPLETION_TABLE, 'cmid = ? AND timecompleted <= ?', [cmId, until]);
+        await site.getDb().deleteRecords(MANUAL_COMPLETION_TABLE, { cmid: cmId });
     }
 }
 

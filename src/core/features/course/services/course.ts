@@ -18,6 +18,7 @@ import * as completion from './course/completion';
 import * as modules from './course/modules';
 import { CourseStatuses } from './course/status';
 import { ViewedModules } from './course/views';
+import { CoreCourseOffline } from './course-offline';
 import type { CourseDownloadStatusRow, ViewedModuleRow } from './database/course';
 import type {
     CourseAnyRecord,
@@ -372,17 +373,18 @@ export class CoreCourseProvider {
         );
     }
 
-    /** Sends the change, or keeps it on the device as long as the site can't be reached. */
-    markCompletedManually(
+    /** Rejects when the site refuses it. */
+    async markCompletedManually(
         cmId: number,
         completed: boolean,
         courseId: number,
         courseName?: string,
         siteId = CoreSites.getCurrentSiteId(),
     ): Promise<completion.ManualCompletionResult> {
-        return completion.markCompletedManually(cmId, completed, courseId, courseName, siteId, () =>
-            Promise.all([this.invalidateModule(cmId, siteId), this.invalidateCompletion(courseId, siteId)]),
-        );
+        const tick = await CoreCourseOffline.markCompletedManually(cmId, completed, courseId, courseName, siteId);
+        const { CoreCourseSync, TICKS } = await import('./sync');
+
+        return (await CoreCourseSync.deliver(TICKS, tick, siteId)) ? { status: true } : { status: true, offline: true };
     }
 
     /** Has the course's activities and the user's progress read again. */

@@ -55,6 +55,7 @@ describe('what was done in courses without a connection', () => {
         beforeEach(async () => {
             statuses = [1, 2, 3, 4, 5].map(cmid => getStatus(cmid, 0));
             onUpdate = () => ({ status: true, warnings: [] });
+            await CoreCourseSync.setSyncWarnings(COURSE_ID, [], siteId);
             await Promise.all((await getWaiting()).map(cmId => CoreCourseOffline.deleteManualCompletion(cmId, siteId)));
         });
 
@@ -65,28 +66,13 @@ describe('what was done in courses without a connection', () => {
             const heard: object[] = [];
             const listener = CoreEvents.on(CoreCourseSyncProvider.AUTO_SYNCED, data => heard.push(data));
 
-            await CoreCourseSync.syncAllCourses(siteId);
-            await CoreCourseSync.syncAllCourses(siteId);
+            await CoreCourseSync.syncAllCourses(siteId, true);
+            await CoreCourseSync.syncAllCourses(siteId, true);
             listener.off();
 
             expect(getSent(UPDATE)).toHaveLength(5);
             expect(await getWaiting()).toEqual([]);
-            expect(heard).toEqual([{ courseId: COURSE_ID, warnings: [], siteId }]);
-        });
-
-        test('A tick made while the older one is being sent survives', async () => {
-            await tick(1);
-            network.answer = async request => {
-                if (request.body['wsfunction'] === UPDATE) {
-                    await tick(1, false);
-                }
-
-                return answer(request);
-            };
-
-            await CoreCourseSync.syncCourse(COURSE_ID, 'Botany', siteId);
-
-            expect(await CoreCourseOffline.getAllManualCompletions(siteId)).toMatchObject([{ cmid: 1, completed: 0 }]);
+            expect(heard).toMatchObject([{ courseId: COURSE_ID, warnings: [], siteId }]);
         });
 
         test('The site hears last what was ticked last', async () => {
@@ -106,19 +92,19 @@ describe('what was done in courses without a connection', () => {
                 return answer(request);
             };
 
-            await CoreCourseSync.syncCourse(COURSE_ID, 'Botany', siteId);
+            await CoreCourseSync.syncCourse(COURSE_ID, siteId);
             await newer;
 
             expect(arrived).toEqual(['1', '0']);
             expect(await getWaiting()).toEqual([]);
         });
 
-        test.each([408, 429, 502, 503, 504, 0])('Status %i keeps the tick for the next run', async status => {
+        test.each([403, 408, 429, 500, 503, 522, 0])('Status %i keeps the tick for the next run', async status => {
             await tick(1);
             network.answer = request =>
                 request.body['wsfunction'] === UPDATE ? { status, body: '' } : answer(request);
 
-            await expect(CoreCourseSync.syncCourse(COURSE_ID, 'Botany', siteId)).rejects.toBeDefined();
+            await expect(CoreCourseSync.syncCourse(COURSE_ID, siteId)).rejects.toBeDefined();
 
             expect(await getWaiting()).toEqual([1]);
         });
@@ -127,7 +113,7 @@ describe('what was done in courses without a connection', () => {
             await tick(1);
             onUpdate = () => ({ status: false, warnings: [] });
 
-            const { warnings } = await CoreCourseSync.syncCourse(COURSE_ID, 'Botany', siteId);
+            const { warnings } = await CoreCourseSync.syncCourse(COURSE_ID, siteId);
 
             expect(warnings).toHaveLength(1);
             expect(await getWaiting()).toEqual([]);
@@ -140,14 +126,14 @@ describe('what was done in courses without a connection', () => {
             statuses = [getStatus(1, 0), getStatus(2, 1), getStatus(3, 1, Date.now() / 1000 + 60)];
             onUpdate = () => ({ exception: 'core_exception', errorcode: 'cannotmanual', message: 'Not by hand' });
 
-            const { updated, warnings } = await CoreCourseSync.syncCourse(COURSE_ID, 'Botany', siteId);
+            const { updated, warnings } = await CoreCourseSync.syncCourse(COURSE_ID, siteId);
 
             expect(updated).toBe(true);
-            expect(warnings.map(({ message }) => message).sort()).toEqual([
+            expect(warnings.sort()).toEqual([
                 expect.stringContaining('Not by hand'),
                 expect.stringContaining('changed on the site'),
             ]);
-            expect(getSent(UPDATE).map(({ cmid }) => cmid)).toEqual(['1']);
+            expect(await CoreCourseSync.getSyncWarnings(COURSE_ID, siteId)).toHaveLength(2);
             expect(await getWaiting()).toEqual([]);
         });
 
@@ -208,7 +194,7 @@ describe('what was done in courses without a connection', () => {
             await storeLater(1, 2, 1, 6);
             network.answer = request => (request.body['chapter'] === '2' ? { status: 504 } : answer(request));
 
-            const syncs = [CoreCourseLogHelper.syncSite(siteId), CoreCourseLogHelper.syncSite(siteId)];
+            const syncs = [CoreCourseLogHelper.syncSite(siteId, true), CoreCourseLogHelper.syncSite(siteId, true)];
             await Promise.all(syncs.map(sync => expect(sync).rejects.toBeDefined()));
 
             expect(

@@ -1,112 +1,97 @@
 import { Injectable } from '@angular/core';
-import { CoreSyncBaseProvider } from '@core/classes/base-sync';
+import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
+import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
 import { CoreCourses } from '@core/features/courses/services/courses';
-import { CoreSites } from '@core/services/sites';
-import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
-import { allPromises, ignoreErrors } from '@core/utils/promises';
-import { CoreCourse } from './course';
-import { CoreCourseLogHelper } from './log-helper';
-import { sendManualCompletions } from './sync/completion';
-import { CoreCourseOffline } from './course-offline';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { type ActivityCompletionStatus, CoreCourse } from './course';
+import { MANUAL_COMPLETION_TABLE, type OfflineManualCompletion } from './database/course-offline';
+import { CoreCourseModuleCompletionStatus } from './types';
 
 declare module '@core/singletons/events' {
     interface CoreEventsData {
-        core_course_autom_synced: { siteId: string; courseId: number; warnings: CourseSyncWarning[] };
+        core_course_autom_synced: { siteId: string; courseId: number; warnings: string[] };
     }
 }
 
-/** Tells the user about work that could not be sent and is gone. */
-export interface CourseSyncWarning {
-    message: string;
-}
+/** What the user has ticked off. */
+export const TICKS: Outbox<OfflineManualCompletion> = {
+    table: MANUAL_COMPLETION_TABLE,
+    getItem: ({ courseid: courseId, coursename }) => ({
+        syncId: courseId,
+        courseId,
+        name: async () => coursename || (await getCourseName(courseId)),
+        event: { courseId },
+    }),
 
-export interface CourseSyncResult {
-    /** Whether the course has to be read again. */
-    updated: boolean;
-    warnings: CourseSyncWarning[];
-}
+    async send({ cmid, completed }, siteId) {
+        await CoreCourse.markCompletedManuallyOnline(cmid, !!completed, siteId);
+        await ignoreErrors(CoreCourse.invalidateModule(cmid, siteId));
+    },
 
-/** Sends what the user ticked off and looked at without a connection. */
+    async isOnSite(tick, siteId) {
+        const status = await getStatusOnSite(tick, siteId);
+
+        return !!status && isCompleted(status) === !!tick.completed;
+    },
+
+    async findNewer(tick, siteId) {
+        const status = await getStatusOnSite(tick, siteId);
+
+        return status && isCompleted(status) !== !!tick.completed && status.timecompleted * 1000 > tick.timecompleted
+            ? Translate.instant('core.warningchangedonsite')
+            : undefined;
+    },
+};
+
+/** Sends what the user ticks off. */
 @Injectable({ providedIn: 'root' })
-export class CoreCourseSyncProvider extends CoreSyncBaseProvider<CourseSyncResult> {
-    /** A synchronisation in the background has changed a course. */
+export class CoreCourseSyncProvider extends CoreOutboxSyncProvider {
+    /** Something that was ticked has reached the site, or was refused. */
     static readonly AUTO_SYNCED = 'core_course_autom_synced';
 
-    protected override componentTranslatableString = 'core.course';
+    override readonly syncedEvent = CoreCourseSyncProvider.AUTO_SYNCED;
+    protected override readonly componentTranslatableString = 'core.course';
+    protected override readonly outboxes = [TICKS];
 
     constructor() {
         super('CoreCourseSyncProvider');
     }
 
     /** Without a site id, for all accounts that are signed in. */
-    syncAllCourses(siteId?: string, force?: boolean): Promise<void> {
-        return this.syncOnSites('courses', id => this.syncAllCoursesFunc(!!force, id), siteId);
+    syncAllCourses(siteId?: string, force = false): Promise<void> {
+        return this.syncOnSites('courses', id => this.syncSite(id, force), siteId);
     }
 
-    /** There is no shortest time between two synchronisations of a course. */
-    syncCourseIfNeeded(courseId: number, courseName?: string, siteId?: string): Promise<CourseSyncResult> {
-        return this.syncCourse(courseId, courseName, siteId);
+    syncCourse(courseId: number, siteId?: string): Promise<SyncResult> {
+        return this.syncItem(courseId, siteId);
     }
 
-    async syncCourse(
-        courseId: number,
-        courseName?: string,
-        siteId = CoreSites.getCurrentSiteId(),
-    ): Promise<CourseSyncResult> {
-        const ongoing = this.getOngoingSync(courseId, siteId);
-        if (ongoing) {
-            return ongoing;
+    protected override async afterSync({ courseId }: OutboxItem, siteId: string): Promise<void> {
+        if (courseId) {
+            await CoreCourse.invalidateCompletion(courseId, siteId);
         }
-
-        this.logger.debug(`Try to sync course '${courseId}'`);
-
-        return this.addOngoingSync(courseId, this.syncCourseCompletion(courseId, courseName, siteId), siteId);
-    }
-
-    protected async syncAllCoursesFunc(force: boolean, siteId: string): Promise<void> {
-        await allPromises([CoreCourseLogHelper.syncSite(siteId), this.syncCoursesCompletion(siteId, force)]);
-    }
-
-    protected async syncCoursesCompletion(siteId: string, force = false): Promise<void> {
-        const changes = await CoreCourseOffline.getAllManualCompletions(siteId);
-        const courseIds = [...new Set(changes.map(({ courseid }) => courseid))];
-
-        await allPromises(
-            courseIds.map(async courseId => {
-                const course = await ignoreErrors(CoreCourses.getUserCourse(courseId, true, siteId));
-                const name = course?.displayname || course?.fullname;
-                const { updated, warnings } = force
-                    ? await this.syncCourse(courseId, name, siteId)
-                    : await this.syncCourseIfNeeded(courseId, name, siteId);
-
-                if (updated) {
-                    CoreEvents.trigger(CoreCourseSyncProvider.AUTO_SYNCED, { courseId, warnings }, siteId);
-                }
-            }),
-        );
-    }
-
-    protected async syncCourseCompletion(
-        courseId: number,
-        courseName: string | undefined,
-        siteId: string,
-    ): Promise<CourseSyncResult> {
-        const { settled, dropped, failures } = await sendManualCompletions(courseId, siteId);
-
-        if (settled) {
-            await ignoreErrors(CoreCourse.invalidateCompletion(courseId, siteId));
-        } else if (failures.length) {
-            throw failures[0];
-        }
-
-        const warnings: string[] = [];
-        for (const { change, reason } of dropped) {
-            this.addOfflineDataDeletedWarning(warnings, courseName || change.coursename || String(courseId), reason);
-        }
-
-        return { updated: settled > 0, warnings: warnings.map(message => ({ message })) };
     }
 }
 
 export const CoreCourseSync = makeSingleton(CoreCourseSyncProvider);
+
+async function getCourseName(courseId: number): Promise<string> {
+    const { displayname, fullname } = await CoreCourses.getUserCourse(courseId, true);
+
+    return displayname || fullname;
+}
+
+async function getStatusOnSite(
+    { cmid, courseid }: OfflineManualCompletion,
+    siteId: string,
+): Promise<ActivityCompletionStatus | undefined> {
+    const statuses = await CoreCourse.getActivitiesCompletionStatus(courseid, siteId, undefined, false, true, false);
+
+    return statuses[cmid];
+}
+
+function isCompleted({ state }: ActivityCompletionStatus): boolean {
+    return state !== CoreCourseModuleCompletionStatus.COMPLETION_INCOMPLETE;
+}

@@ -13,20 +13,13 @@ export class CoreUserOfflineProvider {
         return db.getRecord(PREFERENCES_TABLE_NAME, { name });
     }
 
-    /** Those that wait to be sent. */
-    async getChangedPreferences(siteId?: string): Promise<UserPreferenceRow[]> {
-        const db = await CoreSites.getSiteDb(siteId);
-
-        return db.getRecordsSelect(PREFERENCES_TABLE_NAME, 'value IS NOT onlinevalue');
-    }
-
     /** @param onlineValue The site's value. Without it, the site keeps the one that is known of it. */
     async setPreference(
         name: string,
         value: string | null,
         onlineValue?: string | null,
         siteId?: string,
-    ): Promise<void> {
+    ): Promise<UserPreferenceRow> {
         const db = await CoreSites.getSiteDb(siteId);
 
         if (onlineValue === undefined) {
@@ -36,7 +29,10 @@ export class CoreUserOfflineProvider {
             );
         }
 
-        await db.insertRecord(PREFERENCES_TABLE_NAME, { name, value, onlinevalue: onlineValue ?? null });
+        const row: UserPreferenceRow = { name, value, onlinevalue: onlineValue ?? null };
+        await db.insertRecord(PREFERENCES_TABLE_NAME, row);
+
+        return row;
     }
 }
 

@@ -1,13 +1,14 @@
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../../testing/unit/account';
-import { OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './database/user';
+import { CHANGED_PREFERENCES, OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './database/user';
 import { CoreUserProfileLinkHandler } from './handlers/profile-link';
 import { CoreUser } from './user';
-import { CoreUserOffline } from './user-offline';
 import { CoreUserSync } from './user-sync';
 
 const { signIn, server, network } = useAccounts([
@@ -138,6 +139,8 @@ describe('People', () => {
 });
 
 describe('Preferences', () => {
+    const getChanged = async (): Promise<object[]> =>
+        (await CoreSites.getSiteDb()).getRecordsSelect(CHANGED_PREFERENCES.table, CHANGED_PREFERENCES.where);
     const changeOffline = async (name: string, from: string, to: string): Promise<void> => {
         preferences[name] = from;
         expect(await CoreUser.getUserPreference(name)).toBe(from);
@@ -154,7 +157,7 @@ describe('Preferences', () => {
 
         await CoreUserSync.syncPreferences();
         expect(preferences).toEqual({ order: '2' });
-        expect(await CoreUserOffline.getChangedPreferences()).toEqual([]);
+        expect(await getChanged()).toEqual([]);
     });
 
     it('keep what was changed on the site since', async () => {
@@ -169,15 +172,20 @@ describe('Preferences', () => {
 
     it('go back to the value of a site that refuses them, and wait for one that is away', async () => {
         await signIn();
-        await CoreUser.setUserPreference('unknown', '1');
-        expect(await CoreUserOffline.getChangedPreferences()).toHaveLength(1);
-
         network.answer = () => ({ status: 503 });
+        await CoreUser.setUserPreference('unknown', '1');
         await CoreUserSync.syncPreferences().catch(() => undefined);
-        expect(await CoreUserOffline.getChangedPreferences()).toHaveLength(1);
+        expect(await getChanged()).toHaveLength(1);
 
         network.answer = server.answer;
         await CoreUserSync.syncPreferences();
-        expect(await CoreUserOffline.getChangedPreferences()).toEqual([]);
+        expect(await getChanged()).toEqual([]);
+
+        // The user is told where the preference is used next.
+        const alert = vi.spyOn(CoreDomUtils.instance, 'showAlert').mockResolvedValue(undefined as never);
+        await CoreUser.getUserPreference('unknown');
+        await vi.waitFor(() =>
+            expect(alert).toHaveBeenCalledExactlyOnceWith(undefined, expect.stringContaining('No such preference')),
+        );
     });
 });

@@ -1,8 +1,8 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreSite } from '@core/classes/site/site';
-import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
@@ -13,6 +13,7 @@ import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { type StoredUserSummary, USERS_TABLE_NAME } from './database/user';
 import type { ParticipantsResult, UserProfileRecord, UserSummary } from './types';
 import { CoreUserOffline } from './user-offline';
+import { CoreUserSync, PREFERENCES } from './user-sync';
 import * as participants from './user/participants';
 import * as preferences from './user/preferences';
 import { prefetchProfiles, prefetchUserAvatars } from './user/prefetch';
@@ -288,6 +289,8 @@ export class CoreUserProvider {
 
     /** Null when the preference isn't set. */
     getUserPreference(name: string, siteId = CoreSites.getCurrentSiteId()): Promise<string | null> {
+        void ignoreErrors(CoreUserSync.tellWarnings(name, siteId));
+
         return preferences.getUserPreference(name, siteId, this.getUserPreferenceCacheKey(name));
     }
 
@@ -297,21 +300,14 @@ export class CoreUserProvider {
 
     /** Works without a connection, too: the site gets the value later. */
     async setUserPreference(name: string, value: string, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
-        if (CoreNetwork.isOnline()) {
-            try {
-                await this.updateUserPreferences([{ type: name, value }], undefined, undefined, siteId);
-                await Promise.all([
-                    CoreUserOffline.setPreference(name, value, value, siteId),
-                    ignoreErrors(this.invalidateUserPreference(name, siteId)),
-                ]);
+        const row = await CoreUserOffline.setPreference(name, value, undefined, siteId);
 
-                return;
-            } catch {
-                // It waits for the next synchronisation.
-            }
+        try {
+            await CoreUserSync.deliver(PREFERENCES, row, siteId);
+        } catch (error) {
+            // Callers go on as they are: this is for the user.
+            void CoreDomUtils.showErrorModal(error);
         }
-
-        await CoreUserOffline.setPreference(name, value, undefined, siteId);
     }
 
     /** Needs a connection. @param disableNotifications Whether the site stops all e-mail to the user. */

@@ -12,7 +12,7 @@ import { SITE_SCHEMA } from '../../services/database/course';
 import { OFFLINE_SITE_SCHEMA } from '../../services/database/course-offline';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseFormatDelegate } from '../../services/format-delegate';
-import { CoreCourseSyncProvider } from '../../services/sync';
+import { CoreCourseSync, CoreCourseSyncProvider } from '../../services/sync';
 import { CoreCourseContentsPage } from './contents';
 
 @Component({ selector: 'test-page', template: '' })
@@ -76,18 +76,16 @@ describe("a course's contents", () => {
         const page = await open();
         getSections = () => makeSections('After');
         await CoreCourse.invalidateSections(5);
-        const sync = (siteId: string, message: string): void =>
-            CoreEvents.trigger(
-                CoreCourseSyncProvider.AUTO_SYNCED,
-                { courseId: 5, warnings: [{ message }, { message: 'Second' }] },
-                siteId,
-            );
+        const sync = (siteId: string): void =>
+            CoreEvents.trigger(CoreCourseSyncProvider.AUTO_SYNCED, { courseId: 5, warnings: ['Gone'] }, siteId);
 
-        sync('another-site', 'Not yours');
-        sync(CoreSites.getCurrentSiteId(), 'Gone');
+        await CoreCourseSync.setSyncWarnings(5, ['Gone']);
+        sync('another-site');
+        expect(alert).not.toHaveBeenCalled();
+        sync(CoreSites.getCurrentSiteId());
 
         await vi.waitFor(() => expect(getNames(page)).toEqual(['All sections', 'After']));
-        expect(alert.mock.calls).toEqual([[undefined, 'Gone']]);
+        expect(alert.mock.calls).toEqual([[undefined, expect.stringContaining('Gone')]]);
         alert.mockRestore();
     });
 

@@ -137,8 +137,10 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         }
 
         if (sync) {
-            await ignoreErrors(this.syncCourse(course));
+            // What takes long is sent later, and announced by an event.
+            await ignoreErrors(waitBriefly(CoreCourseSync.syncCourse(course.id)));
         }
+        void ignoreErrors(CoreCourseSync.tellWarnings(course.id));
 
         try {
             await Promise.all([this.loadSections(refresh), this.loadCourseFormatOptions()]);
@@ -301,10 +303,9 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
             }),
             CoreEvents.on(
                 CoreCourseSyncProvider.AUTO_SYNCED,
-                ({ courseId, warnings }) => {
+                ({ courseId }) => {
                     if (courseId === course.id) {
                         void this.showLoadingAndRefresh(false, false);
-                        this.showWarning(warnings);
                     }
                 },
                 this.siteId,
@@ -316,19 +317,6 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         if (load === this.lastLoad && !this.isDestroyed) {
             await ignoreErrors(this.loadSections());
         }
-    }
-
-    private async syncCourse(course: CourseAnyRecord): Promise<void> {
-        const result = await waitBriefly(
-            CoreCourseSync.syncCourse(course.id, course.displayname || course.fullname),
-            ({ updated, warnings }) => {
-                this.showWarning(warnings);
-                if (updated && !this.isDestroyed) {
-                    void this.showLoadingAndRefresh(false, false);
-                }
-            },
-        );
-        this.showWarning(result?.warnings);
     }
 
     private async loadCourse(): Promise<void> {
@@ -362,14 +350,6 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         }
 
         return ignoreErrors(CoreCourse.getActivitiesCompletionStatus(course.id), {});
-    }
-
-    private showWarning(warnings?: (string | { message?: string })[]): void {
-        const warning = warnings?.[0];
-        const message = typeof warning === 'object' ? warning.message : warning;
-        if (message && !this.isDestroyed) {
-            void CoreDomUtils.showAlert(undefined, message);
-        }
     }
 
     private setUpdating(updating: boolean): void {

@@ -75,7 +75,6 @@ export async function changeManualCompletion(
     const previousState = completion.state;
     completion.state = previousState === COMPLETION_COMPLETE ? COMPLETION_INCOMPLETE : COMPLETION_COMPLETE;
 
-    const modal = await CoreDomUtils.showModalLoading();
     try {
         const result = await CoreCourse.markCompletedManually(
             completion.cmid,
@@ -90,8 +89,6 @@ export async function changeManualCompletion(
         void CoreDomUtils.showErrorModalDefault(error, 'core.errorchangecompletion', true);
 
         return undefined;
-    } finally {
-        await modal.dismiss();
     }
 }
 

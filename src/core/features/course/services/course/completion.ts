@@ -1,10 +1,7 @@
 import { CoreWSError } from '@core/classes/errors/wserror';
-import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { ignoreErrors } from '@core/utils/promises';
-import { isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreCourseOffline } from '../course-offline';
-import { CoreCourseSync } from '../sync';
 import {
     CoreCourseModuleCompletionStatus,
     CoreCourseModuleCompletionTracking,
@@ -77,50 +74,6 @@ export async function getActivitiesCompletionStatus(
     }
 
     return statuses;
-}
-
-/** Sends the change, or keeps it on the device as long as the site can't be reached. */
-export async function markCompletedManually(
-    cmId: number,
-    completed: boolean,
-    courseId: number,
-    courseName: string | undefined,
-    siteId: string,
-    afterSending: () => Promise<unknown>,
-): Promise<ManualCompletionResult> {
-    const store = () => CoreCourseOffline.markCompletedManually(cmId, completed, courseId, courseName, siteId);
-    const start = Date.now();
-    if (!CoreNetwork.isOnline()) {
-        return store();
-    }
-
-    await waitForOlderChange(cmId, courseId, siteId);
-
-    let result: ManualCompletionResult;
-    try {
-        result = await markCompletedManuallyOnline(cmId, completed, siteId);
-    } catch (error) {
-        if (isRefusedBySite(error)) {
-            throw error;
-        }
-
-        return store();
-    }
-
-    // The site has it: nothing that fails from here on makes it unsent.
-    await ignoreErrors(CoreCourseOffline.deleteManualCompletion(cmId, siteId, start));
-    await ignoreErrors(afterSending());
-
-    return result;
-}
-
-/** A synchronisation may be sending the user's last change just now. It must not reach the site after the new one. */
-async function waitForOlderChange(cmId: number, courseId: number, siteId: string): Promise<void> {
-    const changes = await ignoreErrors(CoreCourseOffline.getCourseManualCompletions(courseId, siteId), []);
-
-    if (changes.some(({ cmid }) => cmid === cmId)) {
-        await CoreCourseSync.waitForSync(courseId, siteId);
-    }
 }
 
 export async function markCompletedManuallyOnline(

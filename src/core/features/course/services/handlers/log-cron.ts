@@ -19,7 +19,7 @@ export class CoreCourseLogCronHandlerService implements CronHandler {
 
         // Not through the course service: nobody has opened a course.
         await site.write('core_course_view_course', { courseid: site.getSiteHomeId() });
-        await ignoreErrors(CoreCourseLogHelper.syncSite(site.getId()));
+        await ignoreErrors(CoreCourseLogHelper.syncSite(site.getId(), true));
     }
 
     getInterval(): number {

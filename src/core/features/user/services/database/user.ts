@@ -20,6 +20,9 @@ export const SITE_SCHEMA: SiteSchema = {
     ],
 };
 
+/** Those that the site doesn't have yet. */
+export const CHANGED_PREFERENCES = { table: PREFERENCES_TABLE_NAME, where: 'value IS NOT onlinevalue' };
+
 export const OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'CoreUserOfflineProvider',
     version: 1,
