@@ -56,6 +56,23 @@ describe('delegates', () => {
     });
     afterEach(() => vi.restoreAllMocks());
 
+    it('forget with the session what a plug-in of the site has brought', async () => {
+        const delegate = new TypeDelegate('Types');
+        delegate.registerHandler(makeHandler('Wiki'));
+        login(makeSite('A'));
+        await delegate.handlersInitPromise;
+
+        expect(delegate.registerSiteHandler(makeHandler('Wiki'))).toBe(false);
+        expect(delegate.registerSiteHandler(makeHandler('Maze'))).toBe(true);
+        await vi.waitFor(() => expect(delegate.enabled).toEqual(['wiki', 'maze']));
+
+        logout();
+        login(makeSite('B'));
+        await vi.waitFor(() => expect(delegate.enabled).toEqual(['wiki']));
+        expect(delegate.hasHandler('maze')).toBe(false);
+        expect(delegate.registerSiteHandler(makeHandler('Maze', () => false))).toBe(true);
+    });
+
     it('enable the handlers that the current site has', async () => {
         const delegate = new TypeDelegate('Types');
         for (const handler of [

@@ -14,7 +14,7 @@ export interface DelegateHandler {
 /**
  * Base of the app's extension points: knows all handlers of a kind, and which of them the current site has.
  *
- * Handlers are registered when the app starts, and by the site's plug-ins after signing in.
+ * Handlers are registered when the app starts. Those that a site's plug-ins bring come after signing in, and go with the session.
  */
 export class CoreDelegate<Handler extends DelegateHandler> {
     /** Resolves when the handlers were tried on a site for the first time. */
@@ -80,6 +80,16 @@ export class CoreDelegate<Handler extends DelegateHandler> {
         return true;
     }
 
+    /** Like `registerHandler`, for what only the current site has: other accounts never see it. */
+    registerSiteHandler(handler: Handler): boolean {
+        const isNew = this.registerHandler(handler);
+        if (isNew) {
+            CoreEvents.once(CoreEvents.LOGOUT, () => this.removeHandler(handler));
+        }
+
+        return isNew;
+    }
+
     /** @param enabled Whether only handlers count that the current site has. */
     hasHandler(key: string, enabled = false): boolean {
         return !!this.getHandler(key, enabled);
@@ -143,6 +153,15 @@ export class CoreDelegate<Handler extends DelegateHandler> {
     /** Runs when it is known of every handler whether the current site has it, and after later changes. */
     protected onHandlersUpdated(): void {
         // For those who derive something from the enabled handlers.
+    }
+
+    private removeHandler(handler: Handler): void {
+        const key = String(handler[this.handlerNameProperty as keyof Handler]);
+
+        delete this.handlers[key];
+        delete this.enabledHandlers[key];
+        this.states.delete(handler);
+        this.tests.delete(handler);
     }
 
     /** Handlers mostly come many at once. */

@@ -66,14 +66,14 @@ export class CorePluginFileDelegateService extends CoreDelegate<PluginFileHandle
         return Object.values(this.enabledHandlers).find(handler => handler.shouldHandleFile?.(file));
     }
 
-    // Revisions.
+    // Revisions. Where they stand in an address doesn't depend on the current site, and files are also fetched for others.
 
     getComponentRevisionRegExp(args: string[]): RegExp | undefined {
-        return this.getHandler(args[1], true)?.getComponentRevisionRegExp?.(args);
+        return this.getHandler(args[1])?.getComponentRevisionRegExp?.(args);
     }
 
     removeRevisionFromUrl(url: string, args: string[]): string {
-        const handler = this.getHandler(args[1], true);
+        const handler = this.getHandler(args[1]);
         const pattern = handler?.getComponentRevisionRegExp?.(args);
         const replacement = handler?.getComponentRevisionReplace?.(args);
 

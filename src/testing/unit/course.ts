@@ -8,6 +8,7 @@ import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services
 import { SITE_SCHEMA as COURSE_SITE_SCHEMA } from '@core/features/course/services/database/course';
 import { OFFLINE_SITE_SCHEMA } from '@core/features/course/services/database/course-offline';
 import { SITE_SCHEMA as LOG_SITE_SCHEMA } from '@core/features/course/services/database/log';
+import { CoreFilepool } from '@core/services/filepool';
 import { PREFETCH_SITE_SCHEMA } from '@core/features/course/services/database/module-prefetch';
 import type { CourseModuleRecord, CourseSectionRecord } from '@core/features/course/services/types';
 
@@ -63,7 +64,8 @@ export function useCourse(providers: Provider[] = []): TestAccounts & {
         CoreCourseModulePrefetchDelegate.registerHandler(notes);
     };
 
-    beforeAll(() => {
+    beforeAll(async () => {
+        await CoreFilepool.initializeDatabase();
         Object.assign(accounts.server.functions, {
             core_course_get_contents: () => sections,
             core_course_get_course_module: ({ cmid }: Record<string, string>) => ({

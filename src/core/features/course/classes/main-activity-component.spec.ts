@@ -10,6 +10,7 @@ import { render } from '../../../../testing/unit/render';
 import { CoreCourse } from '../services/course';
 import { CoreCourseModuleCompletionStatus, type CourseModuleRecord } from '../services/types';
 import { CoreCourseModuleMainActivityComponent } from './main-activity-component';
+import type { ShowContent } from './main-resource-component';
 
 const { COMPLETION_COMPLETE, COMPLETION_INCOMPLETE } = CoreCourseModuleCompletionStatus;
 
@@ -26,11 +27,17 @@ class NotesScreen extends CoreCourseModuleMainActivityComponent {
         super('NotesScreen');
     }
 
-    protected override async fetchContent(refresh?: boolean, sync?: boolean, showErrors?: boolean): Promise<void> {
+    protected override async fetchContent(
+        refresh?: boolean,
+        sync?: boolean,
+        showErrors?: boolean,
+    ): Promise<ShowContent> {
         await this.fetch(refresh, sync);
         if (sync) {
             await this.syncActivity(showErrors);
         }
+
+        return () => undefined;
     }
 
     protected override logActivity(): Promise<void> {

@@ -199,7 +199,7 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
         return status !== CoreConstants.NOT_DOWNLOADABLE && status !== CoreConstants.NOT_DOWNLOADED;
     }
 
-    private async sendAndFetch(refresh: boolean, sync: boolean, showErrors: boolean): Promise<ShowContent | void> {
+    private async sendAndFetch(refresh: boolean, sync: boolean, showErrors: boolean): Promise<ShowContent> {
         const work = this.getWork();
         if (!work) {
             return this.fetchContent(refresh, sync, showErrors);

@@ -225,12 +225,8 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
      * Reads what the screen shows, and resolves with what puts it there and emits `dataRetrieved`. That isn't called when a
      * newer load has begun meanwhile, or the screen was closed.
      */
-    protected async fetchContent(
-        _refresh?: boolean,
-        _sync?: boolean,
-        _showErrors?: boolean,
-    ): Promise<ShowContent | void> {
-        // Each screen does it.
+    protected async fetchContent(_refresh?: boolean, _sync?: boolean, _showErrors?: boolean): Promise<ShowContent> {
+        return () => undefined;
     }
 
     /** Forgets the stored answers that `fetchContent` reads. */
@@ -255,7 +251,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
 
     protected async load(
         refresh: boolean,
-        fetch: () => Promise<ShowContent | void>,
+        fetch: () => Promise<ShowContent>,
         retry: () => Promise<void>,
     ): Promise<void> {
         const load = ++this.newestLoad;
@@ -267,7 +263,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
                 return;
             }
 
-            show?.();
+            show();
             this.loadFailed = false;
             this.finishSuccessfulFetch();
         } catch (error) {

@@ -38,7 +38,9 @@ export class CoreModuleHandlerBase {
             title: module.name,
             class: `addon-mod_${module.modname}-handler`,
             showDownloadButton: true,
-            action: (_, opened, courseId, options) => this.openActivityPage(opened, courseId, options),
+            action: CoreCourse.moduleHasView(module)
+                ? (_, opened, courseId, options) => this.openActivityPage(opened, courseId, options)
+                : undefined,
         };
     }
 

@@ -1,7 +1,9 @@
 import type { CoreSite } from '@core/classes/site/site';
+import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../../testing/unit/account';
+import { CorePromisedValue } from '@core/utils/promised-value';
 import { CoreCourseProvider } from './course';
 import { CoreCourseOptionsDelegate, type CourseTabHandler } from './course-options-delegate';
 
@@ -105,6 +107,22 @@ describe('options of courses', () => {
         CoreCourseOptionsDelegate.clearCoursesHandlers(5);
         await CoreCourseOptionsDelegate.getHandlersForAccess(5, false, MEMBER);
         expect(tests).toBe(3);
+    });
+
+    it('that were asked for by the last account don’t decide for the next', async () => {
+        type Options = Awaited<ReturnType<typeof CoreCourses.getCoursesAdminAndNavOptions>>;
+        const answer = new CorePromisedValue<Options>();
+        const read = vi.spyOn(CoreCourses.instance, 'getCoursesAdminAndNavOptions').mockReturnValue(answer);
+        const late = CoreCourseOptionsDelegate.getHandlersToDisplay({ id: 6 });
+
+        await signIn('bo');
+        await CoreCourseOptionsDelegate.updateHandlers();
+        answer.resolve({ navOptions: { 6: { participants: true } }, admOptions: { 6: {} } });
+        await late;
+        read.mockRestore();
+
+        const tabs = await CoreCourseOptionsDelegate.getHandlersToDisplay({ id: 6 });
+        expect(tabs.map(({ name }) => name)).not.toContain('participants');
     });
 
     it("belong to the session: a test that never ends doesn't hold up the next account's", async () => {

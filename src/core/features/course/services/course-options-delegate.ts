@@ -105,13 +105,14 @@ interface CourseState {
 @Injectable({ providedIn: 'root' })
 export class CoreCourseOptionsDelegateService extends CoreDelegate<CourseTabHandler> {
     protected override readonly featurePrefix = 'CoreCourseOptionsDelegate_';
-    private readonly courses = new Map<number, CourseState>();
+
+    /** Of this session. What an older one still finds out ends up in a map that nobody reads. */
+    private courses = new Map<number, CourseState>();
 
     constructor() {
         super('CoreCourseOptionsDelegate');
 
-        // Also courses whose handlers are being tested: the answers belong to the old session.
-        CoreEvents.on(CoreEvents.LOGOUT, () => this.courses.clear());
+        CoreEvents.on(CoreEvents.LOGOUT, () => (this.courses = new Map()));
     }
 
     /** The course's tabs, the highest priority first. */
@@ -141,9 +142,7 @@ export class CoreCourseOptionsDelegateService extends CoreDelegate<CourseTabHand
     }
 
     async hasHandlersForCourse(course: CourseWithOptions, refresh = false): Promise<boolean> {
-        await this.loadCourseOptions(course, refresh);
-
-        return this.hasHandlersForDefault(course.id, refresh, course.navOptions, course.admOptions);
+        return (await this.getCourseHandlers(course, refresh, false)).tabs.length > 0;
     }
 
     /** Whether members of the course have a tab beside its contents. */
@@ -232,7 +231,7 @@ export class CoreCourseOptionsDelegateService extends CoreDelegate<CourseTabHand
 
     /** Site plug-ins add handlers while the app runs. */
     protected override onHandlersUpdated(): void {
-        this.courses.clear();
+        this.courses = new Map();
     }
 
     private async getCourseHandlers(
@@ -242,13 +241,14 @@ export class CoreCourseOptionsDelegateService extends CoreDelegate<CourseTabHand
         navOptions?: CourseOptionFlags,
         admOptions?: CourseOptionFlags,
     ): Promise<CourseHandlers> {
+        const { courses } = this;
         course.navOptions = navOptions ?? course.navOptions;
         course.admOptions = admOptions ?? course.admOptions;
         await this.loadCourseOptions(course, refresh);
 
         const access = { type: isGuest ? CoreCourseProvider.ACCESS_GUEST : CoreCourseProvider.ACCESS_DEFAULT };
 
-        return this.testCourse(course.id, refresh, access, course.navOptions, course.admOptions);
+        return this.testCourse(course.id, refresh, access, course.navOptions, course.admOptions, courses);
     }
 
     /** Everybody gets the answer of the test that he asked for, also when a later one has taken its place. */
@@ -258,8 +258,9 @@ export class CoreCourseOptionsDelegateService extends CoreDelegate<CourseTabHand
         access: CourseAccess,
         navOptions?: CourseOptionFlags,
         admOptions?: CourseOptionFlags,
+        courses = this.courses,
     ): Promise<CourseHandlers> {
-        const known = this.courses.get(courseId);
+        const known = courses.get(courseId);
         // The first test of a course is as new as can be.
         if (known && known.access.type === access.type && !(refresh && known.handlers)) {
             return known.test;
@@ -267,7 +268,7 @@ export class CoreCourseOptionsDelegateService extends CoreDelegate<CourseTabHand
 
         const test = this.findCourseHandlers(courseId, access, navOptions, admOptions);
         const state: CourseState = { access, navOptions, admOptions, test, handlers: known?.handlers };
-        this.courses.set(courseId, state);
+        courses.set(courseId, state);
         void test.then(handlers => (state.handlers = handlers));
 
         return test;

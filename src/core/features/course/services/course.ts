@@ -307,13 +307,18 @@ export class CoreCourseProvider {
         await site.invalidateWsCacheForKey(this.getModuleBasicInfoByInstanceCacheKey(instanceId, moduleName));
     }
 
+    /** Whether the module is no more than its description, shown in the course itself. */
+    isModuleText({ modname, noviewlink }: { modname?: string; noviewlink?: boolean }): boolean {
+        return (
+            !!modname &&
+            (!!noviewlink ||
+                !!CoreCourseModuleDelegate.supportsFeature(modname, CoreConstants.FEATURE_NO_VIEW_LINK, false))
+        );
+    }
+
     /** Whether the module has a page of its own. */
     moduleHasView(module: { modname?: string; noviewlink?: boolean; url?: string }): boolean {
-        if (module.modname && (module.noviewlink || this.hasNoViewLink(module.modname))) {
-            return false;
-        }
-
-        return !!module.url;
+        return !!module.url && !this.isModuleText(module);
     }
 
     // Blocks and settings.
@@ -536,10 +541,6 @@ export class CoreCourseProvider {
                 modules.addAdditionalModuleData(module, courseId, section.id),
             ),
         }));
-    }
-
-    private hasNoViewLink(modname: string): boolean {
-        return !!CoreCourseModuleDelegate.supportsFeature(modname, CoreConstants.FEATURE_NO_VIEW_LINK, false);
     }
 }
 

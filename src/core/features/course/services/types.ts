@@ -215,6 +215,10 @@ export interface CourseAnyRecord {
     displayname?: string;
     format?: string;
     enablecompletion?: boolean;
+
+    /** Whether the course page shows the dates of its activities. Older sites don't say. */
+    showactivitydates?: boolean | null;
+    showcompletionconditions?: boolean | null;
     courseformatoptions?: { name: string; value: unknown }[];
     [field: string]: unknown;
 }

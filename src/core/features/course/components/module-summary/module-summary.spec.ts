@@ -60,7 +60,7 @@ describe("an activity's summary", () => {
         module.name =
             '<span lang="en" class="multilang">Mud &amp; reeds</span><span lang="fr" class="multilang">Vase</span>';
         await summary.removeFiles();
-        expect(ask).toHaveBeenCalledExactlyOnceWith(expect.anything(), { name: 'Mud &amp; reeds' });
+        expect(ask).toHaveBeenCalledExactlyOnceWith(expect.anything(), { name: 'Mud & reeds' });
         expect(summary.prefetchDisabled).toBe(false);
         expect(await getStatus()).toBe(CoreConstants.NOT_DOWNLOADED);
     });

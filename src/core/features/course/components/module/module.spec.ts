@@ -109,6 +109,17 @@ describe('an activity in a list', () => {
         expect(refused.querySelector('.core-module-name button')).toBeNull();
     });
 
+    test.each([
+        { what: 'a locked page', module: { url: undefined, uservisible: false }, isNamed: true },
+        { what: 'an activity of a type that the app doesn’t know', module: { modname: 'maze' }, isNamed: true },
+        { what: 'a text in the course', module: { noviewlink: true, description: 'Welcome' }, isNamed: false },
+    ])('The name of $what shows: $isNamed', async ({ module, isNamed }) => {
+        const element = show(await read({ name: 'Wetlands', ...module }));
+
+        await vi.waitFor(() => expect(element.innerText).toContain(isNamed ? 'Wetlands' : 'Welcome'));
+        expect(element.innerText.includes('Wetlands')).toBe(isNamed);
+    });
+
     test('A tick shows wherever the activity does', async () => {
         const modules = [await read(), await read()];
         const [list] = modules.map(show);

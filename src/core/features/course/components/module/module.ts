@@ -58,7 +58,9 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
     modNameTranslated = '';
     showManualCompletion = false;
     autoCompletionTodo = false;
-    moduleHasView = true;
+
+    /** Part of the course's page, not a thing to open. */
+    isText = false;
     prefetchStatusIcon = '';
     prefetchStatusText = '';
 
@@ -123,7 +125,7 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
 
     private async showModule(module: CourseModuleRecord): Promise<void> {
         this.modNameTranslated = CoreCourse.translateModuleName(module.modname, module.modplural);
-        this.moduleHasView = CoreCourse.moduleHasView(module);
+        this.isText = CoreCourse.isModuleText(module);
         this.autoCompletionTodo = isAutomaticTodo(module.completiondata);
         module.handlerData ??= await CoreCourseModuleDelegate.getModuleDataFor(
             module.modname,

@@ -64,7 +64,6 @@ describe('downloads of courses', () => {
         });
         CoreCourseModulePrefetchDelegate.registerHandler(booklets);
         CoreFile.setHTMLBasePath(await app.injector.get(FileMock).load(`files-${crypto.randomUUID()}`));
-        await CoreFilepool.initializeDatabase();
         CoreFilepool.initialize();
         siteId = await enter();
     });

@@ -64,7 +64,6 @@ describe("opening a module's main file", () => {
         Object.assign(server.info, { downloadfiles: 1 });
         CoreCourseModulePrefetchDelegate.registerHandler(downloads);
         CoreFile.setHTMLBasePath(await app.injector.get(FileMock).load(`files-${crypto.randomUUID()}`));
-        await CoreFilepool.initializeDatabase();
         CoreFilepool.initialize();
         siteId = await enter();
     });
