@@ -14,6 +14,7 @@ test('People find somebody of their course, and how to reach them', async ({ app
     await app.signIn();
     await openParticipants(page);
     await page.getByRole('searchbox').fill('lind');
+    await page.getByRole('searchbox').press('Enter');
     await expect(getParticipant(page, 'Kwame Mensah')).toHaveCount(0);
     await app.expectAccessible();
     await expect(page.getByRole('main')).toHaveCount(1);

@@ -115,6 +115,17 @@ export class SiteCache {
         }
     }
 
+    /** Changes the answers of a key in place; they stay as old as they are. */
+    async edit<T>(key: string, edit: (answer: T) => void): Promise<void> {
+        await this.change(async () => {
+            for (const { id, data } of await this.table.getMany({ key })) {
+                const answer = JSON.parse(data) as T;
+                edit(answer);
+                await this.table.update({ data: JSON.stringify(answer) }, { id });
+            }
+        });
+    }
+
     async invalidateAll(): Promise<void> {
         this.logger.debug(`Invalidate all the cache for site: ${this.site.getId()}`);
 

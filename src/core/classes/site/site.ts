@@ -302,6 +302,14 @@ export class CoreSite {
         return this.cache.invalidateAll();
     }
 
+    /** Brings the stored answers of a key in line with what the user has just changed, without asking the site. */
+    editWsCacheForKey<T>(key: string, edit: (answer: T) => void): Promise<void> {
+        // Answers that are on their way may not know of the change.
+        this.requests.invalidate(ofRequest => ofRequest === key);
+
+        return this.cache.edit(key, edit);
+    }
+
     invalidateWsCacheForKey(key: string): Promise<void> {
         this.requests.invalidate(ofRequest => !!key && ofRequest === key);
 

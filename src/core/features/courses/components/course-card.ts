@@ -280,17 +280,12 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
                 },
                 siteId,
             );
-            void ignoreErrors(this.readCoursesAgain(siteId));
+            // The next start shows the list of the device first.
+            void ignoreErrors(CoreCourses.storeCourseState(this.course.id, state, value, siteId));
         } catch (error) {
             this.showError(error, defaultError);
         } finally {
             this.showSpinner = false;
         }
-    }
-
-    /** The next start shows the list of the device first: it must not undo the change. */
-    private async readCoursesAgain(siteId: string): Promise<void> {
-        await CoreCourses.invalidateUserCourses(siteId);
-        await CoreCourses.getUserCourses(false, siteId);
     }
 }

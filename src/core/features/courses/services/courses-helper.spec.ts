@@ -1,7 +1,7 @@
 import { toArray, lastValueFrom } from 'rxjs';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { useAccounts } from '../../../../testing/unit/account';
-import { CoreCourses } from './courses';
+import { CoreCourses, CoreCoursesProvider } from './courses';
 import { CoreCoursesHelper } from './courses-helper';
 import type { EnrolledCourseRecord } from './types';
 
@@ -55,6 +55,16 @@ describe('lists of courses', () => {
         ];
         await CoreCourses.invalidateUserCourses();
         network.requests = [];
+    });
+
+    it('know what the user has starred and hidden, without asking the site again', async () => {
+        await CoreCourses.getUserCourses();
+        await CoreCourses.storeCourseState(4, CoreCoursesProvider.STATE_FAVOURITE, true);
+        await CoreCourses.storeCourseState(4, CoreCoursesProvider.STATE_HIDDEN, true);
+
+        const [, , , changed] = await CoreCourses.getUserCourses();
+        expect(changed).toMatchObject({ id: 4, isfavourite: true, hidden: true });
+        expect(getCalls('core_enrol_get_users_courses')).toHaveLength(1);
     });
 
     it('have what a screen shows of each course, and ask only about those', async () => {

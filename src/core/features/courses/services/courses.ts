@@ -347,6 +347,11 @@ export class CoreCoursesProvider {
         return !!site?.isFeatureDisabled('CoreCourseOptionsDelegate_search');
     }
 
+    /** Whether the site has a search for courses, and lets the app use it. */
+    canSearchCoursesInSite(site = CoreSites.getCurrentSite()): boolean {
+        return !!site?.wsAvailable('core_course_search_courses') && !this.isSearchCoursesDisabledInSite(site);
+    }
+
     isDownloadCourseDisabledInSite(site = CoreSites.getCurrentSite()): boolean {
         return !site || site.isOfflineDisabled() || site.isFeatureDisabled('NoDelegate_CoreCourseDownload');
     }
@@ -459,6 +464,17 @@ export class CoreCoursesProvider {
                 ? { errorcode: CoreCoursesProvider.ENROL_INVALID_KEY, message: keyWarning.message }
                 : answer.warnings[0],
         );
+    }
+
+    /** Notes in the list on the device that the user has starred or hidden a course, or taken that back. */
+    async storeCourseState(courseId: number, state: string, value: boolean, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        await site.editWsCacheForKey<EnrolledCourseRecord[]>(this.getUserCoursesCacheKey(), courses => {
+            const course = courses.find(({ id }) => id === courseId);
+            if (course) {
+                course[state === CoreCoursesProvider.STATE_HIDDEN ? 'hidden' : 'isfavourite'] = value;
+            }
+        });
     }
 
     /** The caller changes its record and tells the others. */

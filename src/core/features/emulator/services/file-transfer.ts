@@ -11,6 +11,7 @@ import {
 import { CoreFile } from '@core/services/file';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { NgZone } from '@core/singletons/angular';
+import { PieceWriter } from '../classes/piece-writer';
 
 /** Moves files between the browser's file system and the network. */
 @Injectable({ providedIn: 'root' })
@@ -19,9 +20,6 @@ export class FileTransferMock extends CoreFileTransfer {
         return new FileTransferObjectMock();
     }
 }
-
-/** Bytes of a download that are in memory at once. */
-const PIECE_SIZE = 1024 * 1024;
 
 /** How often a download tells how far it is, in milliseconds. */
 const PROGRESS_INTERVAL = 50;
@@ -193,26 +191,19 @@ export class FileTransferObjectMock implements FileTransferObject {
         });
     }
 
-    /** Writes what comes piece by piece, so that large files are never in memory whole. */
     private async store(
         target: string,
         total: number,
         readChunk: () => Promise<ReadableStreamReadResult<Uint8Array<ArrayBuffer>>>,
     ): Promise<FileEntry> {
-        let entry: FileEntry | undefined;
-        let chunks: Uint8Array<ArrayBuffer>[] = [];
-        let size = 0;
+        const writer = new PieceWriter((piece, isFirst) => CoreFile.writeFile(target, piece, !isFirst));
         let loaded = 0;
         let lastReport = 0;
 
         try {
             for (;;) {
                 const { done, value } = await readChunk();
-                if (value) {
-                    chunks.push(value);
-                    size += value.length;
-                    loaded += value.length;
-                }
+                loaded += value?.length ?? 0;
 
                 if (done || Date.now() - lastReport >= PROGRESS_INTERVAL) {
                     lastReport = Date.now();
@@ -220,18 +211,14 @@ export class FileTransferObjectMock implements FileTransferObject {
                     const lengthComputable = loaded <= total;
                     this.progressListener?.(new ProgressEvent('progress', { lengthComputable, loaded, total }));
                 }
-                if (size >= PIECE_SIZE || (done && (size || !entry))) {
-                    entry = await CoreFile.writeFile(target, new Blob(chunks), !!entry);
-                    chunks = [];
-                    size = 0;
-                }
                 if (done) {
-                    return entry!;
+                    return await writer.close();
                 }
+
+                await writer.write(value);
             }
         } catch (error) {
-            // Half a file is none.
-            await entry?.remove().catch(() => undefined);
+            await writer.abort();
             throw error;
         }
     }

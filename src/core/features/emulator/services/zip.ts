@@ -5,6 +5,7 @@ import { CoreZip, type ZipProgress } from '@core/native/zip';
 import { isSafeRelativePath } from '@core/utils/safe-path';
 import { CoreFile } from '@core/services/file';
 import { CoreLogger } from '@core/singletons/logger';
+import { PieceWriter } from '../classes/piece-writer';
 
 /** Unpacks archives of the browser's file system. */
 @Injectable({ providedIn: 'root' })
@@ -46,7 +47,6 @@ export class ZipMock extends CoreZip {
             throw new Error('The archive holds a path outside its folder.');
         }
 
-        const { Uint8ArrayWriter } = await import('@zip.js/zip.js');
         const folders = new Map<string, DirectoryEntry>([['', destination]]);
         const total = entries.reduce((sum, entry) => sum + entry.uncompressedSize, 0);
         let loaded = 0;
@@ -60,10 +60,14 @@ export class ZipMock extends CoreZip {
 
             const separator = path.lastIndexOf('/');
             const folder = await this.makeFolder(folders, path.substring(0, Math.max(0, separator)));
-            const data = await entry.getData(new Uint8ArrayWriter());
-            await FileSystem.writeFile(folder.toURL(), path.substring(separator + 1), data.buffer as ArrayBuffer, {
-                replace: true,
-            });
+            const writer = new PieceWriter((piece, isFirst) =>
+                FileSystem.writeFile(folder.toURL(), path.substring(separator + 1), piece, {
+                    replace: isFirst,
+                    append: !isFirst,
+                }),
+            );
+            await entry.getData(new WritableStream<Uint8Array<ArrayBuffer>>({ write: chunk => writer.write(chunk) }));
+            await writer.close();
 
             loaded += entry.uncompressedSize;
             onProgress?.({ loaded, total });

@@ -10,6 +10,7 @@ describe("the site's front page", () => {
         Object.assign(server.functions, {
             core_course_get_contents: () => sections,
             core_block_get_course_blocks: () => ({ blocks: [] }),
+            core_course_search_courses: () => undefined,
         });
     });
 

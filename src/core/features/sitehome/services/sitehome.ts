@@ -98,7 +98,7 @@ export class CoreSiteHomeProvider {
             case FRONT_PAGE_ITEMS.ENROLLED_COURSES:
                 return 'ENROLLED_COURSES';
             case FRONT_PAGE_ITEMS.COURSE_SEARCH_BOX:
-                return CoreCourses.isSearchCoursesDisabledInSite() ? undefined : 'COURSE_SEARCH_BOX';
+                return CoreCourses.canSearchCoursesInSite() ? 'COURSE_SEARCH_BOX' : undefined;
             default:
                 return undefined;
         }

@@ -1,4 +1,4 @@
-import { Component } from '@angular/core';
+import { Component, type ComponentRef } from '@angular/core';
 import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { useApp } from '../../../../testing/unit/app';
 import { render } from '../../../../testing/unit/render';
@@ -47,9 +47,16 @@ describe('Profile fields of a site', () => {
         ]);
     });
 
+    const show = (inputs: Partial<CoreUserProfileFieldComponent>): ComponentRef<CoreUserProfileFieldComponent> => {
+        const ref = render(app, CoreUserProfileFieldComponent);
+        Object.entries(inputs).forEach(([name, value]) => ref.setInput(name, value));
+
+        return ref;
+    };
+
     it('add themselves to the form where they are edited', async () => {
         const form = new FormGroup({});
-        const ref = render(app, CoreUserProfileFieldComponent, { field: motto, edit: true, form });
+        const ref = show({ field: motto, edit: true, form });
 
         await vi.waitFor(() => expect(form.value).toEqual({ profile_field_motto: 'Slowly' }));
         await vi.waitFor(() => expect(ref.location.nativeElement.querySelector('input').value).toBe('Slowly'));
@@ -59,11 +66,14 @@ describe('Profile fields of a site', () => {
     });
 
     it('show their value, or nothing at all', async () => {
-        const known = render(app, CoreUserProfileFieldComponent, { field: { ...motto, value: 'Softly' } });
-        const unknown = render(app, CoreUserProfileFieldComponent, { field: { shortname: 'a', value: 'Loudly' } });
+        const known = show({ field: { ...motto, value: 'Softly' } });
+        const unknown = show({ field: { shortname: 'a', value: 'Loudly' } });
 
         await vi.waitFor(() => expect(known.location.nativeElement.textContent).toContain('Softly'));
         expect(unknown.location.nativeElement.textContent.trim()).toBe('');
+
+        known.setInput('field', { ...motto, value: 'Slowly again' });
+        await vi.waitFor(() => expect(known.location.nativeElement.textContent).toContain('Slowly again'));
         known.destroy();
         unknown.destroy();
     });

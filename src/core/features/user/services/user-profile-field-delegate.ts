@@ -71,6 +71,11 @@ export class CoreUserProfileFieldDelegateService extends CoreDelegate<ProfileFie
         return this.getHandler(getType(field))?.getComponent();
     }
 
+    /** Resolves when the fields can be shown at once. Without it, each pushes the rest of the page when it comes. */
+    async loadFieldComponents(fields: UserProfileField[] = []): Promise<void> {
+        await Promise.allSettled(fields.map(field => this.getFieldComponent(field)));
+    }
+
     async getFieldData(
         field: UserProfileField,
         signup: boolean,

@@ -8,7 +8,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../../testing/unit/account';
 import { CHANGED_PREFERENCES, OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './database/user';
 import { CoreUserProfileLinkHandler } from './handlers/profile-link';
-import { CoreUser } from './user';
+import { CoreUser, CoreUserProvider } from './user';
 import { CoreUserSync } from './user-sync';
 
 const { signIn, server, network } = useAccounts([
@@ -124,6 +124,18 @@ describe('People', () => {
             'user',
             { params: { userId: userId ?? site.getUserId(), courseId } },
         ]);
+    });
+
+    it('have their new picture in the lists of all courses, once the app knows of it', async () => {
+        const site = await signIn();
+        await CoreUser.getParticipants(6);
+        network.requests = [];
+        await CoreUser.getParticipants(6);
+        expect(network.requests).toEqual([]);
+
+        CoreEvents.trigger(CoreUserProvider.USER_PROFILE_PICTURE_UPDATED, { userId: 3, picture: 'new' }, site.getId());
+        await CoreUser.getParticipants(6);
+        expect(network.requests).toHaveLength(1);
     });
 
     it('come page by page in courses', async () => {

@@ -48,6 +48,10 @@ export class CoreUserProvider {
                 }
             },
         );
+        // The lists that were read before have the old picture.
+        CoreEvents.on(CoreUserProvider.USER_PROFILE_PICTURE_UPDATED, ({ siteId }: { siteId?: string }) => {
+            void ignoreErrors(this.invalidateAllParticipantsLists(siteId));
+        });
     }
 
     // Profiles.
@@ -257,6 +261,11 @@ export class CoreUserProvider {
         await site.invalidateWsCacheForKey(this.getParticipantsListCacheKey(courseId));
     }
 
+    private async invalidateAllParticipantsLists(siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        await site.invalidateWsCacheForKeyStartingWith(this.getParticipantsListCacheKey());
+    }
+
     async logParticipantsView(courseId: number, siteId?: string): Promise<unknown> {
         const site = await CoreSites.getSite(siteId);
 
@@ -334,8 +343,9 @@ export class CoreUserProvider {
         return `${CACHE_KEY}data:${userId}`;
     }
 
-    protected getParticipantsListCacheKey(courseId: number): string {
-        return `${CACHE_KEY}list:${courseId}`;
+    /** Without a course, the beginning of all. */
+    protected getParticipantsListCacheKey(courseId?: number): string {
+        return `${CACHE_KEY}list:${courseId ?? ''}`;
     }
 
     protected getUserPreferenceCacheKey(name: string): string {

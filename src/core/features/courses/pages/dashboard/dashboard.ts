@@ -139,7 +139,7 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
     }
 
     private readSiteSwitches(): void {
-        this.searchEnabled = !CoreCourses.isSearchCoursesDisabledInSite();
+        this.searchEnabled = CoreCourses.canSearchCoursesInSite();
         this.downloadCourseEnabled = !CoreCourses.isDownloadCourseDisabledInSite();
         this.downloadCoursesEnabled = !CoreCourses.isDownloadCoursesDisabledInSite();
     }

@@ -5,6 +5,7 @@ import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreSearchBoxComponent } from '@core/features/search/components/search-box/search-box';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -26,6 +27,7 @@ import type { ListedCourseRecord } from '../../services/types';
         CoreEmptyBoxComponent,
         CoreInfiniteLoadingComponent,
         CoreLoadingComponent,
+        CoreSearchBoxComponent,
         FORM_PARTS,
         FormsModule,
         PAGE_PARTS,
@@ -70,7 +72,7 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
         ),
         CoreEvents.on(
             CoreEvents.SITE_UPDATED,
-            () => (this.searchEnabled = !CoreCourses.isSearchCoursesDisabledInSite()),
+            () => (this.searchEnabled = CoreCourses.canSearchCoursesInSite()),
             this.siteId,
         ),
     ];
@@ -97,7 +99,7 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
     ngOnInit(): void {
         const mode = CoreNavigator.getRouteParam('mode') || 'my';
 
-        this.searchEnabled = !CoreCourses.isSearchCoursesDisabledInSite();
+        this.searchEnabled = CoreCourses.canSearchCoursesInSite();
         this.searchMode = mode === 'search' && this.searchEnabled;
         this.showOnlyEnrolled = mode === 'my';
         this.frontpageCourseId = CoreSites.getRequiredCurrentSite().getSiteHomeId();

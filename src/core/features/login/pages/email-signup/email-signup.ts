@@ -196,6 +196,7 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
             throw new CoreError(Translate.instant('core.login.signuprequiredfieldnotsupported'));
         }
 
+        await CoreUserProfileFieldDelegate.loadFieldComponents(settings.profilefields);
         this.categories = CoreLoginHelper.formatProfileFieldsForSignup(settings.profilefields);
 
         if (settings.recaptchapublickey) {

@@ -19,7 +19,10 @@ it('searches for enough letters, and offers what was searched for before', async
     expect(searched).toEqual(['Eva', 'Marta']);
 
     box.instance.onClear.subscribe(() => searched.push('all'));
-    element.querySelector('ion-searchbar')!.dispatchEvent(new CustomEvent('ionClear'));
+    // Browsers tell twice of a text that goes by its button.
+    for (const event of ['ionInput', 'ionClear']) {
+        element.querySelector('ion-searchbar')!.dispatchEvent(new CustomEvent(event, { detail: { value: '' } }));
+    }
     const input = await vi.waitFor(() => {
         const input = element.querySelector('input');
         expect(input).not.toBeNull();
@@ -29,7 +32,8 @@ it('searches for enough letters, and offers what was searched for before', async
     input.focus();
     // Pages in the background don't tell of it.
     input.dispatchEvent(new FocusEvent('focusin', { bubbles: true }));
-    expect(searched.pop()).toBe('all');
+    expect(searched).toEqual(['Eva', 'Marta', 'all']);
+    searched.pop();
 
     const entries = await vi.waitFor(() => {
         box.changeDetectorRef.detectChanges();

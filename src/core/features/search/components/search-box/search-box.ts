@@ -73,6 +73,13 @@ export class CoreSearchBoxComponent implements OnInit {
         }
     }
 
+    protected type(text: string): void {
+        this.searchText = text;
+        if (!text) {
+            this.clear();
+        }
+    }
+
     protected clear(): void {
         this.searchText = '';
         // Clearing what was never searched for changes nothing on the screen.

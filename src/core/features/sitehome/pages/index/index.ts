@@ -69,7 +69,7 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
         ITEM_LINKS;
     protected readonly updateSiteObserver: ListenerHandle = CoreEvents.on(
         CoreEvents.SITE_UPDATED,
-        () => (this.searchEnabled = !CoreCourses.isSearchCoursesDisabledInSite()),
+        () => (this.searchEnabled = CoreCourses.canSearchCoursesInSite()),
         CoreSites.getCurrentSiteId(),
     );
 
@@ -86,7 +86,7 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
     });
 
     async ngOnInit(): Promise<void> {
-        this.searchEnabled = !CoreCourses.isSearchCoursesDisabledInSite();
+        this.searchEnabled = CoreCourses.canSearchCoursesInSite();
         this.currentSite = CoreSites.getRequiredCurrentSite();
         this.siteHomeId = this.currentSite.getSiteHomeId();
 

@@ -1,4 +1,4 @@
-import { booleanAttribute, Component, Input, type OnInit, type Type } from '@angular/core';
+import { booleanAttribute, Component, Input, type OnChanges, type Type } from '@angular/core';
 import type { FormGroup } from '@angular/forms';
 import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
 import { CoreUserProfileFieldDelegate, type UserProfileField } from '../../services/user-profile-field-delegate';
@@ -9,7 +9,7 @@ import { CoreUserProfileFieldDelegate, type UserProfileField } from '../../servi
     imports: [CoreDynamicComponent],
     template: '<core-dynamic-component [component]="componentClass" [data]="data" />',
 })
-export class CoreUserProfileFieldComponent implements OnInit {
+export class CoreUserProfileFieldComponent implements OnChanges {
     @Input() field?: UserProfileField;
     @Input({ transform: booleanAttribute }) edit = false;
     @Input({ transform: booleanAttribute }) disabled = false;
@@ -20,7 +20,7 @@ export class CoreUserProfileFieldComponent implements OnInit {
     protected componentClass?: Type<object>;
     protected data: Record<string, unknown> = {};
 
-    async ngOnInit(): Promise<void> {
+    async ngOnChanges(): Promise<void> {
         const { field, edit, disabled, form } = this;
 
         if (field) {

@@ -15,6 +15,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { CoreUserProfileFieldComponent } from '../../components/user-profile-field/user-profile-field';
 import type { UserSummary } from '../../services/types';
 import { CoreUser, CoreUserProvider } from '../../services/user';
+import { CoreUserProfileFieldDelegate } from '../../services/user-profile-field-delegate';
 import { followRefreshes, followUserOfRoute, hideStreet } from '../shown-user';
 import { choosePicture, uploadPicture } from './choose-picture';
 import { isSamePicture } from './same-picture';
@@ -141,6 +142,7 @@ export class CoreUserAboutPage implements OnInit, OnDestroy {
 
         try {
             const user = await CoreUser.getProfile(userId, this.courseId);
+            await CoreUserProfileFieldDelegate.loadFieldComponents(user.customfields);
             if (userId !== this.userId) {
                 return;
             }

@@ -4,10 +4,11 @@ import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-manage
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
+import { CoreSearchBoxComponent } from '@core/features/search/components/search-box/search-box';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { ignoreErrors } from '@core/utils/promises';
@@ -22,10 +23,10 @@ import { CoreUser } from '../../services/user';
         CoreEmptyBoxComponent,
         CoreInfiniteLoadingComponent,
         CoreLoadingComponent,
+        CoreSearchBoxComponent,
         CoreSplitViewComponent,
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,
-        FORM_PARTS,
         LIST_PARTS,
         PAGE_PARTS,
     ],
@@ -41,7 +42,7 @@ export class CoreUserParticipantsPage implements OnInit, OnDestroy {
     loaded = false;
     loadMoreError = false;
 
-    private courseId!: number;
+    protected courseId!: number;
     private isDestroyed = false;
     private readonly route = inject(ActivatedRoute);
 
