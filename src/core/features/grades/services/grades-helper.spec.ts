@@ -62,7 +62,12 @@ describe('CoreGradesHelper', () => {
         it('names, numbers and pictures', async () => {
             const feedback = cell(' <p>Good <img src="a.png"></p>&nbsp;');
             const { rows } = await format(
-                category(1, 'A', 1, 5),
+                category(
+                    1,
+                    '<span lang="en" class="multilang">A</span><span lang="de" class="multilang">B</span>',
+                    1,
+                    5,
+                ),
                 item(2, 2, { grade: cell('<span>7</span><br>of 10'), range: cell('&nbsp;'), feedback }, 4001),
                 { ...item(3, 2, { grade: cell('-') }), itemname: { class: 'level2 baggb', content: 'Total', id: 'x' } },
             );
@@ -72,7 +77,6 @@ describe('CoreGradesHelper', () => {
                 {
                     id: 2,
                     itemtype: 'activity',
-                    modname: 'quiz',
                     gradeitem: 'Birds & more',
                     grade: '7 of 10',
                     range: '',

@@ -30,16 +30,16 @@ import type {
 export class CoreGradesHelperProvider {
     // Tables.
 
-    async formatGradesTable(siteTable: SiteGradesTable): Promise<GradesTableView> {
+    formatGradesTable(siteTable: SiteGradesTable): Promise<GradesTableView> {
         return table.formatGradesTable(siteTable);
     }
 
-    async formatGradesTableRows(rows: SiteGradesTableRow[]): Promise<GradesRow[]> {
+    formatGradesTableRows(rows: SiteGradesTableRow[]): Promise<GradesRow[]> {
         return table.formatGradesTableRows(rows);
     }
 
     /** @param isLegacy Of a site before 4.1. */
-    async formatGradeRowForTable(row: SiteGradesTableRow, isLegacy: boolean): Promise<GradesRow> {
+    formatGradeRowForTable(row: SiteGradesTableRow, isLegacy: boolean): Promise<GradesRow> {
         return table.formatGradeRowForTable(row, isLegacy);
     }
 
@@ -160,16 +160,16 @@ export class CoreGradesHelperProvider {
 
     // The form that older screens expect.
 
-    async formatGradeRow(row: SiteGradesTableRow): Promise<LegacyGradesRow> {
+    formatGradeRow(row: SiteGradesTableRow): Promise<LegacyGradesRow> {
         return legacyRows.formatGradeRow(row);
     }
 
-    async getGradesTableRow(siteTable: SiteGradesTable, gradeId: number): Promise<LegacyGradesRow | undefined> {
+    getGradesTableRow(siteTable: SiteGradesTable, gradeId: number): Promise<LegacyGradesRow | undefined> {
         return legacyRows.getGradesTableRow(siteTable, gradeId);
     }
 
-    async getModuleGradesTableRows(siteTable: SiteGradesTable, moduleId: number): Promise<LegacyGradesRow[]> {
-        return findRowsOfModule(siteTable, moduleId).map(row => legacyRows.formatGradeRow(row));
+    getModuleGradesTableRows(siteTable: SiteGradesTable, moduleId: number): Promise<LegacyGradesRow[]> {
+        return Promise.all(findRowsOfModule(siteTable, moduleId).map(row => legacyRows.formatGradeRow(row)));
     }
 
     async getGradeItem(

@@ -78,9 +78,6 @@ export interface GradesRow extends Partial<Record<Exclude<GradesColumnName, 'gra
     itemtype?: 'leader' | 'category' | 'total' | 'activity' | 'manual';
     gradeitem?: string;
 
-    /** The type of the activity, such as "quiz". */
-    modname?: string;
-
     /** Columns that the first cell spans. */
     colspan?: number;
 

@@ -1,3 +1,4 @@
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { GRADE_ITEM_NAME_CLASS } from '@core/site-protocol/grades';
 import type { SiteGradesCell } from '../types';
 
@@ -54,11 +55,15 @@ export function readText(cell: SiteGradesCell): string {
     return getText(template.content);
 }
 
-/** The name of an item, without the kind of activity and other things beside it. */
-export function readItemName(cell: SiteGradesCell): string {
+/** The name of an item in the user's language, without the kind of activity and other things beside it. */
+export async function readItemName(cell: SiteGradesCell): Promise<string> {
     template.innerHTML = String(cell.content ?? '');
 
-    return getText(template.content.querySelector(`.${GRADE_ITEM_NAME_CLASS}`) ?? template.content);
+    const element = template.content.querySelector(`.${GRADE_ITEM_NAME_CLASS}`);
+    const html = (element ?? template).innerHTML;
+
+    // Nearly all names are plain texts, and a table has thousands.
+    return /[<{]/.test(html) ? (await getPlainName(html)).trim() : getText(element ?? template.content);
 }
 
 /** Markup, or nothing when the site fills an empty cell with a blank. */

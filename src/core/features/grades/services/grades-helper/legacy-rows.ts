@@ -3,7 +3,7 @@ import type { LegacyGradesRow, SiteGradesTable, SiteGradesTableRow } from '../ty
 import { findActivityLink, getItemId } from './cells';
 import { formatGradeRowForTable } from './table';
 
-export function formatGradeRow(siteRow: SiteGradesTableRow): LegacyGradesRow {
+export async function formatGradeRow(siteRow: SiteGradesTableRow): Promise<LegacyGradesRow> {
     const row: LegacyGradesRow = { rowclass: '' };
 
     for (const [column, cell] of Object.entries(siteRow)) {
@@ -14,11 +14,11 @@ export function formatGradeRow(siteRow: SiteGradesTableRow): LegacyGradesRow {
         let content = String(cell.content);
 
         if (column === 'itemname') {
-            const { itemtype, modname } = formatGradeRowForTable(siteRow, false);
+            const link = findActivityLink(cell);
 
-            row.itemtype = itemtype;
-            row.icon = /<img[^>]*\bsrc="([^"]*)"/i.exec(content)?.[1] ?? modname;
-            row.link = findActivityLink(cell)?.url;
+            row.itemtype = (await formatGradeRowForTable(siteRow, false)).itemtype;
+            row.icon = /<img[^>]*\bsrc="([^"]*)"/i.exec(content)?.[1] ?? link?.modname;
+            row.link = link?.url;
             row.rowclass += ['hidden', 'dimmed_text']
                 .filter(name => cell.class?.includes(name))
                 .map(name => ` ${name}`)
@@ -34,7 +34,10 @@ export function formatGradeRow(siteRow: SiteGradesTableRow): LegacyGradesRow {
     return row;
 }
 
-export function getGradesTableRow({ tabledata }: SiteGradesTable, gradeId: number): LegacyGradesRow | undefined {
+export async function getGradesTableRow(
+    { tabledata }: SiteGradesTable,
+    gradeId: number,
+): Promise<LegacyGradesRow | undefined> {
     const row = tabledata?.find(({ itemname }) => getItemId(itemname) === Number(gradeId));
 
     return row && formatGradeRow(row);

@@ -6,7 +6,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreObject } from '@core/singletons/object';
 import { ignoreErrors } from '@core/utils/promises';
-import { COURSE_OPTION_NAME, GRADES_PAGE_NAME } from '../../constants';
+import { COURSE_OPTION_NAME, GRADES_PAGE_NAME, PARTICIPANTS_OPTION_NAME } from '../../constants';
 import { CoreGrades } from '../grades';
 
 export async function goToGrades(courseId: number, userId?: number, moduleId?: number, siteId?: string): Promise<void> {
@@ -64,13 +64,18 @@ async function findGradeId(
 }
 
 async function openCourseTab(courseId: number, siteId: string): Promise<void> {
+    // Graders have the list of those whom they grade in its place.
+    const isGrader =
+        CoreSites.isCurrentSite(siteId) && (await CoreGrades.canViewAllGrades(courseId).catch(() => false));
+    const selectedTab = isGrader ? PARTICIPANTS_OPTION_NAME : COURSE_OPTION_NAME;
+
     if (CoreSites.isCurrentSite(siteId) && CoreCourse.currentViewIsCourse(courseId)) {
-        CoreCourse.selectCourseTab(COURSE_OPTION_NAME);
+        CoreCourse.selectCourseTab(selectedTab);
 
         return;
     }
 
     const { CoreCourseHelper } = await import('@core/features/course/services/course-helper');
 
-    await CoreCourseHelper.getAndOpenCourse(courseId, { selectedTab: COURSE_OPTION_NAME }, siteId);
+    await CoreCourseHelper.getAndOpenCourse(courseId, { selectedTab }, siteId);
 }

@@ -18,8 +18,8 @@ export function usesLegacyLayout(): boolean {
     return !CoreSites.getCurrentSite()?.isVersionGreaterEqualThan('4.1');
 }
 
-export function formatGradesTable({ maxdepth, tabledata = [] }: SiteGradesTable): GradesTableView {
-    const rows = formatGradesTableRows(tabledata);
+export async function formatGradesTable({ maxdepth, tabledata = [] }: SiteGradesTable): Promise<GradesTableView> {
+    const rows = await formatGradesTableRows(tabledata);
     const items = rows.filter(({ itemtype }) => itemtype !== 'leader');
     const graded = items.find(({ grade, percentage }) => grade !== undefined || percentage !== undefined);
     // The columns of the whole table.
@@ -36,9 +36,9 @@ export function formatGradesTable({ maxdepth, tabledata = [] }: SiteGradesTable)
     };
 }
 
-export function formatGradesTableRows(siteRows: SiteGradesTableRow[]): GradesRow[] {
+export async function formatGradesTableRows(siteRows: SiteGradesTableRow[]): Promise<GradesRow[]> {
     const isLegacy = usesLegacyLayout();
-    const rows = siteRows.map(row => formatGradeRowForTable(row, isLegacy));
+    const rows = await Promise.all(siteRows.map(row => formatGradeRowForTable(row, isLegacy)));
 
     if (!isLegacy) {
         rows.slice(0, -1).forEach((row, index) => {
@@ -54,7 +54,7 @@ export function formatGradesTableRows(siteRows: SiteGradesTableRow[]): GradesRow
     return rows;
 }
 
-export function formatGradeRowForTable(siteRow: SiteGradesTableRow, isLegacy: boolean): GradesRow {
+export async function formatGradeRowForTable(siteRow: SiteGradesTableRow, isLegacy: boolean): Promise<GradesRow> {
     const { itemname, leader, feedback, ...others } = siteRow;
     const row: GradesRow = { rowclass: '' };
 
@@ -75,10 +75,9 @@ export function formatGradeRowForTable(siteRow: SiteGradesTableRow, isLegacy: bo
     }
 
     if (itemname) {
-        const link = findActivityLink(itemname);
         // The name of a category has nothing beside it.
         const isItem = COLUMN_NAMES.some(name => name !== 'gradeitem' && row[name] !== undefined);
-        const name = readItemName(itemname);
+        const name = await readItemName(itemname);
 
         Object.assign(row, {
             id: getItemId(itemname),
@@ -87,8 +86,13 @@ export function formatGradeRowForTable(siteRow: SiteGradesTableRow, isLegacy: bo
             colspan: itemname.colspan,
             rowspan: isLegacy && !isItem ? leader?.rowspan : undefined,
             expandable: isItem,
-            modname: link?.modname,
-            itemtype: link ? 'activity' : !isItem ? 'category' : isTotal(itemname.class) ? 'total' : 'manual',
+            itemtype: findActivityLink(itemname)
+                ? 'activity'
+                : !isItem
+                  ? 'category'
+                  : isTotal(itemname.class)
+                    ? 'total'
+                    : 'manual',
         } satisfies Partial<GradesRow>);
         setRowStyleClasses(row, itemname.class ?? '');
     }
