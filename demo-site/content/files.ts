@@ -61,9 +61,13 @@ export function readContent({ content }: StoredFile): Buffer {
     return typeof content === 'string' ? readFileSync(join(ASSETS, content)) : content;
 }
 
-/** The end of a file's address, behind the script that serves it. It changes with the content of an activity. */
+/**
+ * The end of a file's address, behind the script that serves it. It changes with the content of an activity; only the text
+ * of a page keeps its place.
+ */
 export function getFilePath(file: StoredFile): string {
-    const item = /^mod_/.test(file.component) && file.filearea === 'content' ? file.timemodified : file.itemid;
+    const isContent = /^mod_/.test(file.component) && file.filearea === 'content' && file.itemid !== undefined;
+    const item = isContent ? file.timemodified : file.itemid;
     const area = [file.contextid, file.component, file.filearea, ...(item === undefined ? [] : [item])];
 
     return area.join('/') + (file.filepath + file.filename).split('/').map(encodeURIComponent).join('/');
