@@ -119,6 +119,12 @@ async function route(exchange: Exchange): Promise<void> {
         return serveControl(exchange);
     }
 
+    if (pathname === '/favicon.ico') {
+        exchange.response.writeHead(204).end();
+
+        return;
+    }
+
     // What follows the script's name is the path of a file.
     const [, script, path = ''] = /^(.*?\.php)(?:\/(.*))?$/.exec(pathname) ?? [];
 

@@ -180,7 +180,7 @@ describe('CoreWS', () => {
         expect(answer).toEqual({ items: ids, warnings: [], total: 10 });
     });
 
-    it('waits when a busy site asks for it, and lets later calls queue behind', async () => {
+    it('waits when a busy site asks for it, and lets later calls of that site queue behind', async () => {
         let isBusy = true;
         network.answer = ({ body }) => {
             if (isBusy) {
@@ -195,9 +195,10 @@ describe('CoreWS', () => {
         const first = CoreWS.call('first', {}, preSets());
         await CoreUtils.wait(20);
         const second = CoreWS.call('second', {}, preSets());
+        const other = CoreWS.call('other', {}, { ...preSets(), siteUrl: 'https://other.example' });
 
-        expect(await Promise.all([first, second])).toEqual([['first'], ['second']]);
-        expect(network.requests.map(({ body }) => body.wsfunction)).toEqual(['first', 'first', 'second']);
+        expect(await Promise.all([first, second, other])).toEqual([['first'], ['second'], ['other']]);
+        expect(network.requests.map(({ body }) => body.wsfunction)).toEqual(['first', 'other', 'first', 'second']);
     });
 
     describe('ajax', () => {

@@ -5,7 +5,7 @@ import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { performAjax } from './ws/ajax';
 import { createCannotConnectSiteError, createHttpError, throwOnFailedStatus } from './ws/errors';
-import { getRequestTimeout, sendHTTPRequest } from './ws/http';
+import { getRequestTimeout, knock, sendHTTPRequest } from './ws/http';
 import { convertValuesToString, type WSParameter, type WSParameters } from './ws/parameters';
 import { RestClient } from './ws/rest';
 import { SharedRequests } from './ws/shared-requests';
@@ -64,6 +64,11 @@ export class CoreWSProvider {
     /** Sends one request. Rejects with an `HttpErrorResponse` when it fails. */
     sendHTTPRequest<T = unknown>(url: string, options: HttpCallOptions): Promise<HttpCallResponse<T>> {
         return sendHTTPRequest(url, options);
+    }
+
+    /** Resolves as soon as anything comes back from a site, however slow its functions are. */
+    knock(siteUrl: string): Promise<void> {
+        return knock(siteUrl);
     }
 
     /** Milliseconds that one request may take. */

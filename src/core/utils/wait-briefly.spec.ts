@@ -13,7 +13,10 @@ describe('a brief wait', () => {
 
     test('gives what comes soon, and hands over what comes late', async () => {
         const onLate = vi.fn();
-        const answers = [waitBriefly(later('soon', 2_000), onLate), waitBriefly(later('late', 5_000), onLate)];
+        const answers = [
+            waitBriefly(later('soon', 2_000), undefined, onLate),
+            waitBriefly(later('late', 5_000), undefined, onLate),
+        ];
 
         await vi.advanceTimersByTimeAsync(3_000);
         expect(await Promise.all(answers)).toEqual(['soon', undefined]);
@@ -32,18 +35,10 @@ describe('a brief wait', () => {
         await vi.advanceTimersByTimeAsync(6_000);
     });
 
-    test('is shorter after one in vain, until something comes again', async () => {
-        const wait = async (time: number): Promise<string | undefined> => {
-            const answer = waitBriefly(later('here', time));
-            await vi.advanceTimersByTimeAsync(time + 4_000);
+    test('is shorter where the site says nothing', async () => {
+        const answer = waitBriefly(later('here', 600), { isSilent: () => true });
 
-            return answer;
-        };
-
-        await wait(70_000);
-        void waitBriefly(new Promise(() => undefined));
-        await vi.advanceTimersByTimeAsync(4_000);
-        expect(await wait(600)).toBeUndefined();
-        expect(await wait(600)).toBe('here');
+        await vi.advanceTimersByTimeAsync(600);
+        expect(await answer).toBeUndefined();
     });
 });

@@ -1,32 +1,31 @@
 /** On a dead network work takes half a minute to come back. Milliseconds. */
 const PATIENCE = 3_000;
-
-/** Who has just waited in vain waits less the next time, for a while. */
 const LITTLE_PATIENCE = 500;
-const MEMORY = 60_000;
-
-let lastTimeout = -Infinity;
 
 /**
- * Lets a screen wait for something that may take long, such as stored work on its way to the site. After some seconds it
- * resolves with nothing; `onLate` gets the value when it comes. A late failure is dropped.
+ * Lets a screen wait for something that may take long, such as stored work on its way to the site. After some seconds, or
+ * sooner when the site is known to be silent, it resolves with nothing; `onLate` gets the value when it comes. A late failure
+ * is dropped.
  */
-export function waitBriefly<T>(promise: Promise<T>, onLate?: (value: T) => void): Promise<T | undefined> {
-    const patience = performance.now() - lastTimeout < MEMORY ? LITTLE_PATIENCE : PATIENCE;
-
+export function waitBriefly<T>(
+    promise: Promise<T>,
+    site?: { isSilent(): boolean },
+    onLate?: (value: T) => void,
+): Promise<T | undefined> {
     return new Promise((resolve, reject) => {
         let isLate = false;
-        const timer = setTimeout(() => {
-            isLate = true;
-            lastTimeout = performance.now();
-            resolve(undefined);
-        }, patience);
+        const timer = setTimeout(
+            () => {
+                isLate = true;
+                resolve(undefined);
+            },
+            site?.isSilent() ? LITTLE_PATIENCE : PATIENCE,
+        );
 
         promise
             .finally(() => clearTimeout(timer))
             .then(value => {
                 if (isLate) {
-                    lastTimeout = -Infinity;
                     onLate?.(value);
                 } else {
                     resolve(value);

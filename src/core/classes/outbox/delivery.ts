@@ -1,7 +1,12 @@
+import type { CoreSite } from '../site/site';
 import { CorePromisedValue } from '@core/utils/promised-value';
 
-/** Milliseconds for which somebody waits to hear what has become of his work. */
-const PATIENCE = 800;
+/** Milliseconds after which it is asked whether the site is there, and how long it may take to show it. */
+const DOUBT = 200;
+const QUESTION_TIME = 500;
+
+/** How long somebody waits to hear what has become of his work, as long as the site is there. */
+const PATIENCE = 5_000;
 
 /** Somebody who has just handed over a row, and waits a moment for the site's word on it. */
 export class Delivery {
@@ -15,14 +20,7 @@ export class Delivery {
         readonly syncId: string | number,
         private readonly table: string,
         private readonly row: object,
-    ) {
-        setTimeout(() => {
-            // Who was promised to hear of a refusal hears of it.
-            if (!this.refusal) {
-                this.result.resolve(this.isOnSite);
-            }
-        }, PATIENCE);
-    }
+    ) {}
 
     get isWaiting(): boolean {
         return !this.result.isSettled();
@@ -66,8 +64,26 @@ export class Delivery {
         }
     }
 
-    async getResult(): Promise<boolean> {
+    /** Nobody waits longer than a second for a dead network. */
+    async getResult(site: CoreSite): Promise<boolean> {
+        await this.wait(DOUBT);
+        if (this.isWaiting && !site.isSilent() && (await site.isThere(QUESTION_TIME))) {
+            await this.wait(PATIENCE);
+        }
+
+        // Who was promised to hear of a refusal hears of it.
+        if (!this.refusal) {
+            this.result.resolve(this.isOnSite);
+        }
+
         return this.result;
+    }
+
+    private async wait(milliseconds: number): Promise<void> {
+        await Promise.race([
+            this.result.catch(() => undefined),
+            new Promise(resolve => setTimeout(resolve, milliseconds)),
+        ]);
     }
 }
 

@@ -2,6 +2,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreOutboxJobService } from '@core/services/outbox-job';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreSync } from '@core/services/sync';
+import { CoreWS } from '@core/services/ws';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../testing/unit/account';
@@ -221,8 +222,9 @@ describe('work that waits to be sent', () => {
         });
 
         test('after the person has stopped waiting, it leaves a warning as well', async () => {
+            vi.spyOn(CoreWS.instance, 'knock').mockReturnValue(new Promise(() => undefined));
             sendPost = async () => {
-                await new Promise(resolve => setTimeout(resolve, 1_000));
+                await new Promise(resolve => setTimeout(resolve, 1_500));
                 refuse();
             };
 

@@ -66,7 +66,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             delivery.end();
         });
 
-        return delivery.getResult();
+        return delivery.getResult(await CoreSites.getSite(siteId));
     }
 
     /** Sends what waits of an item. Rejects when something has to wait longer, also because the item is being edited. */

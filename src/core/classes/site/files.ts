@@ -54,7 +54,7 @@ export class SiteFiles {
             works => (this.tokenPluginFileWorks = works),
         );
 
-        return (await waitBriefly(this.tokenPluginFileWorksPromise)) ?? true;
+        return (await waitBriefly(this.tokenPluginFileWorksPromise, this.site)) ?? true;
     }
 
     async checkAndFixPluginfileURL(url: string): Promise<string> {

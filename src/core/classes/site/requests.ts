@@ -13,12 +13,6 @@ import { SiteSilence } from './silence';
 import type { CoreSite } from './site';
 import type { WSPreSets } from './types';
 
-/** Milliseconds without any answer of the site after which a stored one serves: a dead network takes half a minute to fail. */
-const PATIENCE = 3_000;
-
-/** The same for an answer that is known to be wrong by now. */
-const PATIENCE_FOR_CHANGES = 6_000;
-
 /** Asks the site for an answer. */
 export type AskSite = (method: string, data: object, preSets: WSPreSets) => Promise<unknown>;
 
@@ -40,15 +34,15 @@ interface OngoingRequest {
 interface StoredAnswer {
     answer: SiteAnswer;
     isFresh: boolean;
-    /** How long the site may say nothing before this one serves. */
-    patience: number;
+    /** Whether the data has changed on the site since. */
+    isWrong: boolean;
 }
 
 /** Decides where an answer comes from: the device, an identical request that is under way, or the site. */
 export class SiteRequests {
     private readonly logger = CoreLogger.getInstance('CoreSite');
+    readonly silence = new SiteSilence(() => this.site.getURL());
     private readonly calls: SiteCalls;
-    private readonly silence = new SiteSilence();
 
     /** By cache id, each with the oldest first. */
     private readonly ongoingRequests = new Map<string, OngoingRequest[]>();
@@ -84,10 +78,6 @@ export class SiteRequests {
         }
 
         return request.answers.pipe(concatMap(answer => answer.take<T>()));
-    }
-
-    isSiteSilent(): boolean {
-        return this.silence.hasLasted(PATIENCE_FOR_CHANGES);
     }
 
     /** What was asked before a change on the site isn't given to those who ask after it, and is old when it comes. */
@@ -132,7 +122,7 @@ export class SiteRequests {
             !!stored &&
             !stored.answer.error &&
             (!!preSets.updateInBackground ||
-                (preSets.emergencyCache !== false && (await this.silence.lasts(stored.patience, call))));
+                (preSets.emergencyCache !== false && (await this.silence.isInVain(call, stored.isWrong))));
 
         if (isAnswered) {
             answers.next(stored.answer);
@@ -188,7 +178,7 @@ export class SiteRequests {
             row && {
                 answer: new SiteAnswer(row.data),
                 isFresh: Date.now() <= row.expirationTime + this.site.getExpirationDelay(preSets.updateFrequency),
-                patience: row.expirationTime ? PATIENCE : PATIENCE_FOR_CHANGES,
+                isWrong: !row.expirationTime,
             }
         );
     }

@@ -1,39 +1,70 @@
+import { CoreWS } from '@core/services/ws';
 import { useAccounts } from '../../../testing/unit/account';
 import type { FakeAnswer } from '../../../testing/unit/network';
 import { SiteSilence } from './silence';
 
 describe('a site that says nothing', () => {
     const { network, server, signIn } = useAccounts();
-    const cacheKey = 'Test:get';
-    let count = 0;
-    /** Milliseconds, of which none really passes. */
-    let waited: number;
 
-    beforeEach(() => {
-        const start = Date.now();
-
-        waited = 0;
-        vi.spyOn(Date, 'now').mockImplementation(() => start + waited);
-        vi.spyOn(SiteSilence.prototype, 'pause').mockImplementation(async time => {
-            waited += time;
-        });
-    });
     afterEach(() => {
+        vi.useRealTimers();
         vi.restoreAllMocks();
     });
 
-    test.each([
-        { stored: 'old', isInvalid: false, patience: 3_000 },
-        { stored: 'wrong', isInvalid: true, patience: 6_000 },
-    ])('lets an answer serve that may be $stored after $patience ms', async ({ isInvalid, patience }) => {
+    describe('to a question of somebody with a stored answer', () => {
+        const never = new Promise<never>(() => undefined);
+        const later = (time: number): Promise<void> => new Promise(resolve => setTimeout(resolve, time));
+
+        test.each([
+            { site: 'gone', isThere: false, isWrong: false, callTakes: 30_000, serves: 3_000 },
+            { site: 'gone', isThere: false, isWrong: true, callTakes: 30_000, serves: 3_000 },
+            { site: 'slow', isThere: true, isWrong: false, callTakes: 7_000, serves: 3_000 },
+            { site: 'slow', isThere: true, isWrong: true, callTakes: 7_000, serves: undefined },
+            { site: 'stuck', isThere: true, isWrong: true, callTakes: 60_000, serves: 20_000 },
+            { site: 'quick', isThere: true, isWrong: false, callTakes: 2_000, serves: undefined },
+        ])(
+            'The site is $site, the stored answer wrong: $isWrong → it serves after $serves ms',
+            async ({ isThere, isWrong, callTakes, serves }) => {
+                vi.useFakeTimers();
+                vi.spyOn(CoreWS.instance, 'knock').mockReturnValue(isThere ? Promise.resolve() : never);
+                const silence = new SiteSilence(() => 'https://site.example');
+                const start = Date.now();
+                const call = silence.watch(later(callTakes));
+                const result = silence.isInVain(call, isWrong).then(isInVain => [isInVain, Date.now() - start]);
+
+                await vi.advanceTimersByTimeAsync(90_000);
+                const [isInVain, time] = await result;
+
+                expect(isInVain).toBe(serves !== undefined);
+                expect(time).toBeLessThanOrEqual((serves ?? callTakes) + 500);
+            },
+        );
+
+        test('The next one learns sooner that the site is gone, until it speaks again', async () => {
+            vi.useFakeTimers();
+            vi.spyOn(CoreWS.instance, 'knock').mockReturnValue(never);
+            const silence = new SiteSilence(() => 'https://site.example');
+
+            void silence.watch(never);
+            await vi.advanceTimersByTimeAsync(3_000);
+            expect(silence.isSilent()).toBe(true);
+
+            const next = silence.isInVain(never, false);
+            await vi.advanceTimersByTimeAsync(500);
+            expect(await next).toBe(true);
+
+            await silence.watch(Promise.resolve('Hello'));
+            expect(silence.isSilent()).toBe(false);
+        });
+    });
+
+    test('is not waited for, and its answer is shown when it comes', async () => {
+        let count = 0;
         server.functions.get = () => ({ count: ++count });
         const site = await signIn();
-        const { count: first } = await site.read<{ count: number }>('get', {}, { cacheKey, getFromCache: false });
-
-        vi.spyOn(site, 'getExpirationDelay').mockReturnValue(-1);
-        if (isInvalid) {
-            await site.invalidateWsCacheForKey(cacheKey);
-        }
+        const cacheKey = 'Test:get';
+        await site.read('get', {}, { cacheKey });
+        await site.invalidateWsCacheForKey(cacheKey);
 
         let speak!: () => void;
         const word = new Promise<void>(resolve => (speak = resolve));
@@ -42,30 +73,15 @@ describe('a site that says nothing', () => {
 
             return server.answer(request);
         };
-        waited = 0;
+        vi.spyOn(SiteSilence.prototype, 'isInVain').mockResolvedValue(true);
         const received: number[] = [];
         site.readObservable<{ count: number }>('get', {}, { cacheKey }).subscribe(answer =>
             received.push(answer.count),
         );
-
-        await vi.waitFor(() => expect(received).toEqual([first]));
-        expect(waited).toBe(patience);
-        expect(site.isSilent()).toBe(isInvalid);
+        await vi.waitFor(() => expect(received).toEqual([1]));
 
         speak();
-        await vi.waitFor(() => expect(received).toEqual([first, first + 1]));
-        expect(site.isSilent()).toBe(false);
+        await vi.waitFor(() => expect(received).toEqual([1, 2]));
         network.answer = server.answer;
-    });
-
-    test('is only slow when it answers something else', async () => {
-        const silence = new SiteSilence();
-        const call = silence.watch(new Promise(() => undefined));
-
-        waited = 3_000;
-        await silence.watch(Promise.resolve('Hello'));
-
-        expect(await silence.lasts(4_000, call)).toBe(true);
-        expect(waited).toBe(7_000);
     });
 });

@@ -250,9 +250,14 @@ export class CoreSite {
 
     // Calls of the site's functions.
 
-    /** Whether the site leaves its calls without an answer, as on a dead network. What can be sent later needn't be tried. */
+    /** Whether the site was asked not long ago, and has not answered: on a dead network calls take half a minute to fail. */
     isSilent(): boolean {
-        return this.requests.isSiteSilent();
+        return this.requests.silence.isSilent();
+    }
+
+    /** Whether the site shows within that many milliseconds that it is there. */
+    isThere(milliseconds: number): Promise<boolean> {
+        return this.requests.silence.isThere(milliseconds);
     }
 
     /** Gets data: from the device while it is fresh, else from the site, and without an answer from the device again. */

@@ -20,6 +20,16 @@ export function sendHTTPRequest<T>(url: string, options: HttpCallOptions): Promi
     return CorePlatform.isMobile() ? sendNatively(url, options) : sendFromBrowser(url, options);
 }
 
+/**
+ * Resolves as soon as anything comes back from a site, be it a failure: only a dead network says nothing. What is asked for
+ * is the smallest thing that sites have, and needs none of their functions.
+ */
+export async function knock(siteUrl: string): Promise<void> {
+    const request: RequestInit = { method: 'HEAD', mode: 'no-cors', cache: 'no-store', credentials: 'omit' };
+
+    await fetch(`${siteUrl}/favicon.ico`, request).catch(() => undefined);
+}
+
 /** The body of a request as text, with the header that names its form. */
 function writeBody(options: HttpCallOptions): { body?: string; headers: Record<string, string> } {
     if (options.method !== 'post') {

@@ -5,6 +5,7 @@ import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreNetwork } from '@core/services/network';
 import type { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
+import { lazyMap } from '@core/utils/lazy-map';
 import { INVALID_ANSWER, isErrorAnswer, isScalar, readAnswer } from './answers';
 import { createConnectionError, createInvalidResponseError, getFailureBody } from './errors';
 import { sendHTTPRequest } from './http';
@@ -18,13 +19,15 @@ const LONGEST_RETRY_WAIT = 30;
 
 /** Calls web-service functions with the user's token. */
 export class RestClient {
-    readonly retryQueue: RetryQueue;
+    /** By site: one that is busy doesn't hold up the others. */
+    private readonly retryQueues = lazyMap(
+        () =>
+            new RetryQueue(this.logger, call =>
+                this.performPost(call.method, call.siteUrl, call.data, call.preSets, false),
+            ),
+    );
 
-    constructor(protected logger: CoreLogger) {
-        this.retryQueue = new RetryQueue(logger, call =>
-            this.performPost(call.method, call.siteUrl, call.data, call.preSets, false),
-        );
-    }
+    constructor(protected logger: CoreLogger) {}
 
     async call<T>(method: string, data: object, preSets: WSCallSettings): Promise<T> {
         if (!preSets) {
@@ -40,10 +43,12 @@ export class RestClient {
         const fields = { ...data, wsfunction: method, wstoken: preSets.wsToken };
         const siteUrl = preSets.siteUrl + REST_SCRIPT;
 
-        if (this.retryQueue.isLocked()) {
+        const retryQueue = this.retryQueues[preSets.siteUrl];
+
+        if (retryQueue.isLocked()) {
             this.logger.warn('Calls locked, trying later...');
 
-            return this.retryQueue.addToRetryQueue(method, siteUrl, fields, preSets);
+            return retryQueue.addToRetryQueue(method, siteUrl, fields, preSets);
         }
 
         return this.performPost(method, siteUrl, fields, preSets);
@@ -86,8 +91,9 @@ export class RestClient {
             const seconds = getRetryWait(error);
 
             if (seconds && mayWait) {
-                const result = this.retryQueue.addToRetryQueue<T>(method, url, data, preSets);
-                this.retryQueue.pause(seconds);
+                const retryQueue = this.retryQueues[preSets.siteUrl];
+                const result = retryQueue.addToRetryQueue<T>(method, url, data, preSets);
+                retryQueue.pause(seconds);
 
                 return result;
             }

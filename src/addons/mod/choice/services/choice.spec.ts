@@ -3,6 +3,7 @@ import { CoreCourse } from '@core/features/course/services/course';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreWS } from '@core/services/ws';
 import { CoreEvents } from '@core/singletons/events';
 import { CHOICE_SHOW_RESULTS } from '@core/site-protocol/choice';
 import { useAccounts } from '../../../../testing/unit/account';
@@ -138,6 +139,7 @@ describe('an answer to a choice', () => {
     });
 
     test('On a dead network the person hears within a second that it waits, and it goes when the network lives', async () => {
+        vi.spyOn(CoreWS.instance, 'knock').mockReturnValueOnce(new Promise(() => undefined));
         let revive!: () => void;
         interfere(async request => {
             await new Promise<void>(resolve => (revive = resolve));

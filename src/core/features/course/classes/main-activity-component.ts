@@ -2,6 +2,7 @@ import { Directive, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import type { SyncResult } from '@core/classes/outbox/outbox';
 import { CoreConstants } from '@core/constants';
+import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
@@ -118,7 +119,7 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
         this.ongoingWork++;
         // Nothing comes before the storing: the app may be closed at any moment.
         const delivery = deliver();
-        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+        const modal = CoreDomUtils.showModalLoading('core.sending', true);
         try {
             isOnSite = await delivery;
         } catch (error) {
@@ -128,7 +129,7 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
             return undefined;
         } finally {
             this.ongoingWork--;
-            await modal.dismiss();
+            await (await modal).dismiss();
         }
 
         void this.content?.scrollToTop();
@@ -152,7 +153,9 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
         this.ongoingWork++;
         try {
             const sync = this.sync();
-            const result = showErrors ? await sync : await waitBriefly(sync, late => void this.syncedLate(late));
+            const result = showErrors
+                ? await sync
+                : await waitBriefly(sync, CoreSites.getCurrentSite(), late => void this.syncedLate(late));
 
             return !!result && (await this.showSyncResult(result));
         } catch (error) {

@@ -595,7 +595,11 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
         }
 
         const courseUpdates =
-            updates ?? (await ignoreErrors(waitBriefly(this.getCourseUpdatesByCourseId(courseId)), false as const));
+            updates ??
+            (await ignoreErrors(
+                waitBriefly(this.getCourseUpdatesByCourseId(courseId), CoreSites.getCurrentSite()),
+                false as const,
+            ));
         if (!courseUpdates) {
             // The next question may find the site again.
             return { status, updateStatus: false };

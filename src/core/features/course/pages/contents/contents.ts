@@ -138,7 +138,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
 
         if (sync) {
             // What takes long is sent later, and announced by an event.
-            await ignoreErrors(waitBriefly(CoreCourseSync.syncCourse(course.id)));
+            await ignoreErrors(waitBriefly(CoreCourseSync.syncCourse(course.id), CoreSites.getCurrentSite()));
         }
         void ignoreErrors(CoreCourseSync.tellWarnings(course.id));
 
