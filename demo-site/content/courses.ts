@@ -43,6 +43,9 @@ export interface Course {
     enddate: number;
     visible: boolean;
     enablecompletion: boolean;
+    /** Whether its page tells when activities open or are due, and what completes them. */
+    showsActivityDates: boolean;
+    showsConditions: boolean;
     showgrades: boolean;
     /** Shows one section at a time. */
     coursedisplay: 0 | 1;
@@ -159,6 +162,8 @@ export const courses = defineTable<Course>('course', site =>
             category: 4,
             summary: `<p>${multilang('Everyday German, in two languages.', 'Deutsch für jeden Tag, zweisprachig.')}</p>`,
             image: 'courses/german.jpg',
+            showsActivityDates: false,
+            showsConditions: false,
         }),
         course(COURSES.statistics, 'STAT0', 'Statistics Refresher', {
             category: 1,
@@ -214,6 +219,8 @@ function course(id: number, shortname: string, fullname: string, other: Partial<
         enddate: 0,
         visible: true,
         enablecompletion: true,
+        showsActivityDates: true,
+        showsConditions: true,
         showgrades: true,
         coursedisplay: 0,
         indentation: true,

@@ -67,8 +67,8 @@ export function describeEnrolledCourse(call: GuestCall, course: Course, student:
         isfavourite: !!enrolment?.isfavourite,
         hidden: student.preferences[`block_myoverview_hidden_course_${course.id}`] === '1',
         overviewfiles: getOverviewFiles(call, course),
-        showactivitydates: true,
-        showcompletionconditions: true,
+        showactivitydates: course.showsActivityDates,
+        showcompletionconditions: course.showsConditions,
         timemodified: course.timemodified,
     };
 }
@@ -132,8 +132,8 @@ export function describeCourse(call: GuestCall, course: Course) {
         sortorder: 10_000 + course.id,
         summaryfiles: [],
         overviewfiles: getOverviewFiles(call, course),
-        showactivitydates: true,
-        showcompletionconditions: true,
+        showactivitydates: course.showsActivityDates,
+        showcompletionconditions: course.showsConditions,
         contacts: teachers.map(({ user }) => ({ id: user, fullname: fullName(site.users.get(user)) })),
         enrollmentmethods: getEnrolmentMethods(course).map(({ type }) => type),
         customfields: [],

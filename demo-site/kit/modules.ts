@@ -94,7 +94,7 @@ export function describeModule(call: Call, module: Module, withContents: boolean
 
     return {
         id,
-        ...(hasPage && { url: `${site.url}/mod/${type.name}/view.php?id=${id}` }),
+        ...(hasPage && open && { url: `${site.url}/mod/${type.name}/view.php?id=${id}` }),
         name: call.html(activity.name),
         instance: activity.id,
         contextid: contextId('module', id),

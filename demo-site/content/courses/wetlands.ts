@@ -1,6 +1,7 @@
 import { GROUP_MODES } from '../../../src/core/site-protocol/groups';
 import { getModuleId } from '../../kit/activities';
 import { daysAgo, daysAhead, now } from '../../kit/clock';
+import { contextId } from '../../kit/contexts';
 import { assignments } from '../activities/assign';
 import { choices } from '../activities/choice';
 import { folders } from '../activities/folder';
@@ -283,6 +284,11 @@ defineChange(site => {
         5,
         `<p>Today: <strong>${level} cm</strong>.</p><p>Six days ago: <strong>42 cm</strong>, rising.</p>`,
     );
+
+    // One file takes the place of another.
+    const moorhen = site.files.first({ contextid: contextId('module', getModuleId('resource', 4)) });
+    Object.assign(moorhen ?? {}, { filename: 'Reeds.jpg', content: 'courses/reedbed.jpg', timemodified: now() });
+
     site.rows(sections).all.find(section => section.course === course && section.number === 4)!.summary =
         '<p>Bring boots. <strong>New:</strong> we meet at 9:15, not at 9:30.</p>';
 });

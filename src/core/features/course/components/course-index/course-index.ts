@@ -80,10 +80,10 @@ export class CoreCourseCourseIndexComponent implements OnInit {
     }
 }
 
-/** Those that have a page to open. */
+/** Sites tell no address of what is locked. It is listed all the same. */
 function getModules(section: CourseSectionRecord): IndexModule[] {
     return section.modules
-        .filter(module => !module.isStealth && CoreCourse.moduleHasView(module))
+        .filter(module => !module.isStealth && !CoreCourse.isModuleText(module))
         .map(module => ({
             module,
             isLocked: !CoreCourseHelper.canUserViewModule(module, section),
