@@ -79,9 +79,10 @@ test('Who types a wrong password several times is offered help', async ({ app })
 
     for (const password of ['lean', 'lern', 'larn']) {
         await fillIn(page, { Username: 'student', Password: password });
-        await page.keyboard.press('Enter');
+        await page.getByRole('button', { name: 'Sign in', exact: true }).click();
         await page.getByRole('button', { name: 'OK' }).click();
         await expect(page.getByText('Name or password is not right.')).toBeVisible();
+        await expect(page.getByRole('textbox', { name: 'Password' })).toBeFocused();
     }
 
     await expect(page.getByRole('button', { name: 'Contact support' })).toBeVisible();

@@ -104,4 +104,13 @@ test('The keyboard goes along to each page, and back to what opened it', async (
 
     await getBackButton(app).press('Enter');
     await expect(course).toBeFocused();
+
+    // The way back closes what lies above the page first.
+    const menu = page.getByRole('button', { name: /User account/ });
+    await menu.press('Enter');
+    await expect(page.getByRole('dialog')).toBeVisible();
+    await page.goBack({ timeout: 500 }).catch(() => undefined);
+    await expect(page.getByRole('dialog')).toHaveCount(0);
+    await expect(page).toHaveURL(DASHBOARD);
+    await expect(menu).toBeFocused();
 });

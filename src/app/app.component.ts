@@ -10,6 +10,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { closeOverlaysOnBack } from '@core/services/utils/dom/back';
 import { moveFocusWithPages } from '@core/services/utils/dom/page-focus';
 import { keepPageReadable } from '@core/services/utils/dom/page-readability';
 import { NgZone } from '@core/singletons/angular';
@@ -61,6 +62,7 @@ export class AppComponent implements OnInit, AfterViewInit {
         CoreNavigator.followNavigations();
         keepPageReadable();
         moveFocusWithPages();
+        closeOverlaysOnBack();
         this.followSite();
         void this.onPlatformReady();
     }

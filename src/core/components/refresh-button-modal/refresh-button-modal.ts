@@ -1,12 +1,11 @@
 import { Component, Input } from '@angular/core';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
-import { CoreAriaButtonClickDirective } from '@core/directives/aria-button';
 import { ModalController } from '@core/singletons/ionic';
 
 /** Offers to show what has changed on the site since the page was opened. */
 @Component({
     selector: 'core-refresh-button-modal',
-    imports: [BASIC_PARTS, CoreAriaButtonClickDirective, LIST_PARTS],
+    imports: [BASIC_PARTS, LIST_PARTS],
     template: `
         <ion-chip class="clickable fab-chip" color="info" [core-action]="() => closeModal()">
             <ion-icon name="fas-arrows-rotate" aria-hidden="true" />

@@ -139,6 +139,9 @@ export function confirm<T>(
                 },
                 0,
             )
+            // It can also go with its page, or stand for a question that was open already.
+            .then(alert => alert.onDidDismiss())
+            .then(() => reject(new CoreCanceledError('')))
             .catch(reject);
     });
 }

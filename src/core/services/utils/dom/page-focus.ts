@@ -1,3 +1,11 @@
+import { onOverlayClosed } from './page-readability';
+
+/** How many elements are remembered. Menus open dialogs, which open others. */
+const TRAIL_LENGTH = 5;
+
+/** What had the focus last, newest first. */
+let trail: HTMLElement[] = [];
+
 /** What had the focus when a page was left. */
 const openers = new WeakMap<EventTarget, HTMLElement>();
 
@@ -9,6 +17,12 @@ const openers = new WeakMap<EventTarget, HTMLElement>();
  * The screen kit can do so too, but returns to the first thing that ever opened a page, and takes it out of the keyboard's way.
  */
 export function moveFocusWithPages(): void {
+    document.addEventListener('focusin', () => {
+        const focused = getFocused();
+        trail = [focused, ...trail.filter(element => element !== focused)].slice(0, TRAIL_LENGTH);
+    });
+    onOverlayClosed(restoreFocus);
+
     let leftPage: HTMLElement | undefined;
     /** Pages inside of the one that opens tell of themselves too. */
     let outlet: HTMLElement | null = null;
@@ -38,10 +52,33 @@ export function moveFocusWithPages(): void {
             return;
         }
 
-        const title = [...page.querySelectorAll('h1')].find(title => title.checkVisibility()) ?? page;
-        title.tabIndex = -1;
-        title.focus({ preventScroll: true });
+        focusTitle(page);
     });
+}
+
+/** Gives the focus back when what had it is gone. The next key would begin at the top of the page otherwise. */
+export function restoreFocus(): void {
+    const isLost = (): boolean => !document.activeElement || document.activeElement === document.body;
+
+    for (const element of trail) {
+        if (!isLost()) {
+            return;
+        }
+        if (element.checkVisibility({ visibilityProperty: true })) {
+            element.focus({ preventScroll: true });
+        }
+    }
+
+    const page = [...document.querySelectorAll<HTMLElement>('.ion-page')].findLast(page => page.checkVisibility());
+    if (page && isLost()) {
+        focusTitle(page);
+    }
+}
+
+function focusTitle(page: HTMLElement): void {
+    const title = [...page.querySelectorAll('h1')].find(title => title.checkVisibility()) ?? page;
+    title.tabIndex = -1;
+    title.focus({ preventScroll: true });
 }
 
 /** The kit's buttons and items hold the real ones inside. */

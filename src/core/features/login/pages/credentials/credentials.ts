@@ -50,6 +50,7 @@ import type { Message } from '../../services/login-helper/types';
 })
 export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
     @ViewChild('credentialsForm') formElement?: ElementRef<HTMLFormElement>;
+    @ViewChild('passwordField') protected passwordField?: IonInput;
 
     readonly credForm = new FormGroup({
         username: new FormControl('', { nonNullable: true }),
@@ -236,14 +237,15 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
             // Until another one is typed.
             this.credForm.controls.password.setErrors({ refused: true });
             this.credForm.controls.password.markAsTouched();
+            void this.passwordField?.setFocus();
         }
     }
 
     /** The Enter key goes on to the password, as long as there is none. */
-    protected goToPassword(event: Event, passwordField: IonInput): void {
+    protected goToPassword(event: Event): void {
         if (!this.credForm.value.password) {
             event.preventDefault();
-            void passwordField.setFocus();
+            void this.passwordField?.setFocus();
         }
     }
 

@@ -1,5 +1,6 @@
 import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import type { IonInput } from '@ionic/angular/ion-input';
 import type { Subscription } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import type { CoreLoginError } from '@core/classes/errors/loginerror';
@@ -54,6 +55,7 @@ import type { Message } from '../../services/login-helper/types';
 })
 export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     @ViewChild('reconnectForm') formElement?: ElementRef<HTMLFormElement>;
+    @ViewChild('passwordField') protected passwordField?: IonInput;
 
     readonly credForm = new FormGroup({
         password: new FormControl('', { nonNullable: true, validators: Validators.required }),
@@ -231,6 +233,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
             // Until another one is typed.
             this.credForm.controls.password.setErrors({ refused: true });
             this.credForm.controls.password.markAsTouched();
+            void this.passwordField?.setFocus();
         }
     }
 

@@ -15,6 +15,7 @@ import { Subject } from 'rxjs';
 import { COLLAPSIBLE_HEADER_UPDATED } from '@core/directives/collapsible-header';
 import { CoreMainMenuProvider } from '@core/features/mainmenu/services/mainmenu';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { restoreFocus } from '@core/services/utils/dom/page-focus';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreEvents } from '@core/singletons/events';
@@ -186,8 +187,7 @@ export class CoreUserToursUserTourComponent implements UserTourLayout, AfterView
         this.element.classList.toggle('has-focus', !!this.focus);
         this.lastActivatedTime = Date.now();
 
-        const focusedBefore = document.activeElement as HTMLElement | null;
-        this.endings.push(() => focusedBefore?.focus({ preventScroll: true }));
+        this.endings.push(restoreFocus);
         this.listen(document, 'ionBackButton', event =>
             (event as BackButtonEvent).detail.register(BACK_BUTTON_PRIORITY, () => this.dismissOnBackOrBackdrop()),
         );

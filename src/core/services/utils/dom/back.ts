@@ -1,0 +1,23 @@
+import { isPageCovered } from './page-readability';
+
+/** A part of the browser's Navigation API, which TypeScript doesn't know yet. */
+interface NavigateEvent extends Event {
+    navigationType: 'push' | 'replace' | 'reload' | 'traverse';
+
+    /** By a button of the browser, not by a script. */
+    userInitiated: boolean;
+}
+
+/** Has the browser's way back close what lies above a page, and leave the page alone, as the button of a phone does. */
+export function closeOverlaysOnBack(): void {
+    const { navigation } = window as { navigation?: EventTarget };
+
+    navigation?.addEventListener('navigate', event => {
+        const { navigationType, userInitiated } = event as NavigateEvent;
+
+        if (navigationType === 'traverse' && userInitiated && isPageCovered()) {
+            event.preventDefault();
+            document.dispatchEvent(new Event('backbutton'));
+        }
+    });
+}
