@@ -88,7 +88,7 @@ test('The keyboard goes along to each page, and back to what opened it', async (
     const { page } = app;
     await app.signIn();
 
-    const course = page.getByRole('button', { name: 'Wetland Ecology' });
+    const course = page.getByRole('button', { name: 'Wetland Ecology', exact: true });
     await course.press('Enter');
     await expect(page.getByRole('heading', { name: 'Wetland Ecology', level: 1 }).first()).toBeFocused();
 

@@ -39,6 +39,10 @@ function describeOverlays(): void {
         // The choices of a select are called a list, but they are radio buttons: it would be one without items.
         overlay.querySelector(':is(ion-select-popover, ion-select-modal) ion-list')?.setAttribute('role', 'none');
 
+        // The arrow keys work from the first moment.
+        const choices = [...overlay.querySelectorAll<HTMLElement>('ion-select-popover ion-radio')];
+        (choices.find(({ classList }) => classList.contains('radio-checked')) ?? choices[0])?.focus();
+
         const dialog = overlay.shadowRoot?.querySelector('[role=dialog]:not([aria-label])');
         const title = overlay.querySelector('h1, ion-title')?.textContent.trim();
         if (title) {

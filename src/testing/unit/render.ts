@@ -18,9 +18,11 @@ export function render<T>(app: TestApp, component: Type<T>, members: Partial<T> 
     return ref;
 }
 
-/** The elements that a screen reader calls by that name. The kit's buttons keep theirs inside. */
+/** The elements that a screen reader calls so, alone or with what it is about: "Delete: notes.txt". The kit's buttons keep it inside. */
 export function findByLabel(root: HTMLElement, label: string): HTMLElement[] {
-    return [...root.querySelectorAll<HTMLElement>('*')].filter(
-        element => (element.shadowRoot?.querySelector('button') ?? element).getAttribute('aria-label') === label,
-    );
+    return [...root.querySelectorAll<HTMLElement>('*')].filter(element => {
+        const name = (element.shadowRoot?.querySelector('button') ?? element).getAttribute('aria-label');
+
+        return name === label || name?.startsWith(`${label}: `);
+    });
 }

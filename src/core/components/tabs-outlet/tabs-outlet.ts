@@ -131,6 +131,8 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem>
         const tab = this.tabs.find(tab => this.getPath(tab) === path);
         if (tab) {
             view.element.id ||= tab.id ?? '';
+            view.element.role = 'tabpanel';
+            view.element.setAttribute('aria-labelledby', `${tab.id}-tab`);
             if (tab.id !== this.selected) {
                 this.tabSelected(tab);
             }

@@ -76,6 +76,9 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
 
     completionUserTracked = false;
 
+    /** What screen readers say with the name of a button. */
+    protected plainName = '';
+
     protected isDestroyed = false;
     protected courseStatusObserver?: ListenerHandle;
     private connection?: Subscription;
@@ -87,6 +90,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
 
     ngOnChanges(): void {
         this.updateCourseFields();
+        void getPlainName(this.course.displayname || this.course.fullname).then(name => (this.plainName = name));
     }
 
     ngOnDestroy(): void {
@@ -127,7 +131,6 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
         event.stopPropagation();
 
         const { CoreCoursesCourseOptionsMenuComponent } = await import('./course-options-menu/course-options-menu');
-        const name = await getPlainName(this.course.displayname || this.course.fullname);
         const action = await CoreDomUtils.openPopover<CourseMenuAction>({
             component: CoreCoursesCourseOptionsMenuComponent,
             componentProps: {
@@ -137,7 +140,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
                 hasFiles: await CoreCourseHelper.hasCourseFiles(this.course.id),
             },
             event,
-            htmlAttributes: { role: 'dialog', 'aria-label': name },
+            htmlAttributes: { role: 'dialog', 'aria-label': this.plainName },
         });
 
         switch (action) {

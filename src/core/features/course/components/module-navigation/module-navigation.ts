@@ -4,6 +4,7 @@ import { BASIC_PARTS } from '@core/components/parts';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourse } from '../../services/course';
@@ -25,11 +26,13 @@ interface Place {
             <ion-button fill="clear" [core-action]="() => goToActivity(false)">
                 <ion-icon slot="start" name="fas-arrow-left" class="icon-flip-rtl" aria-hidden="true" />
                 {{ 'core.previous' | translate }}
+                <span class="sr-only">: {{ previousName }}</span>
             </ion-button>
         }
         @if (nextModule) {
             <ion-button fill="clear" class="core-navigation-next" [core-action]="() => goToActivity()">
                 {{ 'core.next' | translate }}
+                <span class="sr-only">: {{ nextName }}</span>
                 <ion-icon slot="end" name="fas-arrow-right" class="icon-flip-rtl" aria-hidden="true" />
             </ion-button>
         }
@@ -46,6 +49,8 @@ export class CoreCourseModuleNavigationComponent implements OnInit, OnDestroy {
     previousModuleSection?: CourseSectionRecord;
     loaded = false;
 
+    protected previousName = '';
+    protected nextName = '';
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     private readonly completionObserver: ListenerHandle = CoreEvents.on(
         CoreEvents.COMPLETION_MODULE_VIEWED,
@@ -138,6 +143,8 @@ export class CoreCourseModuleNavigationComponent implements OnInit, OnDestroy {
         }
 
         this.element.classList.toggle('empty', !this.nextModule && !this.previousModule);
+        this.nextName = await getPlainName(this.nextModule?.name);
+        this.previousName = await getPlainName(this.previousModule?.name);
     }
 }
 
