@@ -7,7 +7,7 @@ test('A learner finds the way in a course, and ticks off an activity without a c
     await page.getByText('Field Guide to Birds').first().click();
 
     await page.getByRole('button', { name: 'Course index' }).click();
-    await page.getByRole('button', { name: 'Saltmarsh in autumn' }).click();
+    await page.getByRole('button', { name: 'Saltmarsh in autumn', exact: true }).click();
     await expect(page.getByRole('dialog')).toHaveCount(0);
     await expect(page.getByRole('heading', { name: 'Saltmarsh in autumn' })).toBeVisible();
     await expect(page.getByText('0 of 10 done')).toBeVisible();

@@ -35,6 +35,7 @@ const PROBLEM = new InjectionToken<StartProblem>('START_PROBLEM');
                     [icon]="problem.icon"
                     [message]="problem.message | translate"
                 >
+                    <!-- eslint-disable-next-line no-restricted-syntax -- what the app can't start without may be what is missing -->
                     <ion-button (click)="tryAgain()">{{ 'core.tryagain' | translate }}</ion-button>
                 </core-empty-box>
             </ion-content>

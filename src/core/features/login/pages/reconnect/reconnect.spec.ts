@@ -125,7 +125,7 @@ describe('The page to sign in again', () => {
         expect(page.isBrowserSSO).toBe(expected);
         // Never by itself: the user may prefer another way.
         expect(openBrowser).not.toHaveBeenCalled();
-        page.openBrowserSSO();
+        await page.openBrowserSSO();
         expect(openBrowser).toHaveBeenCalledWith(server.url, LOGIN_TYPES.BROWSER, undefined, 'https://launch.example', {
             urlToOpen: 'https://campus.example/mod',
         });
