@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findFiles, ROOT } from './files';
@@ -8,6 +8,9 @@ import { generate } from './generate';
 import { preloadFirstPage } from './preload';
 
 export const APP_FOLDER = join(ROOT, 'dist/app/www');
+
+/** What the second address of the app serves. It needs no build. */
+export const FRAMES_FOLDER = join(ROOT, 'src/core/features/emulator/frames-origin');
 
 /** Names all files of the build, so that the service worker can keep them for times without a connection. */
 export const FILE_LIST = 'app-files.json';
@@ -55,6 +58,7 @@ export async function build(): Promise<void> {
     }
 
     finishBuild(APP_FOLDER);
+    cpSync(FRAMES_FOLDER, join(APP_FOLDER, '../frames'), { recursive: true });
     utimesSync(join(APP_FOLDER, FILE_LIST), start, start);
 }
 

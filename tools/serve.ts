@@ -1,13 +1,14 @@
-import { createServer, type Server } from 'node:http';
+import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import sirv from 'sirv';
 import { SITES, startSite, type RunningSite } from '../demo-site/server';
-import { APP_FOLDER, FILE_LIST } from './build';
+import { APP_FOLDER, FILE_LIST, FRAMES_FOLDER } from './build';
 
 /** Where the app and the demo sites are, as the packaged configuration knows them. */
 export const APP_PORT = 8100;
 export const SITE_PORT = 8101;
 export const OLD_SITE_PORT = 8102;
+export const FRAMES_PORT = 8103;
 
 /** Serves the built app to this machine. Port 0 takes a free one. */
 export async function serveApp(
@@ -21,6 +22,17 @@ export async function serveApp(
         isHidden(request.url) ? response.writeHead(404).end() : serveFile(request, response),
     );
 
+    return listen(server, port);
+}
+
+/** Serves the second address of the app, where the HTML files and packages of courses run. */
+export async function serveFrames(port: number): Promise<Server> {
+    const setHeaders = (response: ServerResponse): void => void response.setHeader('Origin-Agent-Cluster', '?1');
+
+    return listen(createServer(sirv(FRAMES_FOLDER, { dev: true, setHeaders })), port);
+}
+
+function listen(server: Server, port: number): Promise<Server> {
     return new Promise((done, fail) => server.once('error', fail).listen(port, '127.0.0.1', () => done(server)));
 }
 
@@ -37,12 +49,14 @@ export interface Servers {
 /** Starts the app and the demo sites on free ports, so that several can run side by side, and beside a started app. */
 export async function startServers(folder?: string): Promise<Servers> {
     const app = await serveApp(0, folder, path => path === `/${FILE_LIST}` && !servers.isAppKept);
+    const frames = await serveFrames(0);
     const site = await startSite(SITES.college);
     const oldSite = await startSite(SITES.school);
     const ports = {
         [APP_PORT]: (app.address() as AddressInfo).port,
         [SITE_PORT]: new URL(site.url).port,
         [OLD_SITE_PORT]: new URL(oldSite.url).port,
+        [FRAMES_PORT]: (frames.address() as AddressInfo).port,
     };
     const rules = Object.entries(ports).map(([usual, real]) => `MAP localhost:${usual} 127.0.0.1:${real}`);
 
@@ -55,8 +69,10 @@ export async function startServers(folder?: string): Promise<Servers> {
         isAppKept: true,
         browserArguments: [`--host-resolver-rules=${rules.join()}`],
         async stop() {
-            app.closeAllConnections();
-            app.close();
+            for (const server of [app, frames]) {
+                server.closeAllConnections();
+                server.close();
+            }
             await Promise.all([site.stop(), oldSite.stop()]);
         },
     };

@@ -6,7 +6,7 @@ import { STUDENT_ID, TEACHER_ID } from '../demo-site/content/people';
 import { build } from './build';
 import { ROOT } from './files';
 import { generate } from './generate';
-import { APP_PORT, OLD_SITE_PORT, serveApp, SITE_PORT } from './serve';
+import { APP_PORT, FRAMES_PORT, OLD_SITE_PORT, serveApp, serveFrames, SITE_PORT } from './serve';
 
 /**
  * Starts the app with a demo site beside it, and says where they are.
@@ -19,6 +19,7 @@ const isWatching = process.argv.includes('--watch');
 try {
     const site = await startSite(SITES.college, SITE_PORT);
     const oldSite = await startSite(SITES.school, OLD_SITE_PORT);
+    await serveFrames(FRAMES_PORT);
 
     if (isWatching) {
         await generate();

@@ -1,4 +1,6 @@
-import { readFileSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import sirv from 'sirv';
 import { defineConfig } from 'vitest/config';
 
@@ -12,13 +14,14 @@ export default defineConfig({
     plugins: [
         { name: 'own-cache', enforce: 'pre', config: () => ({ cacheDir }) },
         {
-            // Frames get stored files from it, as in the built app.
-            name: 'files-worker',
-            configureServer(server) {
-                server.middlewares.use('/files-worker.js', (_, response) => {
-                    response.setHeader('Content-Type', 'text/javascript');
-                    response.end(readFileSync('src/core/features/emulator/workers/files-worker.js'));
-                });
+            // Files of courses run on an origin of their own, as in the built app. Tests read here which one.
+            name: 'frames-origin',
+            configureServer({ middlewares }) {
+                const server = createServer(sirv('src/core/features/emulator/frames-origin')).listen(0, '127.0.0.1');
+                server.unref();
+                middlewares.use('/frames-origin', (_, response) =>
+                    response.end(`http://localhost:${(server.address() as AddressInfo).port}`),
+                );
             },
         },
         {

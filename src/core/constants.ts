@@ -77,6 +77,8 @@ export interface AppConfiguration {
     notificoncolor: string;
     enableanalytics: boolean;
     enableonboarding: boolean;
+    /** Where the HTML files and packages of courses run when the app runs in a browser. */
+    framesorigin: string;
     forceColorScheme: string;
     forceLoginLogo: boolean;
     ioswebviewscheme: string;

@@ -1,12 +1,16 @@
 import type { ComponentRef } from '@angular/core';
+import { CoreFolderFrames } from '@core/native/folder-frames';
 import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreIframeUtils } from '@core/services/utils/iframe';
 import { Router } from '@core/singletons/angular';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { useAccounts } from '../../../testing/unit/account';
 import { render } from '../../../testing/unit/render';
 import { CoreIframeComponent } from './iframe';
 
-const accounts = useAccounts();
+const showPage = vi.fn<CoreFolderFrames['show']>(async () => undefined);
+const accounts = useAccounts([{ provide: CoreFolderFrames, useValue: { show: showPage } }]);
 let component: ComponentRef<CoreIframeComponent>;
 
 const getFrame = (): HTMLIFrameElement => component.location.nativeElement.querySelector('iframe');
@@ -25,12 +29,14 @@ beforeAll(async () => {
     await accounts.signIn();
 });
 beforeEach(() => (component = render(accounts.app, CoreIframeComponent)));
-afterEach(() => component.destroy());
+afterEach(() => {
+    component.destroy();
+    vi.restoreAllMocks();
+});
 
 it.each([
     ['a video of YouTube', 'https://www.youtube.com/watch?v=abcdefghijk', 'https://www.youtube.com/embed/abcdefghijk'],
     ['another page', 'https://other.example/a?b=c', 'https://other.example/a?b=c'],
-    ['a file of the device', `${location.origin}/_fs/files/a.html`, `${location.origin}/_fs/files/a.html`],
 ])('shows %s', async (_, src, expected) => {
     show({ src });
 
@@ -41,6 +47,26 @@ it('shows a video of Vimeo in the player of the site', async () => {
     show({ src: 'https://player.vimeo.com/video/123?h=ab' });
 
     await vi.waitFor(() => expect(getAddress()).toContain(`${accounts.server.url}/media/player/vimeo/wsplayer.php`));
+});
+
+it.each([
+    ['a page of a package', 'a1b2/inner/page.html', 'a1b2'],
+    ['a page that came alone', 'page.html', undefined],
+])('shows %s apart, with what belongs to it', async (_, path, folder) => {
+    const pool = `${location.origin}/_fs/files/sites/c3d4/filepool`;
+    const open = vi.spyOn(CoreIframeUtils.instance, 'windowOpen').mockResolvedValue();
+    const showError = vi.spyOn(CoreDomUtils.instance, 'showErrorModal').mockResolvedValue(null);
+    showPage.mockRejectedValueOnce(new Error('No service worker'));
+    show({ src: `${pool}/${path}` });
+    await vi.waitFor(() => expect(showError).toHaveBeenCalledOnce());
+
+    const [frame, { onOpen, ...page }] = showPage.mock.lastCall!;
+    expect(frame).toBe(getFrame());
+    expect(getAddress()).toBe('');
+    expect(page).toMatchObject({ url: `${pool}/${path}`, folder: folder && `${pool}/${folder}` });
+
+    onOpen?.('https://other.example/', '_blank');
+    expect(open.mock.calls).toEqual([['https://other.example/', '_blank']]);
 });
 
 it.each(['javascript:parent.hacked = true', ' java\nscript:parent.hacked = true', 'data:text/html,a', '/login', ''])(

@@ -16,8 +16,9 @@ import { NavigationStart } from '@angular/router';
 import type { Subscription } from 'rxjs';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { BASIC_PARTS } from '@core/components/parts';
+import { FolderFrames } from '@core/native/folder-frames';
 import { StatusBar } from '@core/native/status-bar';
-import { CoreFile } from '@core/services/file';
+import { getPackageFolder } from '@core/services/filepool/packages';
 import { CorePlatform } from '@core/services/platform';
 import { CoreScreen, CoreScreenOrientation } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
@@ -49,6 +50,9 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
     static loadingTimeout = 15000;
 
     @Input() src?: string;
+
+    /** Address of the folder whose files a page of the device can use. Unless given, the folder of its package. */
+    @Input() folder?: string;
 
     /** Pixels, or a size with its unit. */
     @Input({ transform: toSize }) iframeWidth = '100%';
@@ -113,8 +117,14 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
             }
         }
 
-        this.safeUrl = DomSanitizer.bypassSecurityTrustResourceUrl(CoreFile.convertFileSrc(url));
-        setTimeout(() => this.initialize());
+        this.iframe.nativeElement.removeAttribute('sandbox');
+        this.safeUrl = DomSanitizer.bypassSecurityTrustResourceUrl(isLocal ? '' : url);
+        setTimeout(() => {
+            this.initialize();
+            if (isLocal) {
+                void this.showFile(url);
+            }
+        });
     }
 
     ngOnDestroy(): void {
@@ -167,6 +177,24 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         return url;
     }
 
+    /** A page that somebody else has written. It gets nowhere near the app. */
+    protected async showFile(url: string): Promise<void> {
+        const iframe = this.iframe.nativeElement;
+
+        try {
+            await FolderFrames.show(iframe, {
+                url,
+                folder: this.folder ?? getPackageFolder(url),
+                onLoad: () => this.loaded.emit(iframe),
+                onOpen: (href, target) => CoreIframeUtils.linkClicked({ href, target }),
+            });
+        } catch {
+            if (url === this.src && !this.isDestroyed) {
+                void CoreDomUtils.showErrorModal('core.errorloadingcontent', true);
+            }
+        }
+    }
+
     protected initialize(): void {
         if (this.initialized || this.isDestroyed) {
             return;
@@ -180,7 +208,7 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         }
 
         const iframe = this.iframe.nativeElement;
-        CoreIframeUtils.treatFrame(iframe, false);
+        CoreIframeUtils.treatFrame(iframe);
 
         iframe.addEventListener('load', () => {
             this.loading = false;

@@ -62,7 +62,7 @@ export class SiteTextElements {
     /** Begins to load, once the elements are in the page. */
     start(): void {
         this.loadFiles();
-        this.frames.forEach(frame => CoreIframeUtils.treatFrame(frame, false));
+        this.frames.forEach(frame => CoreIframeUtils.treatFrame(frame));
     }
 
     destroy(): void {

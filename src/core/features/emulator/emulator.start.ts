@@ -5,6 +5,7 @@ import { CoreDevice } from '@core/native/device';
 import { CoreFileOpener } from '@core/native/file-opener';
 import { CoreFileSystem } from '@core/native/file-system';
 import { CoreFileTransfer } from '@core/native/file-transfer';
+import { CoreFolderFrames } from '@core/native/folder-frames';
 import { CoreNativeGeolocation } from '@core/native/geolocation';
 import { CoreInAppBrowser } from '@core/native/in-app-browser';
 import { CoreKeyboard } from '@core/native/keyboard';
@@ -14,12 +15,15 @@ import { CorePermissions } from '@core/native/permissions';
 import { CoreSecureStore } from '@core/native/secure-store';
 import { CoreSplashScreen } from '@core/native/splash-screen';
 import { CoreZip } from '@core/native/zip';
+import { onAppStart } from '@core/utils/feature';
 import { ClipboardMock } from './services/clipboard';
 import { DatabaseMock } from './services/database';
 import { DeviceMock } from './services/device';
+import { CoreEmulatorHelper } from './services/emulator-helper';
 import { FileOpenerMock } from './services/file-opener';
 import { FileMock } from './services/file-system';
 import { FileTransferMock } from './services/file-transfer';
+import { FolderFramesMock } from './services/folder-frames';
 import { GeolocationMock } from './services/geolocation';
 import { InAppBrowserMock } from './services/in-app-browser';
 import { KeyboardMock } from './services/keyboard';
@@ -37,6 +41,7 @@ export const CoreEmulatorModule = makeEnvironmentProviders([
     { provide: CoreFileOpener, useExisting: FileOpenerMock },
     { provide: CoreFileSystem, useExisting: FileMock },
     { provide: CoreFileTransfer, useExisting: FileTransferMock },
+    { provide: CoreFolderFrames, useExisting: FolderFramesMock },
     { provide: CoreInAppBrowser, useExisting: InAppBrowserMock },
     { provide: CoreNativeDatabase, useExisting: DatabaseMock },
     { provide: CoreKeyboard, useExisting: KeyboardMock },
@@ -47,4 +52,5 @@ export const CoreEmulatorModule = makeEnvironmentProviders([
     { provide: CoreSecureStore, useExisting: SecureStoreMock },
     { provide: CoreSplashScreen, useExisting: SplashScreenMock },
     { provide: CoreZip, useExisting: ZipMock },
+    onAppStart(() => CoreEmulatorHelper.prepareForAccounts()),
 ]);

@@ -153,6 +153,11 @@ export class FilepoolPackages {
     }
 }
 
+/** The address of the package's folder that a stored file is in. Files that came alone have none. */
+export function getPackageFolder(fileUrl: string): string | undefined {
+    return /^.*\/sites\/[^/]+\/filepool\/[^/]+(?=\/)/.exec(fileUrl)?.[0];
+}
+
 export function getPackageId(component: string, componentId: string | number): string {
     return `${component}#${typeof componentId === 'number' ? componentId : `"${componentId}"`}`;
 }

@@ -144,6 +144,8 @@ export class CoreUrlUtilsProvider {
 
         return (
             url.startsWith(location.origin + LOCAL_FILES_PATH) ||
+            // Where frames show them.
+            url.startsWith(`${CoreConstants.CONFIG.framesorigin}/`) ||
             this.isLocalFileUrlScheme(parts?.protocol, parts?.domain)
         );
     }

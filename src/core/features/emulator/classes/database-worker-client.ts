@@ -31,8 +31,6 @@ export class DatabaseWorkerClient {
     constructor(private readonly worker: Worker) {
         this.worker.addEventListener('message', ({ data }: MessageEvent<DatabaseReply[]>) => data.forEach(this.settle));
         this.worker.addEventListener('error', event => this.fail(event.message));
-        // Else the browser may delete everything when the device runs out of space.
-        void navigator.storage.persist();
     }
 
     /** Runs all statements, or none when one fails. */

@@ -1,10 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { CoreFile } from '@core/services/file';
 import { ApplicationInit } from '@core/singletons/angular';
+import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { wait } from '@core/utils/timing';
 import { FileMock } from './file-system';
+import { FolderFramesMock } from './folder-frames';
 
 /** Milliseconds. The app starts without stored pictures rather than not at all. */
 const MAX_WAIT = 2000;
@@ -16,6 +18,7 @@ const STORING_DELAY = 1000;
 @Injectable({ providedIn: 'root' })
 export class CoreEmulatorHelperProvider {
     private readonly files = inject(FileMock);
+    private readonly frames = inject(FolderFramesMock);
     private readonly logger = CoreLogger.getInstance('CoreEmulatorHelperProvider');
     private registration?: Promise<ServiceWorkerRegistration>;
 
@@ -35,6 +38,24 @@ export class CoreEmulatorHelperProvider {
         ApplicationInit.whenDone(() =>
             setTimeout(() => this.tryWithWorker(worker => worker?.postMessage('store-app')), STORING_DELAY),
         );
+    }
+
+    /** Does what only somebody with an account needs. The page for signing in comes first, and without questions. */
+    prepareForAccounts(): void {
+        CoreEvents.once(CoreEvents.LOGIN, () => {
+            // Else the browser may delete everything when the device runs out of space. Some ask the user.
+            void navigator.storage.persist();
+
+            ApplicationInit.whenDone(() =>
+                setTimeout(
+                    () =>
+                        this.frames
+                            .prepare()
+                            .catch(error => this.logger.warn('HTML files of courses need a connection', error)),
+                    STORING_DELAY,
+                ),
+            );
+        });
     }
 
     private async tryWithWorker(work: (worker: ServiceWorker | null) => unknown): Promise<void> {

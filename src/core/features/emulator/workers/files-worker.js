@@ -8,6 +8,8 @@
 
 const worker = /** @type {ServiceWorkerGlobalScope} */ (/** @type {unknown} */ (self));
 
+importScripts('/file-answers.js');
+
 const FILES_PATH = '/_fs/';
 
 /** Written by the build: every file of the app with its digest, so that screens never visited open offline too. */
@@ -23,8 +25,7 @@ const NEWER_PAGE = 'newer-page';
 /** Milliseconds that a page waits for a network that may be dead, before the kept build opens. */
 const PATIENCE = 3000;
 
-const TEXT_TYPES = /^(text\/(?!html)|application\/(json|javascript))/;
-const SCRIPTED_TYPES = /^text\/html$|[/+]xml$/;
+const SCRIPTED_TYPES = /^text\/(html|xsl)$|[/+]xml$/;
 
 /**
  * Where the files of the shown page come from; none for the network. Looked up once for a page, which asks for dozens.
@@ -94,36 +95,14 @@ async function serveFile(url, request) {
         return new Response('Not found', { status: 404 });
     }
 
-    const type = file.type || 'application/octet-stream';
-    const headers = new Headers({
-        'Accept-Ranges': 'bytes',
-        'Cache-Control': 'no-cache',
-        'Content-Type': TEXT_TYPES.test(type) ? `${type}; charset=utf-8` : type,
-    });
-
-    // A file in a tab of its own may come from any user: its scripts must not reach the app's storage.
-    if (request.destination === 'document' && SCRIPTED_TYPES.test(type)) {
-        headers.set('Content-Security-Policy', 'sandbox allow-scripts allow-forms allow-popups');
-    }
-
-    const range = /^bytes=(\d*)-(\d*)$/.exec(request.headers.get('Range') ?? '');
-    if (!range || (!range[1] && !range[2])) {
-        headers.set('Content-Length', String(file.size));
-
-        return new Response(request.method === 'HEAD' ? null : file, { headers });
-    }
-
-    // Without a start the range counts from the end.
-    const start = range[1] ? Number(range[1]) : Math.max(0, file.size - Number(range[2]));
-    const end = range[1] && range[2] ? Math.min(Number(range[2]), file.size - 1) : file.size - 1;
-    if (start > end) {
-        return new Response(null, { status: 416, headers: { 'Content-Range': `bytes */${file.size}` } });
-    }
-
-    headers.set('Content-Range', `bytes ${start}-${end}/${file.size}`);
-    headers.set('Content-Length', String(end - start + 1));
-
-    return new Response(file.slice(start, end + 1, type), { status: 206, headers });
+    // Whoever opens it, and wherever: what others have written must not run as a part of the app.
+    return answerWithFile(
+        file,
+        request,
+        SCRIPTED_TYPES.test(file.type)
+            ? { 'Content-Security-Policy': 'sandbox allow-scripts allow-forms allow-popups' }
+            : {},
+    );
 }
 
 /**

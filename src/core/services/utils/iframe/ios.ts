@@ -9,7 +9,7 @@ import { CoreUrl } from '@core/singletons/url';
 import { CoreDomUtils } from '../dom';
 import { CoreUrlUtils } from '../url';
 import { isFrameInside } from './elements';
-import type { ClickedLink } from './links';
+import type { ClickedLink } from './windows';
 
 /** From this version on, the system keeps embedded pages from using cookies unless the user allows it. */
 const COOKIES_BLOCKED_SINCE = 14;

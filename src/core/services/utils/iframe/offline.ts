@@ -16,41 +16,38 @@ export class OfflineFrames {
     /** The newest warning of each frame. One that took long to prepare may have been overtaken. */
     private readonly warnings = new WeakMap<FrameElement, HTMLElement>();
 
-    check(frame: FrameElement, isSubframe: boolean): boolean {
+    check(frame: FrameElement): boolean {
         const address = getFrameAddress(frame);
         const isHidden = frame.classList.contains(HIDDEN_CLASS);
 
         if (address && address !== 'about:blank' && !CoreUrlUtils.isLocalFileUrl(address) && !CoreNetwork.isOnline()) {
             if (!isHidden) {
-                void this.addWarning(frame, address, isSubframe);
-                this.checkWhenOnline(frame, isSubframe);
+                void this.addWarning(frame, address);
+                this.checkWhenOnline(frame);
             }
 
             return true;
         }
 
         if (isHidden && frame.parentElement) {
-            this.bringBack(frame, frame.parentElement, isSubframe);
+            this.bringBack(frame, frame.parentElement);
         }
 
         return false;
     }
 
-    async addWarning(frame: FrameElement, address: string, isSubframe: boolean): Promise<void> {
+    async addWarning(frame: FrameElement, address: string): Promise<void> {
         const username = CoreSites.getCurrentSite()?.getInfo()?.username;
         const warning = document.createElement('div');
         warning.classList.add(WARNING_CLASS, 'ion-padding', 'ion-text-center');
         this.warnings.set(frame, warning);
 
         frame.classList.add(HIDDEN_CLASS);
-        if (isSubframe) {
-            frame.style.display = 'none';
-        }
 
         if (await canOpenInApp(address, username)) {
-            warning.append(createButton(address, username, isSubframe));
+            warning.append(createButton(address, username));
         } else {
-            warning.append(...createMessage(isSubframe));
+            warning.append(...createMessage());
         }
 
         if (this.warnings.get(frame) === warning) {
@@ -58,24 +55,21 @@ export class OfflineFrames {
         }
     }
 
-    private checkWhenOnline(frame: FrameElement, isSubframe: boolean): void {
+    private checkWhenOnline(frame: FrameElement): void {
         const subscription = CoreNetwork.onConnectShouldBeStable().subscribe(() =>
             NgZone.run(() => {
-                if (!this.check(frame, isSubframe)) {
+                if (!this.check(frame)) {
                     subscription.unsubscribe();
                 }
             }),
         );
     }
 
-    private bringBack(frame: FrameElement, parent: HTMLElement, isSubframe: boolean): void {
+    private bringBack(frame: FrameElement, parent: HTMLElement): void {
         this.warnings.delete(frame);
         setFrameAddress(frame, getFrameAddress(frame));
         CoreDomUtils.removeElement(parent, `div.${WARNING_CLASS}`);
         frame.classList.remove(HIDDEN_CLASS);
-        if (isSubframe) {
-            frame.style.display = '';
-        }
     }
 }
 
@@ -89,12 +83,9 @@ async function canOpenInApp(address: string, username?: string): Promise<boolean
     }
 }
 
-function createMessage(isSubframe: boolean): HTMLElement[] {
+function createMessage(): HTMLElement[] {
     const message = document.createElement('p');
     message.textContent = Translate.instant('core.networkerroriframemsg');
-    if (isSubframe) {
-        return [message];
-    }
 
     const picture = document.createElement('div');
     picture.classList.add('core-iframe-network-error');
@@ -102,23 +93,12 @@ function createMessage(isSubframe: boolean): HTMLElement[] {
     return [picture, message];
 }
 
-function createButton(address: string, username: string | undefined, isSubframe: boolean): HTMLElement {
-    let button: HTMLElement;
-
-    if (isSubframe) {
-        button = document.createElement('a');
-        button.style.cssText =
-            'display: block; padding: 1em; font-weight: 500; text-align: center; text-transform: uppercase; cursor: pointer';
-        button.setAttribute('role', 'button');
-        button.tabIndex = 0;
-    } else {
-        defineButton();
-        button = document.createElement('ion-button');
-        button.setAttribute('expand', 'block');
-        button.setAttribute('size', 'default');
-        button.setAttribute('fill', 'solid');
-    }
-
+function createButton(address: string, username: string | undefined): HTMLElement {
+    defineButton();
+    const button = document.createElement('ion-button');
+    button.setAttribute('expand', 'block');
+    button.setAttribute('size', 'default');
+    button.setAttribute('fill', 'solid');
     button.textContent = Translate.instant('core.viewembeddedcontent');
     button.addEventListener('click', async event => {
         event.preventDefault();
