@@ -6,8 +6,9 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { cleanHtml } from '@core/utils/clean-html';
 import { getPictureUrl, signIn } from './kit/account';
-import { type Benchmark, findLongestBlock, findMedian } from './kit/benchmark';
+import { type Benchmark, compare, findLongestBlock, findMedian } from './kit/benchmark';
 import { nextFrame, show } from './kit/screen';
 
 @Component({
@@ -59,6 +60,23 @@ async function showText(text: string, siteId: string): Promise<void> {
     screen.remove();
 }
 
+/** A thousand names and lines, one in ten with markup. */
+const SHORT_TEXTS = Array.from({ length: 1000 }, (_, index) =>
+    index % 10
+        ? `Reeds &amp; rushes, week ${index}`
+        : `<b>Week ${index}</b>: <span class="note" style="color: teal">the reed warbler</span>`,
+);
+
+async function showShortTexts(fill: (element: HTMLElement, text: string) => void | Promise<void>): Promise<void> {
+    const list = document.body.appendChild(document.createElement('div'));
+    await Promise.all(
+        SHORT_TEXTS.map(text => fill(list.appendChild(document.createElement('core-format-text')), text)),
+    );
+    // Reading it lays the texts out.
+    void list.offsetHeight;
+    list.remove();
+}
+
 /** The longest time, in milliseconds, that a frame takes on the way from the first item to the last. */
 async function scroll(): Promise<number> {
     const screen = show(ListComponent);
@@ -91,6 +109,15 @@ const benchmarks: Benchmark[] = [
 
             return findMedian(async () => (await findLongestBlock(() => showText(text, siteId))) / 100);
         },
+    },
+    {
+        name: '1,000 short texts, most without markup, are cleaned and shown / shown as they come',
+        limit: 2,
+        measure: () =>
+            compare(
+                () => showShortTexts(async (element, text) => element.append(await cleanHtml(text))),
+                () => showShortTexts((element, text) => void (element.innerHTML = text)),
+            ),
     },
     {
         name: 'A list of 1,000 items is scrolled from end to end: longest frame / 50 ms',

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findFiles, ROOT } from './files';
 import { generate } from './generate';
+import { protectPage } from './policy';
 import { preloadFirstPage } from './preload';
 
 export const APP_FOLDER = join(ROOT, 'dist/app/www');
@@ -21,6 +22,7 @@ const SOURCES = [
     ...['generated/start.ts', 'generated/features.ts', 'generated/initializers.ts'],
 ];
 const SETTINGS = [
+    'tools/policy.ts',
     'tools/preload.ts',
     'package-lock.json',
     'tsconfig.json',
@@ -62,9 +64,10 @@ export async function build(): Promise<void> {
     utimesSync(join(APP_FOLDER, FILE_LIST), start, start);
 }
 
-/** Adds what the bundler doesn't know of: what to load early, and the list of files. */
+/** Adds what the bundler doesn't know of: what to load early, what may run, and the list of files. */
 export function finishBuild(folder: string): void {
     preloadFirstPage(folder);
+    protectPage(folder);
     writeFileSync(join(folder, FILE_LIST), JSON.stringify(listFiles(folder)));
 }
 

@@ -26,7 +26,8 @@ export class App {
             ({ json, isDefault }) => {
                 const key = 'development_setting_Config';
 
-                if (!isDefault || !localStorage.getItem(key)) {
+                // Pages in frames have no storage, or one of their own.
+                if (window === top && (!isDefault || !localStorage.getItem(key))) {
                     localStorage.setItem(key, json);
                 }
             },

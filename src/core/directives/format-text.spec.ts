@@ -1,7 +1,7 @@
 import { Component, ViewChild } from '@angular/core';
 import { AddonFilterMultilang2Handler } from '@addons/filter/multilang2/services/handlers/multilang2';
 import { FileMock } from '@core/features/emulator/services/file-system';
-import { CoreFilter, type FilterData } from '@core/features/filter/services/filter';
+import { CoreFilter } from '@core/features/filter/services/filter';
 import { CoreFilterDelegate } from '@core/features/filter/services/filter-delegate';
 import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreFileTransfer } from '@core/native/file-transfer';
@@ -118,15 +118,27 @@ describe('a text of the site', () => {
         page.destroy();
     });
 
-    it('shows a text before the site tells which filters are on, and follows it then', async () => {
-        let tell = (_: FilterData[]): void => undefined;
-        vi.spyOn(CoreFilterHelper.instance, 'getFilters').mockImplementation((_level, _id, options) => {
-            Object.assign(options!, { filter: true, contextLevel: 'course' });
+    const TWO_LANGUAGES = '{mlang en}<a href="#a">Art</a>{mlang}{mlang de}Kunst{mlang}';
 
-            return new Promise(resolve => (tell = resolve));
+    it.each([
+        { answer: 'that none is on', filter: true, isInUse: false, text: TWO_LANGUAGES },
+        { answer: 'that it has none for the app', filter: false, isInUse: false, text: TWO_LANGUAGES },
+        { answer: 'nothing', filter: undefined, isInUse: false, text: 'Art' },
+        {
+            answer: 'that none is on, too late for somebody who is in the text',
+            filter: true,
+            isInUse: true,
+            text: 'Art',
+        },
+    ])('shows as if all filters were on, until the site tells $answer', async ({ filter, isInUse, text }) => {
+        let tell = (): void => undefined;
+        vi.spyOn(CoreFilterHelper.instance, 'getFilters').mockImplementation((_level, _id, options) => {
+            Object.assign(options!, { filter, contextLevel: 'course' });
+
+            return new Promise(resolve => (tell = () => resolve([])));
         });
         const { page, element } = show({
-            text: '{mlang en}Art{mlang}{mlang de}Kunst{mlang}',
+            text: TWO_LANGUAGES,
             filter: undefined,
             contextLevel: 'course',
             contextInstanceId: 7,
@@ -134,8 +146,12 @@ describe('a text of the site', () => {
         await page.instance.directive.ready();
         expect(element.textContent).toBe('Art');
 
-        tell([]);
-        await vi.waitFor(() => expect(element.textContent).toContain('Kunst'));
+        if (isInUse) {
+            element.querySelector('a')?.focus();
+        }
+        tell();
+        await new Promise(resolve => setTimeout(resolve, 50));
+        await vi.waitFor(() => expect(element.textContent).toBe(text.replace(/<.*?>/g, '')));
         page.destroy();
     });
 

@@ -188,7 +188,9 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         }
 
         const filtered = await filtering;
-        if (filtered && (shown === undefined || (options.filter && filtered.text !== shown))) {
+        const isGuessWrong =
+            options.filter !== undefined && filtered && filtered.text !== shown && !isInUse(this.element);
+        if (filtered && (shown === undefined || isGuessWrong)) {
             await this.render({ ...filtered, options }, site, rendering);
         }
     }
@@ -308,4 +310,12 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         this.siteElements?.destroy();
         this.siteElements = undefined;
     }
+}
+
+/** A text that somebody has begun to play, read out or fill in must not be taken away. */
+function isInUse(element: HTMLElement): boolean {
+    return (
+        element.contains(document.activeElement) ||
+        [...element.querySelectorAll<HTMLMediaElement>('audio, video')].some(({ played }) => played.length > 0)
+    );
 }

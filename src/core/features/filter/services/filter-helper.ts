@@ -48,7 +48,7 @@ export class CoreFilterHelperProvider {
         return { text: await CoreFilter.formatText(text, options, filters, siteId), filters };
     }
 
-    /** Also notes in the options whether there is anything to filter. A text is shown unfiltered when the site can't tell. */
+    /** Also notes in the options whether there is anything to filter: undefined when the site can't tell. */
     async getFilters(
         contextLevel: string,
         instanceId: number,
@@ -75,6 +75,7 @@ export class CoreFilterHelperProvider {
             return await this.getContextFilters(contextLevel, instanceId, options, site);
         } catch (error) {
             this.logger.error('Error getting filters, the text is shown without', error);
+            options.filter = undefined;
 
             return [];
         }

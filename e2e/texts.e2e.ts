@@ -1,0 +1,123 @@
+import type { Page } from '@playwright/test';
+import { labels } from '../demo-site/content/activities/label';
+import { COURSES } from '../demo-site/content/courses';
+import { getModuleId } from '../demo-site/kit/activities';
+import { ATTACKS, findForeignParts, ORDINARY_TEXTS } from '../src/testing/site-texts';
+import { expect, test } from './kit/test';
+
+/** Notes each text that runs. */
+declare const hits: string[];
+
+async function watch(page: Page): Promise<void> {
+    await page.addInitScript(() => Object.assign(window, { hits: [], hit: () => hits.push('ran') }));
+    await page.context().route(/\.example\//, route => route.fulfill({ contentType: 'text/html', body: 'Elsewhere' }));
+}
+
+test.describe('Without the policy of the page, which would stop what gets through the cleaning,', () => {
+    test.use({ bypassCSP: true });
+
+    test('texts of the site run nothing, lead nowhere, cover and change nothing, and keep all that teachers write', async ({
+        app,
+        site,
+    }) => {
+        const { page } = app;
+        const add = (name: string, intro: string): string => {
+            const { id } = site.rows(labels).add({ course: COURSES.statistics, section: 0, name, intro });
+
+            return `#core-course-module-${getModuleId('label', id)} .core-module-text core-format-text`;
+        };
+        const attacks = Object.entries(ATTACKS).map(([name, text]) => ({ name, text: page.locator(add(name, text)) }));
+        const ordinary = Object.entries(ORDINARY_TEXTS).map(([name, { text, stays }]) => ({
+            name,
+            text: page.locator(add(name, text)),
+            stays,
+        }));
+        await watch(page);
+        await app.signIn();
+        await app.open(`/main/home/course/${COURSES.statistics}/contents`);
+        await expect(ordinary.at(-1)!.text).toContainText('a <b and c> d', { timeout: 60_000 });
+        await expect(page.locator('core-format-text.core-loading')).toHaveCount(0);
+
+        for (const { name, text } of attacks) {
+            expect.soft(await text.evaluate(findForeignParts), name).toEqual([]);
+        }
+        for (const { name, text, stays } of ordinary) {
+            expect.soft(await text.evaluate(findMissing, stays), name).toEqual([]);
+        }
+
+        expect(await page.evaluate(findCovered), 'covered parts of the app').toEqual([]);
+        expect(await page.evaluate(findRestyled), 'parts of the app with other looks').toEqual([]);
+        expect(await page.evaluate(touchEverything), 'links that the app leaves to the browser').toEqual([]);
+        await page.waitForTimeout(1000);
+        expect(await page.evaluate(() => hits)).toEqual([]);
+        expect(new URL(page.url()).origin).toBe('http://localhost:8100');
+    });
+});
+
+test('The policy of the page stops scripts in markup by itself', async ({ app }) => {
+    const { page } = app;
+    await watch(page);
+    await app.open();
+    await expect(page.getByRole('button', { name: 'Sign in' })).toBeVisible();
+
+    await page.evaluate(
+        texts => {
+            for (const text of texts) {
+                const box = document.body.appendChild(document.createElement('div'));
+                box.innerHTML = text;
+                box.querySelectorAll<HTMLElement>('a, area, summary, input').forEach(element => {
+                    element.focus();
+                    element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+                });
+            }
+        },
+        Object.values(ATTACKS).filter(text => text.includes('hit()')),
+    );
+    await page.waitForTimeout(1000);
+
+    expect(await page.evaluate(() => hits)).toEqual([]);
+});
+
+function findMissing(text: Element, parts: string[]): string[] {
+    return parts.filter(part =>
+        part.startsWith('text:') ? !text.textContent.includes(part.slice(5)) : !text.querySelector(part),
+    );
+}
+
+function findCovered(): string[] {
+    const frame = [...document.querySelectorAll('ion-header, ion-tab-bar')].filter(part => part.checkVisibility());
+
+    return [...document.querySelectorAll('core-course-module')].flatMap(module => {
+        module.scrollIntoView({ block: 'center' });
+
+        return [...frame, module]
+            .filter(part => {
+                const { x, y, width, height } = part.getBoundingClientRect();
+
+                return height && !part.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+            })
+            .map(part => `${part.tagName} by ${module.textContent}`);
+    });
+}
+
+function findRestyled(): string[] {
+    return [...document.querySelectorAll('ion-app, ion-header, h1, h2, ion-tab-bar, ion-tab-button')]
+        .filter(part => {
+            const { color, position, fontFamily } = getComputedStyle(part);
+
+            return color === 'rgb(1, 2, 3)' || position === 'fixed' || !fontFamily.includes('Inter');
+        })
+        .map(({ tagName }) => tagName);
+}
+
+function touchEverything(): string[] {
+    return [...document.querySelectorAll<HTMLElement>('core-format-text *')]
+        .filter(element => {
+            const click = new MouseEvent('click', { bubbles: true, cancelable: true });
+            element.focus?.();
+            element.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
+
+            return element.matches(':is(a, area)[*|href]') && element.dispatchEvent(click);
+        })
+        .map(({ outerHTML }) => outerHTML);
+}

@@ -1,0 +1,67 @@
+import { createHash } from 'node:crypto';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+/** Where a phone keeps files, beside the web's own schemes, which "*" stands for. */
+const ANYWHERE = '* data: blob: file: filesystem: cdvfile:';
+
+/**
+ * What the app's page may run and load. It is the wall behind the cleaning of texts: no script in the markup and no
+ * "javascript:" address runs, but for those that the build itself writes.
+ */
+const POLICY = {
+    'default-src': ["'self'"],
+    'script-src': [
+        "'self'",
+        // The databases.
+        "'wasm-unsafe-eval'",
+        // Templates that sites send for their plug-ins are compiled on the device, and the typesetter needs it too.
+        "'unsafe-eval'",
+        // The check for robots.
+        'https://www.google.com/recaptcha/',
+        'https://www.gstatic.com/recaptcha/',
+    ],
+    'worker-src': ["'self' blob:"],
+    // Texts have styles of their own. So have the screen kit, the players and the typesetter.
+    'style-src': ["'self' 'unsafe-inline'"],
+    // Any site can be the account's, also one without https.
+    'img-src': [ANYWHERE],
+    'media-src': [ANYWHERE],
+    'font-src': ["'self' data:"],
+    'connect-src': [ANYWHERE],
+    // What people embed, and stored files.
+    'frame-src': ["'self' http: https: blob:"],
+    'object-src': ["'none'"],
+    'base-uri': ["'self'"],
+    'form-action': ["'none'"],
+};
+
+/** Writes the policy into the built page. Nothing may add a script to the page afterwards. */
+export function protectPage(folder: string): void {
+    const path = join(folder, 'index.html');
+    const html = readFileSync(path, 'utf8');
+    const scripts = [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(([, code]) => digest(code));
+    // The bundler has the style sheet switch itself on once it has loaded.
+    const handlers = [...html.matchAll(/\son\w+="([^"]*)"/g)].map(([, code]) => digest(code));
+
+    const policy = Object.entries({
+        ...POLICY,
+        'script-src': [
+            ...POLICY['script-src'],
+            ...scripts,
+            ...(handlers.length ? ["'unsafe-hashes'", ...handlers] : []),
+        ],
+    })
+        .map(([name, sources]) => [name, ...sources].join(' '))
+        .join('; ');
+    const meta = `<meta http-equiv="Content-Security-Policy" content="${policy}">`;
+
+    writeFileSync(
+        path,
+        html.replace(/<meta charset=[^>]*>/, charset => charset + meta),
+    );
+}
+
+function digest(code: string): string {
+    return `'sha256-${createHash('sha256').update(code).digest('base64')}'`;
+}
