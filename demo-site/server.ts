@@ -4,6 +4,7 @@ import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { BATCH_FUNCTION } from '../src/core/site-protocol/batch';
+import { multilang } from './content/courses';
 import { STUDENT_ID, TEACHER_ID } from './content/people';
 import { serveAjax } from './http/ajax';
 import { serveControl } from './http/control';
@@ -22,6 +23,7 @@ import { loadFunctions, Site, type SiteSettings } from './site';
 export const SITES = {
     college: {
         name: 'Riverside College',
+        fullname: multilang('Riverside College', 'Kolleg am Fluss'),
         catalogue: 'college',
         release: '4.3 (Build: 20231009)',
         version: '2024000000',
@@ -30,6 +32,7 @@ export const SITES = {
     },
     school: {
         name: 'Harbour Music School',
+        fullname: 'Harbour <em>Music</em> School',
         catalogue: 'school',
         release: '3.11 (Build: 20210517)',
         version: '2021051700',

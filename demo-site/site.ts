@@ -11,6 +11,8 @@ import { Rows, type Table } from './kit/table';
 /** What tells one demo site from another. */
 export interface SiteSettings {
     name: string;
+    /** The same, as its administrators wrote it. */
+    fullname: string;
     /** Which courses it has: see `content/courses.ts`. */
     catalogue: 'college' | 'school';
     release: string;

@@ -103,9 +103,9 @@ const CATALOGUES = {
 export const categories = defineTable<Category>('course_categories', site =>
     site.settings.catalogue === 'college'
         ? [
-              category(1, 'Sciences', 0),
+              category(1, multilang('Sciences', 'Naturwissenschaften'), 0),
               category(2, 'Biology', 1),
-              category(3, 'Earth and weather', 1),
+              category(3, 'Earth <b>and</b> weather', 1),
               category(4, 'Languages', 0),
               category(5, 'Life and leisure', 0),
           ]
@@ -118,7 +118,7 @@ function category(id: number, name: string, parent: number): Category {
 
 export const courses = defineTable<Course>('course', site =>
     [
-        course(SITE_HOME_ID, site.settings.name, site.settings.name, {
+        course(SITE_HOME_ID, site.settings.name, site.settings.fullname, {
             category: 0,
             format: 'site',
             summary: '<p>Evening classes, field days and a good library. Welcome!</p>',
@@ -132,7 +132,7 @@ export const courses = defineTable<Course>('course', site =>
             startdate: daysAgo(24),
             enddate: daysAhead(60),
         }),
-        course(COURSES.weather, 'GEO110', 'Climate and Weather', {
+        course(COURSES.weather, 'GEO110', 'Climate <em>and</em> Weather', {
             category: 3,
             format: 'weeks',
             summary: '<p>Ten weeks from the first cloud to the long view.</p>',
@@ -165,7 +165,7 @@ export const courses = defineTable<Course>('course', site =>
             showsActivityDates: false,
             showsConditions: false,
         }),
-        course(COURSES.statistics, 'STAT0', 'Statistics Refresher', {
+        course(COURSES.statistics, 'STAT0', multilang('Statistics Refresher', 'Statistik zum Auffrischen'), {
             category: 1,
             summary: '<p>Means, spreads and honest charts.</p>',
             startdate: daysAgo(160),

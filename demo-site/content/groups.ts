@@ -1,5 +1,5 @@
 import { defineTable } from '../kit/table';
-import { COURSES } from './courses';
+import { COURSES, multilang } from './courses';
 import { STUDENT_ID } from './people';
 
 /** People of a course who work together. */
@@ -11,8 +11,8 @@ export interface Group {
 }
 
 export const groups = defineTable<Group>('groups', () => [
-    { id: 1, course: COURSES.wetlands, name: 'Herons', members: [STUDENT_ID, 4, 6, 7] },
-    { id: 2, course: COURSES.wetlands, name: 'Otters', members: [9, 10, 12, 13] },
+    { id: 1, course: COURSES.wetlands, name: multilang('Herons', 'Reiher'), members: [STUDENT_ID, 4, 6, 7] },
+    { id: 2, course: COURSES.wetlands, name: '<em>Otters</em>', members: [9, 10, 12, 13] },
     { id: 3, course: COURSES.weather, name: 'Tuesday', members: [STUDENT_ID, 5, 8] },
     { id: 4, course: COURSES.weather, name: 'Thursday', members: [STUDENT_ID, 10, 11] },
 ]);

@@ -35,7 +35,7 @@ export const users = defineTable<User>('user', () => [
     person(STUDENT_ID, 'student', 'Maya', 'Okafor', 'Leeds', 'GB', {
         password: 'learn',
         description: '<p>Second year. I like birds, bad puns and long train rides.</p>',
-        interests: 'birds, climate, photography',
+        interests: 'birds, <b>climate</b>, sun &amp; rain',
         lastaccess: minutesAgo(3),
     }),
     person(TEACHER_ID, 'teacher', 'Daniel', 'Lindqvist', 'Gothenburg', 'SE', {

@@ -1,4 +1,5 @@
 import { defineTable } from '../kit/table';
+import { multilang } from './courses';
 import { STUDENT_ID, TEACHER_ID } from './people';
 
 /** What somebody has filled in of the fields that the site adds to profiles. */
@@ -18,8 +19,8 @@ export const profileValues = defineTable<ProfileValue>('user_info_data', () => [
         user: STUDENT_ID,
         type: 'text',
         shortname: 'diet',
-        name: 'Food we should know about',
-        value: 'Vegetarian',
+        name: multilang('Food we should know about', 'Was wir beim Kochen wissen sollten'),
+        value: 'No <b and nothing with eyes> please',
     },
     {
         id: 2,
@@ -34,7 +35,7 @@ export const profileValues = defineTable<ProfileValue>('user_info_data', () => [
         user: TEACHER_ID,
         type: 'datetime',
         shortname: 'since',
-        name: 'At the college since',
+        name: '<strong>At the college</strong> since',
         value: '1377993600',
         displayvalue: '1 September 2013',
     },

@@ -54,7 +54,7 @@ export default definePublicFunction({
         return {
             wwwroot: site.url,
             httpswwwroot: site.url,
-            sitename: site.settings.name,
+            sitename: site.settings.fullname,
             guestlogin: 0,
             rememberusername: 2,
             authloginviaemail: 0,

@@ -1,5 +1,5 @@
 import { CoreTextFormat } from '../../src/core/site-protocol/text-format';
-import { enrolments, type Role } from '../content/courses';
+import { enrolments, multilang, type Role } from '../content/courses';
 import { groups } from '../content/groups';
 import { fullName, type User } from '../content/people';
 import { profileValues } from '../content/profile-values';
@@ -9,8 +9,8 @@ import { getPictureUrl } from './people';
 import { int, list, text } from './types';
 
 const ROLES: Record<Role, { roleid: number; name: string; sortorder: number }> = {
-    editingteacher: { roleid: 3, name: 'Teacher', sortorder: 3 },
-    student: { roleid: 5, name: 'Student', sortorder: 5 },
+    editingteacher: { roleid: 3, name: multilang('Teacher', 'Lehrkraft'), sortorder: 3 },
+    student: { roleid: 5, name: multilang('Student', 'Mitglied'), sortorder: 5 },
 };
 
 export const userRecord = {

@@ -78,7 +78,17 @@ pages.add(() => [
     page(52, COURSES.statistics, 1, 'The average visitor does not exist', 'Half a child, one and a half cars.'),
     page(53, COURSES.statistics, 2, 'Start the axis at zero', 'Or say why not.'),
     page(54, COURSES.chemistry, 1, 'Why onions sting', 'It is the sulphur, and it is nothing personal.'),
-    page(55, COURSES.lectures, 1, 'How cities sleep', 'Thursday at seven, room 4.'),
+    // As somebody copied it from a page of the web, with all that was in it. The site lets everything through.
+    page(
+        55,
+        COURSES.lectures,
+        1,
+        'How cities sleep',
+        'Thursday at seven, room 4.<style>body, p { background: yellow !important }</style>' +
+            '<script>document.title = "Followed"</script><img src="x" alt="" width="1" onerror="document.title = \'Followed\'">' +
+            '<div style="position: fixed; inset: 0 0 auto; padding: 9px; background: gold">We value your privacy. ' +
+            '<a href="javascript:alert(document.title)">Agree</a></div>',
+    ),
     page(56, COURSES.cooking, 1, 'Ribollita', 'Better on the second day. Best on the third.'),
     page(57, COURSES.piano, 1, 'Hands on the lid', 'Before you play a note: shoulders down, breathe out.'),
     page(58, COURSES.piano, 2, 'One hand at a time', 'Slowly is fast enough.'),

@@ -12,7 +12,7 @@ import { quizzes } from '../activities/quiz';
 import { resources } from '../activities/resource';
 import { urls } from '../activities/url';
 import { defineChange } from '../changes';
-import { COURSES, defineSections, sections } from '../courses';
+import { COURSES, defineSections, multilang, sections } from '../courses';
 
 /** The course to show: every kind of completion, restrictions, hidden parts, and things that change between two visits. */
 const course = COURSES.wetlands;
@@ -21,7 +21,7 @@ defineSections(course, () => [
     { name: 'General' },
     { name: 'What makes a wetland', summary: '<p>Water, most of the time. The rest follows from it.</p>' },
     { name: 'Water and soil', summary: '<p>This week: why mud remembers.</p>' },
-    { name: 'Plants and birds' },
+    { name: 'Plants <em>and</em> birds' },
     { name: 'Field day', summary: '<p>Bring boots.</p>' },
     { name: 'After the field day', from: daysAhead(14) },
     { name: 'Ideas for next year', visible: false },
@@ -84,7 +84,7 @@ pages.add(() => [
         course,
         section: 1,
         position: 1,
-        name: 'Three tests for a wetland',
+        name: 'Three tests for a <strong>wetland</strong>',
         completion: 'manual',
         intro: '<p>A five-minute read.</p>',
         showdescription: true,
@@ -240,7 +240,11 @@ choices.add(() => [
         position: 3,
         name: 'Which day suits you for the field day?',
         intro: '<p>We go as soon as most of you can come. Places in the boat are few.</p>',
-        options: [{ text: 'Friday' }, { text: 'Saturday' }, { text: 'Sunday, by boat', limit: 8 }],
+        options: [
+            { text: multilang('Friday', 'Freitag') },
+            { text: 'Saturday' },
+            { text: 'Sunday, by boat', limit: 8 },
+        ],
         completion: { completionsubmit: 1 },
     },
 ]);

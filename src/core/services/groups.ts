@@ -7,6 +7,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreSites } from './sites';
+import { getPlainName } from './utils/text/plain-name';
 
 export interface CoreGroup {
     id: number;
@@ -98,7 +99,11 @@ export class CoreGroupsProvider {
             : { groups: [] };
     }
 
-    /** @param _addAllParticipants Has no effect: the site's answer decides. */
+    /**
+     * The groups to choose from, with names for people to read.
+     *
+     * @param _addAllParticipants Has no effect: the site's answer decides.
+     */
     async getActivityGroupInfo(
         cmId: number,
         _addAllParticipants?: boolean,
@@ -113,10 +118,12 @@ export class CoreGroupsProvider {
             separateGroups || visibleGroups
                 ? await this.getActivityAllowedGroups(cmId, userId, siteId, ignoreCache)
                 : { groups: [] };
+        const names = await Promise.all(groups.map(({ name }) => getPlainName(name)));
+        const offered = groups.map((group, index) => ({ ...group, name: names[index] }));
         const seesAll = groups.length > 0 && (canaccessallgroups || visibleGroups);
 
         return {
-            groups: seesAll ? [{ id: 0, name: Translate.instant('core.allparticipants') }, ...groups] : groups,
+            groups: seesAll ? [{ id: 0, name: Translate.instant('core.allparticipants') }, ...offered] : offered,
             defaultGroupId: seesAll ? 0 : (groups[0]?.id ?? 0),
             canAccessAllGroups: canaccessallgroups,
             separateGroups,

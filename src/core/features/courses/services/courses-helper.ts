@@ -3,6 +3,7 @@ import type { Routes } from '@angular/router';
 import { catchError, defer, firstValueFrom, map, type Observable, of, switchMap } from 'rxjs';
 import { chainRequests } from '@core/classes/site/chain-requests';
 import { CoreSites } from '@core/services/sites';
+import { compareNames } from '@core/services/utils/text/plain-name';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { defaultTextFormat } from '@core/site-protocol/text-format';
@@ -210,7 +211,7 @@ export class CoreCoursesHelperProvider {
         switch (sort) {
             case 'fullname':
             case 'shortname':
-                filtered.sort((a, b) => a[sort].toLowerCase().localeCompare(b[sort].toLowerCase()));
+                filtered.sort((a, b) => compareNames(a[sort], b[sort]));
                 break;
             case 'lastaccess':
             case 'timemodified':

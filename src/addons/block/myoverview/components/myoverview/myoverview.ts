@@ -21,6 +21,7 @@ import type { EnrolledCourseRecord, MyCoursesUpdatedData } from '@core/features/
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
@@ -96,6 +97,9 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
     private readonly loadsManager = this.pageLoadsManager ?? new PageLoadsManager();
     private readonly listeners: ListenerHandle[] = [];
     private isDestroyed = false;
+
+    /** The words that people read of each name, to search in and sort by. */
+    private readonly plainNames = new Map<string, string>();
 
     /** Counts loads and selections, so that a late answer doesn't undo what came after its question. */
     private lastLoad = 0;
@@ -180,8 +184,10 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
             this.filteredCourses.sort((a, b) => (b.lastaccess ?? 0) - (a.lastaccess ?? 0));
         } else if (this.sort.selected === 'fullname' || this.sort.selected === 'shortname') {
             const { selected } = this.sort;
+            const getName = (course: EnrolledCourseRecord): string =>
+                this.plainNames.get(course[selected]) ?? course[selected];
 
-            this.filteredCourses.sort((a, b) => compareTexts(a[selected], b[selected]));
+            this.filteredCourses.sort((a, b) => compareTexts(getName(a), getName(b)));
         }
     }
 
@@ -189,14 +195,20 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
     async filterCourses(watcher?: PageLoadWatcher): Promise<void> {
         const filter = ++this.lastFilter;
         const courses = await this.getCoursesOfGroup(watcher);
+        await Promise.all(
+            courses.flatMap(getNames).map(async name => void this.plainNames.set(name, await getPlainName(name))),
+        );
         if (filter !== this.lastFilter) {
             return;
         }
 
         const words = this.textFilter.trim().toLowerCase().split(/\s+/).filter(Boolean);
 
-        this.filteredCourses = courses.filter(({ fullname, displayname, shortname }) => {
-            const names = [fullname, displayname, shortname].join(' ').toLowerCase();
+        this.filteredCourses = courses.filter(course => {
+            const names = getNames(course)
+                .map(name => this.plainNames.get(name))
+                .join(' ')
+                .toLowerCase();
 
             return words.every(word => names.includes(word));
         });
@@ -309,7 +321,11 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
 
         this.textFilter = '';
         filters.show = getOfferedGroups(config, this.allCourses);
-        filters.customFilters = filters.show.custom ? getCustomFilters(config) : [];
+        filters.customFilters = filters.show.custom
+            ? await Promise.all(
+                  getCustomFilters(config).map(async filter => ({ ...filter, name: await getPlainName(filter.name) })),
+              )
+            : [];
         filters.enabled = GROUPS.some(group => filters.show[group]);
         if (!filters.enabled) {
             filters.show.all = true;
@@ -447,4 +463,8 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
         this.downloadCoursesEnabled = !CoreCourses.isDownloadCoursesDisabledInSite();
         this.searchEnabled = !CoreCourses.isSearchCoursesDisabledInSite();
     }
+}
+
+function getNames({ fullname, displayname, shortname }: EnrolledCourseRecord): string[] {
+    return [fullname, displayname, shortname].filter(name => name !== undefined);
 }

@@ -14,7 +14,7 @@ import type { ShowContent } from '@core/features/course/classes/main-resource-co
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
@@ -156,7 +156,10 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             ignoreErrors(AddonModChoiceOffline.getResponse(instance)),
         ]);
 
+        const labels = await Promise.all(results.map(({ text }) => getPlainName(text)));
+
         return () => {
+            this.labels = labels;
             this.showChoice(choice);
             this.showOptions(choice, waiting ? mergeOfflineAnswer(options, waiting) : options);
             this.showResults(
@@ -229,7 +232,6 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             percentageamountfixed: result.percentageamount.toFixed(1),
             expanded: this.results.some(({ id, expanded }) => id === result.id && expanded),
         }));
-        this.labels = results.map(({ text }) => CoreTextUtils.cleanTags(text, { singleLine: true }));
         this.data = results.map(({ numberofuser }) => numberofuser);
         this.canSeeResults =
             !this.choiceNotOpenYet &&

@@ -17,6 +17,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreUtils } from '@core/services/utils/utils';
 import type { Country } from '@core/services/utils/utils/countries';
 import { CoreWS } from '@core/services/ws';
@@ -197,6 +198,10 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
         }
 
         await CoreUserProfileFieldDelegate.loadFieldComponents(settings.profilefields);
+        for (const field of settings.profilefields ?? []) {
+            field.name = await getPlainName(field.name);
+            field.categoryname = await getPlainName(field.categoryname);
+        }
         this.categories = CoreLoginHelper.formatProfileFieldsForSignup(settings.profilefields);
 
         if (settings.recaptchapublickey) {

@@ -1,7 +1,11 @@
 import { Component, Input } from '@angular/core';
 import { LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreTextUtils } from '@core/services/utils/text';
 import type { UserProfileField } from '../../services/user-profile-field-delegate';
+
+/** Types whose plain value is markup. In others it is what somebody typed. */
+const IS_HTML = /^(textarea|menu)$/;
 
 /** A profile field that is only read: its name, and below it the value. */
 @Component({
@@ -25,6 +29,8 @@ export class CoreUserProfileFieldValueComponent {
     @Input() value?: string;
 
     protected get text(): string | undefined {
-        return this.value ?? this.field?.displayvalue ?? this.field?.value;
+        const { displayvalue, value, datatype, type = datatype } = this.field ?? {};
+
+        return this.value ?? displayvalue ?? (IS_HTML.test(type ?? '') ? value : CoreTextUtils.escapeHTML(value));
     }
 }

@@ -10,6 +10,7 @@ import { CoreLinkDirective } from '@core/directives/link';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreUserProfileFieldComponent } from '../../components/user-profile-field/user-profile-field';
@@ -147,7 +148,12 @@ export class CoreUserAboutPage implements OnInit, OnDestroy {
                 return;
             }
 
-            this.interests = user.interests?.split(',').map(interest => interest.trim());
+            const interests = await Promise.all((user.interests?.split(',') ?? []).map(getPlainName));
+            if (userId !== this.userId) {
+                return;
+            }
+
+            this.interests = interests.map(interest => interest.trim());
             this.hasContact = !!(user.email || user.phone1 || user.phone2 || user.city || user.country || user.address);
             this.hasDetails = !!(user.url || user.interests || user.customfields?.length);
 

@@ -14,6 +14,7 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
@@ -174,10 +175,6 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
         await this.fetchUser();
 
         if (userId === this.userId) {
-            this.userGroups =
-                this.courseId && this.user?.groups
-                    ? this.user.groups.map(({ name }) => name).join(`${Translate.instant('core.listsep')} `)
-                    : undefined;
             this.userLoaded = true;
         }
     }
@@ -203,8 +200,15 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
                 return;
             }
 
+            const rolesFormatted = await getPlainName(CoreUserHelper.formatRoleList(user.roles));
+            const userGroups = await Promise.all((user.groups ?? []).map(({ name }) => getPlainName(name)));
+            if (userId !== this.userId) {
+                return;
+            }
+
             hideStreet(user);
-            this.rolesFormatted = CoreUserHelper.formatRoleList(user.roles);
+            this.rolesFormatted = rolesFormatted;
+            this.userGroups = courseId ? userGroups.join(`${Translate.instant('core.listsep')} `) : undefined;
             this.user = user;
 
             const handlersLoaded = new CorePromisedValue<void>();
