@@ -67,7 +67,7 @@ const SHORT_TEXTS = Array.from({ length: 1000 }, (_, index) =>
         : `<b>Week ${index}</b>: <span class="note" style="color: teal">the reed warbler</span>`,
 );
 
-async function showShortTexts(fill: (element: HTMLElement, text: string) => void | Promise<void>): Promise<void> {
+async function showShortTexts(fill: (element: HTMLElement, text: string) => Promise<void>): Promise<void> {
     const list = document.body.appendChild(document.createElement('div'));
     await Promise.all(
         SHORT_TEXTS.map(text => fill(list.appendChild(document.createElement('core-format-text')), text)),
@@ -116,7 +116,7 @@ const benchmarks: Benchmark[] = [
         measure: () =>
             compare(
                 () => showShortTexts(async (element, text) => element.append(await cleanHtml(text))),
-                () => showShortTexts((element, text) => void (element.innerHTML = text)),
+                () => showShortTexts(async (element, text) => void (element.innerHTML = text)),
             ),
     },
     {
