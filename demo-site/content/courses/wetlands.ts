@@ -162,6 +162,15 @@ urls.add(() => [
         externalurl: 'https://www.openstreetmap.org/search?query=wetland',
         completion: { view: true },
     },
+    {
+        id: 3,
+        course,
+        section: 3,
+        position: 8,
+        name: 'The tide tables',
+        intro: '<p>Look up the day before you go: the boardwalk is under water at spring tide.</p>',
+        externalurl: 'https://tides.example/tables.zip',
+    },
 ]);
 
 resources.add(() => [
@@ -228,6 +237,7 @@ folders.add(() => [
             { filename: 'Plant list.pdf', content: 'documents/plant-list.pdf' },
             { filepath: '/Pictures/', filename: 'Moorhen.jpg', content: 'courses/moorhen.jpg' },
             { filepath: '/Pictures/', filename: 'Reedbed.jpg', content: 'courses/reedbed.jpg' },
+            { filepath: '/Pictures/Maps #1/', filename: 'The way there.svg', content: 'people/sofia.svg' },
         ],
     },
 ]);

@@ -19,6 +19,9 @@ export interface ActivityType {
     /** The parameter of links that carries the activity's own id in place of the module's. */
     instanceIdParam?: string;
 
+    /** Whether the site tells what is in all activities of the type at once, as it does for links. */
+    isReadByType?: boolean;
+
     /** Whether links to its activities open in the app. By default they do on every site. */
     isEnabledOnSite?(siteId: string): Promise<boolean>;
 
@@ -33,6 +36,7 @@ export function registerActivityType(type: ActivityType): void {
     const index = new CoreContentLinksModuleIndexHandler(name, modName, type.instanceIdParam);
     const list = new CoreContentLinksModuleListHandler(name, modName);
 
+    index.useModNameToGetModule = !!type.isReadByType;
     CoreCourseModuleDelegate.registerHandler(type.handler);
     CoreContentLinksDelegate.registerHandler(Object.assign(index, { name: `${name}LinkHandler`, isEnabled }));
     CoreContentLinksDelegate.registerHandler(Object.assign(list, { name: `${name}ListLinkHandler`, isEnabled }));
@@ -51,11 +55,12 @@ export function registerActivityType(type: ActivityType): void {
  *
  * @param pageName That of the type's handler, such as "mod_page".
  * @param loadScreen Loads what is inside: a component made from `CoreCourseModuleMainResourceComponent`.
+ * @param subPath For a page below it, which the screen knows by its `ActivatedRoute`.
  */
-export function provideActivityPage(pageName: string, loadScreen: LoadActivityScreen): Provider {
+export function provideActivityPage(pageName: string, loadScreen: LoadActivityScreen, subPath?: string): Provider {
     return provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
         {
-            path: `${pageName}/:courseId/:cmId`,
+            path: [pageName, ':courseId', ':cmId', subPath].filter(Boolean).join('/'),
             loadComponent: async () => (await import('./pages/activity/activity')).CoreCourseActivityPage,
             data: { loadScreen },
         },

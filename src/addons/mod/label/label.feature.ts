@@ -1,0 +1,8 @@
+import { makeEnvironmentProviders } from '@angular/core';
+import { registerActivityType } from '@core/features/course/activity-type';
+import { onAppStart } from '@core/utils/feature';
+import { AddonModLabelModuleHandler } from './services/module-handler';
+
+export const AddonModLabelModule = makeEnvironmentProviders([
+    onAppStart(() => registerActivityType({ handler: AddonModLabelModuleHandler.instance, instanceIdParam: 'l' })),
+]);

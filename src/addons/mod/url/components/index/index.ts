@@ -1,0 +1,125 @@
+import { Component, type OnInit } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreIframeComponent } from '@core/components/iframe/iframe';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { BASIC_PARTS } from '@core/components/parts';
+import { CoreConstants } from '@core/constants';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import {
+    CoreCourseModuleMainResourceComponent,
+    type ShowContent,
+} from '@core/features/course/classes/main-resource-component';
+import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { CoreCourse } from '@core/features/course/services/course';
+import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
+import { CorePhpCompat } from '@core/singletons/php-compat';
+import { isTrueOrOne } from '@core/utils/values';
+import { AddonModUrlModuleHandler } from '../../services/handlers/module';
+import { AddonModUrl, AddonModUrlProvider, type UrlRecord } from '../../services/url';
+import { AddonModUrlHelper } from '../../services/url-helper';
+
+/** Shows where a link leads: in the page, in a frame, or by its address and a button that opens it. */
+@Component({
+    selector: 'addon-mod-url-index',
+    imports: [
+        BASIC_PARTS,
+        CoreCourseModuleInfoComponent,
+        CoreFormatTextDirective,
+        CoreIframeComponent,
+        CoreLoadingComponent,
+    ],
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+})
+export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
+    override component = AddonModUrlProvider.COMPONENT;
+    override pluginName = 'url';
+
+    protected override checkCompletionAfterLog = false;
+    protected url?: string;
+    protected shouldIframe = false;
+
+    /** The picture, film or sound that the address leads to. */
+    protected embeddedHtml = '';
+
+    constructor() {
+        super('AddonModUrlIndexComponent');
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+        await this.loadContent();
+    }
+
+    protected async go(): Promise<void> {
+        void this.logActivity();
+        if (this.url) {
+            await AddonModUrlHelper.open(this.url);
+        }
+    }
+
+    protected override invalidateContent(): Promise<void> {
+        return AddonModUrl.invalidateContent(this.module.id, this.courseId);
+    }
+
+    protected override async fetchContent(refresh = false): Promise<ShowContent> {
+        try {
+            const record = await AddonModUrl.getActivity(this.courseId, this.module.id);
+            // The address with the parameters that the teacher has chosen.
+            const [content] = await CoreCourse.getModuleContents(
+                this.module,
+                undefined,
+                undefined,
+                false,
+                refresh,
+                undefined,
+                'url',
+            );
+
+            return () => this.showLink(record, content?.fileurl);
+        } catch {
+            const module = await CoreCourse.getModule(
+                this.module.id,
+                this.courseId,
+                undefined,
+                false,
+                false,
+                undefined,
+                'url',
+            );
+            if (!module.contents) {
+                throw new CoreError('No contents found in module.');
+            }
+
+            return () => {
+                this.description = module.description;
+                this.url = module.contents?.[0]?.fileurl;
+                this.dataRetrieved.emit(module);
+            };
+        }
+    }
+
+    protected override async logActivity(): Promise<void> {
+        await AddonModUrlModuleHandler.logView(this.module);
+    }
+
+    private showLink({ name, intro, externalurl, displayoptions, ...record }: UrlRecord, url?: string): void {
+        const options = CorePhpCompat.unserialize(displayoptions) as Record<string, unknown> | false | undefined;
+        const isDescriptionShown = options ? options['printintro'] : undefined;
+        const display = AddonModUrl.getFinalDisplayType({ externalurl, display: record.display });
+        const mimetype = CoreMimetypeUtils.getMimeType(CoreMimetypeUtils.guessExtensionFromUrl(externalurl));
+
+        this.description = intro;
+        this.displayDescription = isDescriptionShown === undefined || isTrueOrOne(isDescriptionShown);
+        this.url = url || undefined;
+        this.embeddedHtml =
+            url && display === CoreConstants.RESOURCELIB_DISPLAY_EMBED
+                ? CoreMimetypeUtils.getEmbeddedHtml({ filename: name, fileurl: url, mimetype }, url)
+                : '';
+        // What is to be part of the page, and is no picture, film or sound, needs a frame.
+        this.shouldIframe =
+            display === CoreConstants.RESOURCELIB_DISPLAY_FRAME ||
+            (display === CoreConstants.RESOURCELIB_DISPLAY_EMBED && !this.embeddedHtml);
+        this.dataRetrieved.emit({ name });
+    }
+}
