@@ -51,4 +51,12 @@ describe('CoreScreen', () => {
 
         expect(turns).toEqual([CoreScreenOrientation.LANDSCAPE, CoreScreenOrientation.PORTRAIT]);
     });
+
+    it('knows how it stands by its shape where the browser tells nothing else', async () => {
+        vi.stubGlobal('screen', {});
+        await CoreScreen.watchOrientation();
+
+        expect(CoreScreen.isPortrait).toBe(innerHeight > innerWidth);
+        vi.unstubAllGlobals();
+    });
 });

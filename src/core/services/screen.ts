@@ -35,6 +35,9 @@ export const BREAKPOINT_WIDTHS: Readonly<Record<Breakpoint, number>> = {
     [Breakpoint.XLARGE]: 1200,
 };
 
+/** For browsers that don't know how the device is held. Elsewhere it misleads: a keyboard can make a window wide. */
+const LANDSCAPE = matchMedia('(orientation: landscape)');
+
 /** Tells how much room there is: a phone's, or a tablet's, where lists and details stand side by side. */
 @Injectable({ providedIn: 'root' })
 export class CoreScreenService {
@@ -71,9 +74,9 @@ export class CoreScreenService {
     }
 
     get orientation(): CoreScreenOrientation {
-        return screen.orientation.type.startsWith('landscape')
-            ? CoreScreenOrientation.LANDSCAPE
-            : CoreScreenOrientation.PORTRAIT;
+        const isLandscape = screen.orientation?.type.startsWith('landscape') ?? LANDSCAPE.matches;
+
+        return isLandscape ? CoreScreenOrientation.LANDSCAPE : CoreScreenOrientation.PORTRAIT;
     }
 
     get isPortrait(): boolean {
@@ -98,7 +101,7 @@ export class CoreScreenService {
     async watchOrientation(): Promise<void> {
         await CorePlatform.ready();
 
-        screen.orientation.addEventListener('change', () =>
+        (screen.orientation ?? LANDSCAPE).addEventListener('change', () =>
             CoreEvents.trigger(CoreEvents.ORIENTATION_CHANGE, { orientation: this.orientation }),
         );
     }

@@ -1,5 +1,6 @@
 /** The browser's notifications: a new one closes the one with the same tag, as browsers do. */
 export class FakeNotification extends EventTarget {
+    static permission: NotificationPermission = 'granted';
     static requestPermission = async (): Promise<NotificationPermission> => 'granted';
     static shown: FakeNotification[] = [];
 

@@ -242,6 +242,18 @@ describe("the browser's databases", () => {
 
         expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1]);
     });
+
+    it('are free for another window when the browser keeps the page that was left', async () => {
+        const db = await open('left');
+        await db.execute(INSERT, [1, 'a']);
+        const otherWindow = runInInjectionContext(app.injector, () => new DatabaseMock());
+        otherWindow.store = app.injector.get(DatabaseMock).store;
+
+        window.dispatchEvent(new PageTransitionEvent('pagehide', { persisted: true }));
+        expect(ids(await (await otherWindow.open('left')).execute('SELECT * FROM notes'))).toEqual([1]);
+        await otherWindow.ngOnDestroy();
+        await app.restart();
+    });
 });
 
 /** What a full disk does to the files of a worker. */

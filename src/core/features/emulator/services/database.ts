@@ -23,12 +23,26 @@ export class DatabaseMock extends CoreNativeDatabase implements OnDestroy {
     }
 
     async ngOnDestroy(): Promise<void> {
+        window.removeEventListener('pagehide', this.handlePageChange);
+        window.removeEventListener('pageshow', this.handlePageChange);
         (await this.worker)?.terminate();
     }
+
+    /** A browser can keep a page that was left, with its worker. Nobody else could open the databases meanwhile. */
+    private readonly handlePageChange = async ({ type, persisted }: PageTransitionEvent): Promise<void> => {
+        if (persisted && type === 'pageshow') {
+            location.reload();
+        } else if (persisted) {
+            (await this.worker)?.terminate();
+        }
+    };
 
     private getWorker(): Promise<DatabaseWorkerClient> {
         // Inside the zone every message would redraw the app once more.
         this.worker ??= this.zone.runOutsideAngular(async () => {
+            window.addEventListener('pagehide', this.handlePageChange);
+            window.addEventListener('pageshow', this.handlePageChange);
+
             const { earlyDatabaseWorker } = window;
             if (earlyDatabaseWorker && this.store === DATABASES_FOLDER) {
                 // It ends with this app.

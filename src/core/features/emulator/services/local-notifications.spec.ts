@@ -39,6 +39,21 @@ describe('notifications of a browser', () => {
         vi.unstubAllGlobals();
     });
 
+    it('asks for the permission when there is something to show, with the next tap', async () => {
+        const ask = vi.spyOn(FakeNotification, 'requestPermission');
+        FakeNotification.permission = 'default';
+
+        await notifications.requestPermission();
+        document.body.click();
+        expect(ask).not.toHaveBeenCalled();
+
+        const permission = notifications.hasPermission();
+        expect(ask).not.toHaveBeenCalled();
+        document.body.click();
+        await expect(permission).resolves.toBe(true);
+        FakeNotification.permission = 'granted';
+    });
+
     it('shows each at its time, with one timer', async () => {
         await schedule(
             { id: 3, title: 'c', trigger: at(30) },

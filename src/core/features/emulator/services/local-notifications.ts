@@ -34,7 +34,7 @@ export class LocalNotificationsMock extends CoreNativeLocalNotifications {
         return this.getSubject(eventName).asObservable();
     }
 
-    /** Asks the user once a run. */
+    /** Asks the user once a run, when there is something to show. */
     hasPermission(): Promise<boolean> {
         this.permission ??= askPermission();
 
@@ -45,8 +45,9 @@ export class LocalNotificationsMock extends CoreNativeLocalNotifications {
         return this.hasPermission();
     }
 
-    requestPermission(): Promise<boolean> {
-        return this.hasPermission();
+    /** Belongs to the start, where a question would cover the form for signing in. */
+    async requestPermission(): Promise<boolean> {
+        return 'Notification' in window && Notification.permission === 'granted';
     }
 
     async schedule(notifications: LocalNotification | LocalNotification[]): Promise<void> {
@@ -237,6 +238,11 @@ function getIds(notifications: LocalNotification[]): number[] {
 async function askPermission(): Promise<boolean> {
     if (!('Notification' in window)) {
         throw new CoreError('This browser does not support desktop notification');
+    }
+
+    if (Notification.permission === 'default' && !navigator.userActivation?.isActive) {
+        // Browsers don't ask people who have not done anything, and some take that for a refusal.
+        await new Promise(resolve => document.addEventListener('click', resolve, { capture: true, once: true }));
     }
 
     return (await Notification.requestPermission()) === 'granted';
