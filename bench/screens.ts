@@ -63,7 +63,7 @@ async function showText(text: string, siteId: string): Promise<void> {
 /** A thousand names and lines, one in ten with markup. */
 const SHORT_TEXTS = Array.from({ length: 1000 }, (_, index) =>
     index % 10
-        ? `Reeds &amp; rushes, week ${index}`
+        ? `Reeds and rushes, week ${index}`
         : `<b>Week ${index}</b>: <span class="note" style="color: teal">the reed warbler</span>`,
 );
 

@@ -30,6 +30,12 @@ const template = document.createElement('template');
 
 function parse(html: string): DocumentFragment {
     const content = new DocumentFragment();
+    if (!/[<&]/.test(html)) {
+        content.append(html);
+
+        return content;
+    }
+
     template.innerHTML = html;
     content.append(...template.content.childNodes);
 
