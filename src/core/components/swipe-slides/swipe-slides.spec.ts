@@ -81,6 +81,26 @@ describe('CoreSwipeSlidesComponent', () => {
         expect(calendar.instance.log).toEqual([`will ${index}`, `did ${index}`]);
     });
 
+    it('is as high as the slide that is shown, also when that grows', async () => {
+        await show(new Months(['January', 'February']), { autoHeight: true });
+        await vi.waitFor(() => expect(getShown()).toBe('January!'));
+        const slider = calendar.location.nativeElement.querySelector('.core-slides') as HTMLElement;
+        const [january, february] = slider.children as unknown as HTMLElement[];
+        const addPicture = (slide: HTMLElement, height: number): void => {
+            slide.appendChild(document.createElement('div')).style.height = `${height}px`;
+        };
+
+        addPicture(january, 300);
+        addPicture(february, 500);
+        expect(slider.offsetHeight).toBe(january.offsetHeight);
+        expect(slider.offsetHeight).toBeGreaterThan(300);
+        expect(slider.offsetHeight).toBeLessThan(500);
+
+        await run(() => calendar.instance.slides.slideNext(false));
+        await vi.waitFor(() => expect(slider.offsetHeight).toBeGreaterThan(500));
+        expect(slider.offsetHeight).toBe(february.offsetHeight);
+    });
+
     it('has nothing to tell without items', async () => {
         await show(new Months([]));
         expect([getSelected(), calendar.instance.log]).toEqual([null, []]);

@@ -54,7 +54,14 @@ export interface SwipeSlideItemData<Item = unknown> {
     imports: [NgTemplateOutlet],
     template: `
         @if (loaded) {
-            <div #slider class="core-slides" tabindex="0" (scroll)="slidesScrolled()" (scrollend)="slideDidChange()">
+            <div
+                #slider
+                class="core-slides"
+                tabindex="0"
+                [class.core-slides-auto-height]="options.autoHeight"
+                (scroll)="slidesScrolled()"
+                (scrollend)="slideDidChange()"
+            >
                 @for (item of items; track manager!.getItemId(item)) {
                     <div class="core-slide" [attr.inert]="isActive($index) ? null : ''">
                         <ng-container *ngTemplateOutlet="template; context: { item, active: isActive($index) }" />
@@ -171,7 +178,6 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
 
         this.activeSlideIndexes = item === undefined ? [] : [index];
         if (item !== undefined) {
-            this.updateHeight();
             this.onDidChange.emit({ index, item });
             void this.scrollToTop();
         }
@@ -227,15 +233,6 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
 
         const behavior = animated && !CorePlatform.prefersReducedMotion() ? 'smooth' : 'instant';
         slider.scrollTo({ left: index * slider.clientWidth * (CorePlatform.isRTL ? -1 : 1), behavior });
-        this.updateHeight();
-    }
-
-    private updateHeight(): void {
-        const slide = this.slider?.children[this.shownIndex] as HTMLElement | undefined;
-
-        if (this.options.autoHeight && this.slider && slide) {
-            this.slider.style.height = `${slide.scrollHeight}px`;
-        }
     }
 
     private async scrollToTop(): Promise<void> {
