@@ -64,7 +64,8 @@ test('Every configured language gets its direction, its parent and the names of 
     const files = generateLanguages(root);
     const read = (code: string): Record<string, string> => JSON.parse(files[`assets/lang/${code}.json`]);
 
-    assert.equal(Object.keys(files).length, 56);
+    assert.equal(Object.keys(files).filter(path => path.startsWith('assets/')).length, 56);
+    assert.deepEqual(JSON.parse(files['languages.json']), ['en', 'en-us']);
     assert.equal(read('he')['core.thisdirection'], 'rtl');
     assert.equal(read('fr')['assets.countries.SE'], 'Suède');
     assert.equal(read('sr-lt')['assets.countries.SE'], 'Švedska');

@@ -23,21 +23,35 @@ const RIGHT_TO_LEFT = ['ar', 'fa', 'he'];
 /** Languages whose missing texts are better taken from a relative than from English. */
 const PARENTS: Texts = { 'de-du': 'de', 'en-us': 'en', 'es-mx': 'es', 'pt-br': 'pt' };
 
+/** Americans name the month before the day. */
+const AMERICAN_TEXTS: Texts = {
+    'core.strftimedatetime': '%B %d, %Y, %I:%M %p',
+    'core.strftimedatetimeshort': '%b %d, %Y, %I:%M %p',
+    'core.strftimedaydate': '%A, %B %d, %Y',
+    'core.strftimedaydatetime': '%A, %B %d, %Y, %I:%M %p',
+    'core.strftimedayshort': '%A, %B %d',
+    'core.strftimerecentfull': '%a, %b %d, %Y, %I:%M %p',
+};
+
 /**
  * Joins the English texts into the file that the app loads, and gives each other configured language one with its
- * direction, its parent and the names of countries. What a language lacks, the app shows in English.
+ * direction, its parent and the names of countries. What a language lacks, the app shows in English. "languages.json"
+ * names those that have more.
  */
 export default function generateLanguages(root: string): GeneratedFiles {
     const { config } = JSON.parse(readFileSync(join(root, 'src/assets/config.json'), 'utf8'));
     const english = [...readEnglishTexts(root)].map(([key, { text }]) => [key, text]);
+    const translations: Record<string, Texts> = { en: Object.fromEntries(english), 'en-us': AMERICAN_TEXTS };
 
-    return Object.fromEntries(
-        Object.keys(config.languages).map(code => {
-            const texts = { ...describe(code), ...(code === 'en' ? Object.fromEntries(english) : {}) };
-
-            return [`assets/lang/${code}.json`, JSON.stringify(texts, undefined, 1)];
-        }),
-    );
+    return {
+        'languages.json': JSON.stringify(Object.keys(translations)),
+        ...Object.fromEntries(
+            Object.keys(config.languages).map(code => [
+                `assets/lang/${code}.json`,
+                JSON.stringify({ ...describe(code), ...translations[code] }, undefined, 1),
+            ]),
+        ),
+    };
 }
 
 function describe(code: string): Texts {

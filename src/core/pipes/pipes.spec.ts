@@ -32,7 +32,7 @@ describe('pipes', () => {
         [new CoreBytesToSizePipe(), [undefined], 'n/a'],
         [new CoreDurationPipe(), [60], '1 minute'],
         [new CoreDurationPipe(), [null], ''],
-        [new CoreFormatDatePipe(), [MARCH], 'Tuesday, March 5, 2024, 9:07 AM'],
+        [new CoreFormatDatePipe(), [MARCH], 'Tuesday, 5 March 2024, 9:07 AM'],
         [new CoreFormatDatePipe(), [String(MARCH), 'strftimetime'], '9:07 AM'],
         [new CoreFormatDatePipe(), [MARCH, 'dfyear'], '2024'],
         [new CoreFormatDatePipe(), [MARCH, 'core.strfyear', false], '2024'],

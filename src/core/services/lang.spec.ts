@@ -97,7 +97,11 @@ describe('CoreLang', () => {
         const american = await CoreLang.getTranslationTable('en-us');
 
         expect(CoreLang.getParentLanguage()).toBe('en');
-        expect(american).toEqual({ ...english, 'core.parentlanguage': 'en' });
+        expect(american).toMatchObject({ 'core.parentlanguage': 'en', 'core.cancel': english['core.cancel'] });
+        expect([english['core.strftimedayshort'], american['core.strftimedayshort']]).toEqual([
+            '%A, %d %B',
+            '%A, %B %d',
+        ]);
         expect(await CoreLang.getTranslationTable('en')).toEqual(english);
         await expect(CoreLang.getTranslationTable('nothing')).rejects.toThrow();
     });

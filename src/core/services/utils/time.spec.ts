@@ -25,8 +25,8 @@ describe('CoreTimeUtils', () => {
     });
 
     it('writes dates for the user', () => {
-        expect(CoreTimeUtils.userDate(time)).toBe('Tuesday, March 5, 2024, 9:07 AM');
-        expect(CoreTimeUtils.userDate(time, 'core.strftimedaydate', true, false)).toBe('Tuesday, March 05, 2024');
+        expect(CoreTimeUtils.userDate(time)).toBe('Tuesday, 5 March 2024, 9:07 AM');
+        expect(CoreTimeUtils.userDate(time, 'core.strftimedaydate', true, false)).toBe('Tuesday, 05 March 2024');
         expect(CoreTimeUtils.userDate(time, 'core.strftimetime', true, true, false)).toBe('09:07 AM');
 
         Translate.setTranslation('en', { twice: '%I or %I', tokens: 'YYYY-MM-DD' }, true);

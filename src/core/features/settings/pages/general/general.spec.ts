@@ -8,6 +8,18 @@ useAccounts();
 
 const getButtons = () => [...document.querySelectorAll<HTMLElement>('ion-alert button')];
 
+it.each([
+    ['en', ['en', 'en-us']],
+    ['de', ['de', 'en', 'en-us']],
+])('offers languages that have texts, beside the one in use: %s', async (language, offered) => {
+    vi.spyOn(CoreLang.instance, 'getCurrentLanguage').mockResolvedValue(language);
+    const page = new CoreSettingsGeneralPage();
+    await page.ngOnInit();
+    vi.restoreAllMocks();
+
+    expect(page.languages.map(({ code }) => code)).toEqual(offered);
+});
+
 it('changes the language for good after ten seconds, unless the user goes back', async () => {
     const restart = vi.spyOn(CoreNavigator.instance, 'navigate').mockResolvedValue(true);
     const told: string[] = [];

@@ -14,6 +14,7 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import translatedLanguages from '../../../../../../generated/languages.json';
 import { CoreColorScheme, CoreSettingsHelper, CoreZoomLevel } from '../../services/settings-helper';
 
 /** Milliseconds that the user has to go back to a language they can read. */
@@ -27,7 +28,8 @@ const BASE_FONT_SIZE = 16;
     templateUrl: './general.html',
 })
 export class CoreSettingsGeneralPage implements OnInit {
-    languages: { code: string; name: string }[] = [];
+    /** Those that the app speaks, and the one in use. */
+    languages: { code: string; name: string; isTranslated: boolean }[] = [];
     selectedLanguage = '';
     zoomLevels: { value: CoreZoomLevel; style: number; selected: boolean }[] = [];
     selectedZoomLevel = CoreZoomLevel.NONE;
@@ -46,10 +48,12 @@ export class CoreSettingsGeneralPage implements OnInit {
     async ngOnInit(): Promise<void> {
         const { languages, zoomlevels } = CoreConstants.CONFIG;
 
-        this.languages = Object.entries(languages)
-            .map(([code, name]) => ({ code, name }))
-            .sort((a, b) => a.name.localeCompare(b.name));
         this.selectedLanguage = await CoreLang.getCurrentLanguage();
+        this.languages = Object.entries(languages)
+            .map(([code, name]) => ({ code, name, isTranslated: translatedLanguages.includes(code) }))
+            // That of the device counts for the site's texts also before the app speaks it.
+            .filter(({ code, isTranslated }) => isTranslated || code === this.selectedLanguage)
+            .sort((a, b) => a.name.localeCompare(b.name));
         await this.loadColorSchemes();
 
         this.selectedZoomLevel = await CoreSettingsHelper.getZoomLevel();
