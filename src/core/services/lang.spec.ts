@@ -78,6 +78,14 @@ describe('CoreLang', () => {
         });
     });
 
+    it('has its texts before the first page asks for one', async () => {
+        await app.restart();
+        await initializeDatabase();
+        await CoreLang.initialize();
+
+        expect(Translate.instant('core.cancel')).toBe('Cancel');
+    });
+
     it('turns the page and the dates to the language', async () => {
         await start('en');
         expect([root.dir, dayjs().locale()]).toEqual(['ltr', 'en-gb']);

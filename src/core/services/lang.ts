@@ -6,6 +6,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import { Translate } from '@core/singletons/translate';
 import { setDatesLocale } from '@core/utils/dates';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreAppProvider } from './app';
 import { CoreConfig } from './config';
 import { getLoadedTable, showChanges, SiteStrings, type TranslationTable } from './lang/site-strings';
@@ -40,7 +41,10 @@ export class CoreLangProvider {
     private customStringsRaw?: string;
     private readonly sitePluginsStrings = new SiteStrings();
 
-    /** Starts to choose the language. Until it is chosen the app speaks its default one. */
+    /**
+     * Starts to choose the language. Until it is chosen the app speaks its default one. Resolves when that has its texts: the
+     * first page would show and keep their names instead.
+     */
     async initialize(): Promise<void> {
         Translate.setFallbackLang(this.fallbackLanguage);
         Translate.use(this.defaultLanguage);
@@ -50,6 +54,7 @@ export class CoreLangProvider {
         });
 
         this.initializeCurrentLanguage().catch(error => this.logger.error("The language can't be set", error));
+        await ignoreErrors(Translate.loadTexts(this.defaultLanguage));
     }
 
     // The language in use.
