@@ -33,7 +33,8 @@ afterEach(() => shown?.destroy());
 const edit = async (field: Partial<UserProfileField>): Promise<{ element: HTMLElement; form: FormGroup }> => {
     const form = new FormGroup({});
     const whole = { shortname: 'a', name: 'A', ...field };
-    const ref = render(app, CoreUserProfileFieldComponent, { field: whole, edit: true, form });
+    const ref = render(app, CoreUserProfileFieldComponent);
+    Object.entries({ field: whole, edit: true, form }).forEach(([name, value]) => ref.setInput(name, value));
 
     shown = ref;
     await vi.waitFor(() => {

@@ -189,8 +189,6 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
             CoreFeatures.register(),
         ]);
 
-        this.settings = settings;
-
         if (CoreUserProfileFieldDelegate.hasRequiredUnsupportedField(settings.profilefields)) {
             this.allRequiredSupported = false;
 
@@ -215,6 +213,9 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
             settings.namefields.map(name => [name, CoreLoginHelper.getErrorMessages(`core.login.missing${name}`)]),
         );
         this.countries = await CoreUtils.getCountryListSorted();
+
+        // Last: the form shows with it, and its fields are added next.
+        this.settings = settings;
     }
 
     /** Adds the fields that depend on the site. */
