@@ -80,7 +80,7 @@ test('People go on as soon as the site has their choice', async ({ app, site }) 
     await app.signIn();
     await page.getByText('Wetland Ecology').first().click();
     await page.getByRole('button', { name: 'Course index' }).click();
-    await page.locator('ion-modal').getByText('What makes a wetland').click();
+    await page.getByRole('button', { name: 'What makes a wetland', exact: true }).click();
     await page.getByText('Which day suits you').click();
 
     await page.getByText('Saturday').click();

@@ -23,7 +23,7 @@ test('A page with a style sheet and a picture looks the same without a connectio
     await app.signIn();
     await page.getByText('Wetland Ecology').first().click();
     await page.getByRole('button', { name: 'Course index' }).click();
-    await page.getByText('Field day', { exact: true }).last().click();
+    await page.getByRole('button', { name: 'Field day', exact: true }).click();
     await page.getByText('A walk along the water').click();
     await expectWalk();
 
@@ -42,7 +42,7 @@ test('A film that is on the device can be wound forward without a connection', a
     await app.signIn();
     await page.getByText('Wetland Ecology').first().click();
     await page.getByRole('button', { name: 'Course index' }).click();
-    await page.locator('ion-modal').getByText('What makes a wetland').click();
+    await page.getByRole('button', { name: 'What makes a wetland', exact: true }).click();
     await page.getByText('Three tests for a wetland').first().click();
     await expect.poll(getSource).toContain('/_fs/');
 

@@ -54,7 +54,7 @@ test('Somebody who opens a bookmark before signing in gets there afterwards, on 
     await fillIn(page, { Username: 'student', Password: 'learn' });
     await page.getByRole('button', { name: 'Sign in', exact: true }).click();
 
-    await expect(page).toHaveURL(/\/main\/home\/course\/3\/contents$/);
+    await expect(page).toHaveURL(/\/main\/home\/course\/3\/contents(\?|$)/);
     await page.getByRole('button', { name: 'Back' }).click();
     await expect(page.getByText('Climate and Weather').first()).toBeVisible();
 });

@@ -67,13 +67,13 @@ test('A course goes along without a connection, and what was chosen there reache
     await signIn(driver);
     await readCourse(driver);
 
-    await driver.press('Display options', 'Wetland Ecology');
+    await driver.press('Display options: Wetland Ecology');
     await driver.press('Download course');
     await driver.press('OK');
     await expect
         .poll(
             async () => {
-                await driver.press('Display options', 'Wetland Ecology');
+                await driver.press('Display options: Wetland Ecology');
                 await driver.see('Remove from view');
                 const isDownloaded = await page.getByText('Delete from this device').isVisible();
                 await driver.call('closePopup');

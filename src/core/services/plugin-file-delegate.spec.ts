@@ -37,8 +37,8 @@ beforeAll(async () => {
         name: 'Off',
         component: 'mod_off',
         isEnabled: () => false,
-        getComponentRevisionRegExp: () => /\d+/,
-        getComponentRevisionReplace: () => '0',
+        getComponentRevisionRegExp: () => /content\/\d+/,
+        getComponentRevisionReplace: () => 'content/0',
     });
     await CorePluginFileDelegate.updateHandlers();
 });
@@ -46,7 +46,8 @@ beforeAll(async () => {
 it.each([
     ['5/mod_resource/content/12/mod_resource/content/3/a.pdf', '5/mod_resource/content/0/mod_resource/content/3/a.pdf'],
     ['5/mod_resource/intro/12/a.pdf', undefined],
-    ['5/mod_off/content/12/a.pdf', undefined],
+    // The current site's modules say nothing about those of the site that the file is from.
+    ['5/mod_off/content/12/a.pdf', '5/mod_off/content/0/a.pdf'],
     ['5/mod_other/content/12/a.pdf', undefined],
 ])('names "%s" without its revision', (path, expected = path) => {
     expect(CorePluginFileDelegate.removeRevisionFromUrl(`/pluginfile.php/${path}`, path.split('/'))).toBe(

@@ -1,6 +1,7 @@
 import { concatMap, type Observable, ReplaySubject, throwError } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
+import { CoreWS } from '@core/services/ws';
 import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
@@ -41,7 +42,7 @@ interface StoredAnswer {
 /** Decides where an answer comes from: the device, an identical request that is under way, or the site. */
 export class SiteRequests {
     private readonly logger = CoreLogger.getInstance('CoreSite');
-    readonly silence = new SiteSilence(() => this.site.getURL());
+    readonly silence = new SiteSilence(() => CoreWS.knock(this.site.getURL()));
     private readonly calls: SiteCalls;
 
     /** By cache id, each with the oldest first. */

@@ -1,4 +1,3 @@
-import { CoreWS } from '@core/services/ws';
 import { useAccounts } from '../../../testing/unit/account';
 import type { FakeAnswer } from '../../../testing/unit/network';
 import { SiteSilence } from './silence';
@@ -26,8 +25,7 @@ describe('a site that says nothing', () => {
             'The site is $site, the stored answer wrong: $isWrong → it serves after $serves ms',
             async ({ isThere, isWrong, callTakes, serves }) => {
                 vi.useFakeTimers();
-                vi.spyOn(CoreWS.instance, 'knock').mockReturnValue(isThere ? Promise.resolve() : never);
-                const silence = new SiteSilence(() => 'https://site.example');
+                const silence = new SiteSilence(() => (isThere ? Promise.resolve() : never));
                 const start = Date.now();
                 const call = silence.watch(later(callTakes));
                 const result = silence.isInVain(call, isWrong).then(isInVain => [isInVain, Date.now() - start]);
@@ -42,8 +40,7 @@ describe('a site that says nothing', () => {
 
         test('The next one learns sooner that the site is gone, until it speaks again', async () => {
             vi.useFakeTimers();
-            vi.spyOn(CoreWS.instance, 'knock').mockReturnValue(never);
-            const silence = new SiteSilence(() => 'https://site.example');
+            const silence = new SiteSilence(() => never);
 
             void silence.watch(never);
             await vi.advanceTimersByTimeAsync(3_000);

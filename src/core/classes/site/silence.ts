@@ -1,4 +1,3 @@
-import { CoreWS } from '@core/services/ws';
 import { NgZone } from '@core/singletons/angular';
 import { isWebServiceError } from '@core/utils/site-refusals';
 
@@ -30,7 +29,8 @@ export class SiteSilence {
     private silentAt = -Infinity;
     private question?: Promise<boolean>;
 
-    constructor(private readonly getSiteUrl: () => string) {}
+    /** @param knock Settles when the site gives any sign of itself. */
+    constructor(private readonly knock: () => Promise<unknown>) {}
 
     async watch<T>(call: Promise<T>): Promise<T> {
         const start = Date.now();
@@ -98,7 +98,7 @@ export class SiteSilence {
 
     private async ask(): Promise<boolean> {
         const start = Date.now();
-        const isAnswered = await this.endsWithin(CoreWS.knock(this.getSiteUrl()), QUESTION_TIME);
+        const isAnswered = await this.endsWithin(this.knock(), QUESTION_TIME);
 
         if (isAnswered || this.lastWord >= start) {
             this.hear();

@@ -15,7 +15,7 @@ import { isTrueOrOne } from '@core/utils/values';
         <ion-button
             fill="clear"
             [attr.aria-label]="(shown ? 'core.hidepassword' : 'core.showpassword') | translate"
-            (click)="toggle($event)"
+            [core-action]="event => toggle(event)"
             (mousedown)="doNotBlur($event)"
             (keydown)="doNotBlur($event)"
             (keyup)="toggle($event)"

@@ -177,7 +177,7 @@ describe('The main menu', () => {
 
         await open({ urlToOpen: 'https://campus.example/page.php' });
         await vi.waitFor(() => expect(handleLink).toHaveBeenCalledTimes(1));
-        expect(handleLink).toHaveBeenCalledWith('https://campus.example/page.php');
+        expect(handleLink).toHaveBeenCalledWith('https://campus.example/page.php', undefined, true);
 
         await setOn(first, false);
         await vi.waitFor(() => expect(path()).toBe('/main/second'));
