@@ -1,4 +1,4 @@
-import { Component, ElementRef, Input, ViewChild } from '@angular/core';
+import { Component, ElementRef, Input, type OnDestroy, ViewChild } from '@angular/core';
 import { FormsModule, NgModel } from '@angular/forms';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreShowPasswordComponent } from '@core/components/show-password/show-password';
@@ -14,7 +14,7 @@ import { ModalController } from '@core/singletons/ionic';
     imports: [CoreAutoFocusDirective, CoreShowPasswordComponent, FORM_PARTS, FormsModule, PAGE_PARTS],
     templateUrl: './password-modal.html',
 })
-export class CorePasswordModalComponent implements PasswordPromptOptions {
+export class CorePasswordModalComponent implements OnDestroy, PasswordPromptOptions {
     @Input() title = 'core.login.password';
     @Input() placeholder = 'core.login.password';
     @Input() submit = 'core.ok';
@@ -27,6 +27,11 @@ export class CorePasswordModalComponent implements PasswordPromptOptions {
     protected password = '';
     protected error?: string;
     protected isChecking = false;
+    private isDestroyed = false;
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+    }
 
     async submitPassword(event: Event): Promise<void> {
         event.preventDefault();
@@ -51,7 +56,10 @@ export class CorePasswordModalComponent implements PasswordPromptOptions {
             if (this.form) {
                 CoreForms.triggerFormSubmittedEvent(this.form, false, CoreSites.getCurrentSiteId());
             }
-            await ModalController.dismiss({ password: this.password, ...result });
+            // Closed meanwhile, it would close what is open now.
+            if (!this.isDestroyed) {
+                await ModalController.dismiss({ password: this.password, ...result });
+            }
         } catch {
             // The validator has told the user; another try may work.
         } finally {

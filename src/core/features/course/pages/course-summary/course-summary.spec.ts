@@ -4,6 +4,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone, Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
+import { CorePromisedValue } from '@core/utils/promised-value';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { render } from '../../../../../testing/unit/render';
 import { CoreCourseSummaryPage } from './course-summary';
@@ -137,6 +138,31 @@ describe("a course's summary", () => {
         expect(await CoreCourses.getUserCourses()).toMatchObject([{ id: 5 }]);
         await new Promise(resolve => setTimeout(resolve, 100));
         expect(goTo).not.toHaveBeenCalled();
+    });
+
+    it('lets the user in who closes the question for the key before the site has answered', async () => {
+        await CoreCourses.invalidateUserCourses();
+        const page = await open();
+        const goTo = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
+        const answer = new CorePromisedValue<boolean>();
+        vi.spyOn(CoreCourses.instance, 'selfEnrol').mockImplementation(async (_, key) => {
+            keys.push(key ?? '');
+
+            return key ? answer : false;
+        });
+        readsUntilListed = 0;
+
+        await enrolWithKey(page, ['ladle']);
+        await vi.waitFor(() => {
+            // Not while it is still opening.
+            document.querySelector<HTMLElement>('ion-modal ion-buttons ion-button')?.click();
+            expect(document.querySelector('ion-modal')).toBeNull();
+        });
+        expect(page.isEnrolled).toBe(false);
+
+        answer.resolve(true);
+        await vi.waitFor(() => expect(goTo).toHaveBeenCalled());
+        expect(page.isEnrolled).toBe(true);
     });
 
     it("doesn't wait for ways in that the site didn't tell of", async () => {

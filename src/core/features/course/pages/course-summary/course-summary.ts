@@ -356,12 +356,19 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         let result = await this.trySelfEnrol('', instanceId).finally(() => modal.dismiss());
 
         if (!result.validated) {
-            result = await CoreDomUtils.promptPassword({
-                title: 'core.courses.selfenrolment',
-                placeholder: 'core.courses.password',
-                submit: 'core.courses.enrolme',
-                validator: password => this.trySelfEnrol(password, instanceId),
-            });
+            let lastTry = Promise.resolve(result);
+
+            try {
+                result = await CoreDomUtils.promptPassword({
+                    title: 'core.courses.selfenrolment',
+                    placeholder: 'core.courses.password',
+                    submit: 'core.courses.enrolme',
+                    validator: password => (lastTry = this.trySelfEnrol(password, instanceId)),
+                });
+            } catch {
+                // The site may take a key although the user has closed the question meanwhile.
+                result = await lastTry;
+            }
         }
         if (result.validated) {
             await this.enrolled();
