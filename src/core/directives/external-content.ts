@@ -416,6 +416,12 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
             source.setAttribute('type', CorePlatform.isAndroid() && type === 'video/quicktime' ? 'video/mp4' : type);
         }
         this.element.before(source);
+
+        // Some browsers look for sources only once. What plays already goes on.
+        const media = this.element.closest<HTMLMediaElement>('video, audio');
+        if (media?.paused && media.readyState === HTMLMediaElement.HAVE_NOTHING) {
+            media.load();
+        }
     }
 
     private finishLoad(): void {
