@@ -18,6 +18,7 @@ import type { CoreContextMenuItemComponent } from './context-menu-item';
                         </ion-toggle>
                     </ion-item>
                 } @else {
+                    <!-- eslint-disable no-restricted-syntax -- core-link answers taps on an address: closing comes besides -->
                     <ion-item
                         button
                         lines="none"
@@ -30,9 +31,7 @@ import type { CoreContextMenuItemComponent } from './context-menu-item';
                         [href]="item.href || undefined"
                         [attr.aria-label]="item.ariaAction === item.content ? null : item.ariaAction"
                         [attr.data-disabled-a11y-clicks]="!item.href"
-                        [core-action]="event => itemClicked(event, item)"
-                        (keyup.enter)="item.href && itemClicked($event, item)"
-                        (keyup.space)="item.href && itemClicked($event, item)"
+                        (click)="itemClicked($event, item)"
                     >
                         @if (item.iconAction) {
                             <ion-icon slot="start" [name]="item.iconAction" aria-hidden="true" />
@@ -51,8 +50,14 @@ export class CoreContextMenuPopoverComponent {
     @Input() items: CoreContextMenuItemComponent[] = [];
 
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    private isClosing = false;
 
     async itemClicked(event: Event, item: CoreContextMenuItemComponent): Promise<void> {
+        if (this.isClosing) {
+            // A second tap.
+            return;
+        }
+
         const mustClose = item.closeOnClick === true || item.closeOnClick === 'true';
 
         if (item.hasAction) {
@@ -66,6 +71,7 @@ export class CoreContextMenuPopoverComponent {
     }
 
     private async close(item: CoreContextMenuItemComponent): Promise<void> {
+        this.isClosing = true;
         await this.element.closest('ion-popover')?.dismiss(item);
     }
 }
