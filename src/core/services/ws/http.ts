@@ -27,7 +27,8 @@ export function sendHTTPRequest<T>(url: string, options: HttpCallOptions): Promi
 export async function knock(siteUrl: string): Promise<void> {
     const request: RequestInit = { method: 'HEAD', mode: 'no-cors', cache: 'no-store', credentials: 'omit' };
 
-    await fetch(`${siteUrl}/favicon.ico`, request).catch(() => undefined);
+    // The plain address is one that others like to answer in the site's place, such as caches and drivers of browsers.
+    await fetch(`${siteUrl}/favicon.ico?${Date.now()}`, request).catch(() => undefined);
 }
 
 /** The body of a request as text, with the header that names its form. */
