@@ -95,7 +95,7 @@ test('People agree to the policy of their site before they see it', async ({ app
     const { page } = app;
     await app.open();
     await signIn(page, 'learn', 'undecided');
-    await expect(page.frameLocator('iframe').getByText('Be kind')).toBeVisible();
+    await expect(page.frameLocator('core-iframe iframe').getByText('Be kind')).toBeVisible();
     await expect(page.getByRole('alertdialog')).toHaveCount(0);
     await app.expectAccessible();
     await app.takeScreenshot('site-policy');

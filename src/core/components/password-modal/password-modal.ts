@@ -7,6 +7,7 @@ import { CoreSites } from '@core/services/sites';
 import type { PasswordPromptOptions, PasswordPromptResult } from '@core/services/utils/dom';
 import { CoreForms } from '@core/singletons/forms';
 import { ModalController } from '@core/singletons/ionic';
+import { ignoreErrors } from '@core/utils/promises';
 
 /** Asks for a password until it is right, or until the user gives up. */
 @Component({
@@ -71,6 +72,7 @@ export class CorePasswordModalComponent implements OnDestroy, PasswordPromptOpti
         if (this.form) {
             CoreForms.triggerFormCancelledEvent(this.form, CoreSites.getCurrentSiteId());
         }
-        await ModalController.dismiss();
+        // Tapped while it still opens, there is nothing to close yet.
+        await ignoreErrors(ModalController.dismiss());
     }
 }
