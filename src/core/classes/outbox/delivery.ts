@@ -12,6 +12,8 @@ const PATIENCE = 5_000;
 export class Delivery {
     private readonly result = new CorePromisedValue<boolean>();
     isTried = false;
+    /** What sending the row has resolved with. */
+    answer: object = {};
     private isOnSite = false;
     private refusal: unknown;
 
@@ -40,8 +42,9 @@ export class Delivery {
         this.isTried = true;
     }
 
-    accept(): void {
+    accept(answer: object = {}): void {
         this.isOnSite = true;
+        this.answer = answer;
     }
 
     /** @returns Whether he still waits, and so hears of it. */

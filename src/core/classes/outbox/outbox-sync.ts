@@ -41,13 +41,22 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
      * @returns Whether the site has it. If not, it gets it later. Rejects when the site has refused it: the row is gone then,
      * and the caller tells the user why.
      */
-    async deliver<Row extends object>(
+    async deliver<Row extends object>(outbox: Outbox<Row, Result>, row: Row, siteId?: string): Promise<boolean> {
+        return !!(await this.deliverForAnswer(outbox, row, siteId));
+    }
+
+    /**
+     * Like `deliver`, for who needs the site's answer.
+     *
+     * @returns What the outbox's `send` has resolved with, or nothing when the site gets the row later.
+     */
+    async deliverForAnswer<Row extends object>(
         outbox: Outbox<Row, Result>,
         row: Row,
         siteId = CoreSites.getCurrentSiteId(),
-    ): Promise<boolean> {
+    ): Promise<Partial<Result> | undefined> {
         if (!CoreNetwork.isOnline()) {
-            return false;
+            return undefined;
         }
 
         const { syncId } = outbox.getItem(row);
@@ -66,7 +75,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             delivery.end();
         });
 
-        return delivery.getResult(await CoreSites.getSite(siteId));
+        return (await delivery.getResult(await CoreSites.getSite(siteId))) ? delivery.answer : undefined;
     }
 
     /** Sends what waits of an item. Rejects when something has to wait longer, also because the item is being edited. */
@@ -185,10 +194,11 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         delivery?.begin();
 
         const warnings: string[] = [];
+        let outcome: Partial<Result> | void = undefined;
         let refusal: unknown;
 
         try {
-            const outcome = await this.sendUnlessKnown(outbox, row, !delivery, siteId);
+            outcome = await this.sendUnlessKnown(outbox, row, !delivery, siteId);
             warnings.push(...(outcome?.warnings ?? []));
             Object.assign(result, { ...outcome, warnings: result.warnings });
         } catch (error) {
@@ -205,7 +215,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
 
         // Who still waits for it tells the user himself.
         if (refusal && !delivery?.refuse(refusal) && item.name !== undefined) {
-            const name = typeof item.name === 'string' ? item.name : await ignoreErrors(item.name(), '');
+            const name = typeof item.name === 'string' ? item.name : await ignoreErrors(item.name(siteId), '');
             warnings.push(this.getOfflineDataDeletedWarning(name, refusal));
         }
 
@@ -220,7 +230,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             await ignoreErrors(outbox.removeFiles?.(row, siteId));
         }
         if (!refusal) {
-            delivery?.accept();
+            delivery?.accept(outcome ?? undefined);
         }
 
         return true;

@@ -14,7 +14,7 @@ export interface OutboxItem {
     syncId: string | number;
 
     /** How the user knows it. Without a name nobody is told when the site refuses it. */
-    name?: string | (() => Promise<string>);
+    name?: string | ((siteId: string) => Promise<string>);
 
     /** Whose work it is. Another user's is left alone: the site would take it for that of the account in use. */
     userId?: number;

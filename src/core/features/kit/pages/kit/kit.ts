@@ -7,12 +7,21 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreSharedModule } from '../../../../shared.module';
 
 import { CoreKitPagePartsComponent } from './page-parts';
+import { CoreKitRatingsComponent } from './ratings';
 import { CoreKitSheetComponent } from './sheet';
 
 /** Every shared piece in its states. Look here before you build one, and after you change one. */
 @Component({
     selector: 'page-core-kit',
-    imports: [CoreKitPagePartsComponent, CoreSharedModule, FORM_PARTS, FormsModule, LIST_PARTS, PAGE_PARTS],
+    imports: [
+        CoreKitPagePartsComponent,
+        CoreKitRatingsComponent,
+        CoreSharedModule,
+        FORM_PARTS,
+        FormsModule,
+        LIST_PARTS,
+        PAGE_PARTS,
+    ],
     templateUrl: './kit.html',
     styleUrl: './kit.scss',
 })

@@ -1,0 +1,156 @@
+import { Component, EventEmitter, Input, type OnChanges, type OnDestroy, Output } from '@angular/core';
+import { CoreComboboxComponent } from '@core/components/combobox/combobox';
+import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { UNSET_RATING } from '@core/site-protocol/rating';
+import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
+import { CoreRating } from '../../services/rating';
+import { CoreRatingOffline } from '../../services/rating-offline';
+import type { RatedItemEntry, RatingInfo, RatingScaleEntry } from '../../services/types';
+
+type SyncedData = CoreEventsData['core_rating_synced'];
+
+/** Lets the user rate a post or an entry, if the site allows it. */
+@Component({
+    selector: 'core-rating-rate',
+    imports: [BASIC_PARTS, CoreComboboxComponent, FORM_PARTS],
+    templateUrl: './rate.html',
+    styleUrl: './rate.scss',
+})
+export class CoreRatingRateComponent implements OnChanges, OnDestroy {
+    @Input({ required: true }) ratingInfo!: RatingInfo;
+    @Input({ required: true }) contextLevel!: string;
+    @Input({ required: true }) instanceId!: number;
+    @Input({ required: true }) itemId!: number;
+
+    /** What the thing is a part of, such as the discussion of a post. */
+    @Input() itemSetId = 0;
+    @Input({ required: true }) courseId!: number;
+
+    /** One of `RATING_AGGREGATES`. */
+    @Input({ required: true }) aggregateMethod!: number;
+    @Input({ required: true }) scaleId!: number;
+
+    /** Who has written what is rated. */
+    @Input({ required: true }) userId!: number;
+
+    @Output() readonly onLoading = new EventEmitter<boolean>();
+
+    /** The site has accepted a rating. */
+    @Output() readonly onUpdate = new EventEmitter<void>();
+
+    protected readonly unset = UNSET_RATING;
+    protected rating = UNSET_RATING;
+    protected isWaiting = false;
+    protected isSending = false;
+
+    private readonly listener: ListenerHandle;
+
+    constructor() {
+        this.listener = CoreEvents.on(
+            'core_rating_synced',
+            data => this.readAfterSync(data),
+            CoreSites.getCurrentSiteId(),
+        );
+    }
+
+    protected get item(): RatedItemEntry | undefined {
+        const item = this.ratingInfo.ratings?.find(({ itemid }) => itemid === this.itemId);
+
+        return item?.canrate && !CoreRating.isRatingDisabledInSite() ? item : undefined;
+    }
+
+    protected get scale(): RatingScaleEntry | undefined {
+        return this.ratingInfo.scales?.find(({ id }) => id === this.scaleId);
+    }
+
+    async ngOnChanges(): Promise<void> {
+        await this.read();
+    }
+
+    ngOnDestroy(): void {
+        this.listener.off();
+    }
+
+    protected async rate(rating: number): Promise<void> {
+        if (rating === this.rating || this.isSending) {
+            return;
+        }
+
+        const { item, contextLevel, instanceId, itemId } = this;
+        const { component, ratingarea } = this.ratingInfo;
+        const before = this.rating;
+
+        this.rating = rating;
+        this.isSending = true;
+        try {
+            const result = await CoreRating.addRating(
+                component,
+                ratingarea,
+                contextLevel,
+                instanceId,
+                itemId,
+                this.itemSetId,
+                this.courseId,
+                this.scaleId,
+                rating,
+                this.userId,
+                this.aggregateMethod,
+            );
+
+            this.isWaiting = !result;
+            if (result) {
+                // Who shows the same record later finds it up to date.
+                Object.assign(item ?? {}, { rating: rating === UNSET_RATING ? null : rating });
+                this.onUpdate.emit();
+            }
+            await CoreDomUtils.showSaved(!!result);
+        } catch (error) {
+            this.rating = before;
+            await CoreDomUtils.showErrorModal(error);
+        } finally {
+            this.isSending = false;
+        }
+    }
+
+    private async read(): Promise<void> {
+        const { contextLevel, instanceId, itemId } = this;
+        const { component, ratingarea } = this.ratingInfo;
+
+        this.onLoading.emit(true);
+        try {
+            const waiting = await ignoreErrors(
+                CoreRatingOffline.getRating(contextLevel, instanceId, component, ratingarea, itemId),
+            );
+
+            if (itemId === this.itemId && !this.isSending) {
+                this.isWaiting = !!waiting;
+                this.rating = waiting?.rating ?? this.item?.rating ?? UNSET_RATING;
+            }
+        } finally {
+            this.onLoading.emit(false);
+        }
+    }
+
+    private async readAfterSync({ component, ratingArea, instanceId, itemSetId, warnings }: SyncedData): Promise<void> {
+        const { ratingInfo, item, rating } = this;
+
+        if (
+            !this.isWaiting ||
+            component !== ratingInfo.component ||
+            ratingArea !== ratingInfo.ratingarea ||
+            instanceId !== this.instanceId ||
+            itemSetId !== this.itemSetId
+        ) {
+            return;
+        }
+
+        if (item && !warnings.length) {
+            item.rating = rating;
+        }
+        await this.read();
+        this.onUpdate.emit();
+    }
+}

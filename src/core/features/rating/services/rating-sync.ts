@@ -1,0 +1,139 @@
+import { Injectable } from '@angular/core';
+import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
+import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreCourse } from '@core/features/course/services/course';
+import { CoreSites } from '@core/services/sites';
+import { makeSingleton } from '@core/singletons/singletons';
+import { allPromises } from '@core/utils/promises';
+import { type OfflineRatingRow, RATINGS_TABLE } from './database/rating';
+import { CoreRating } from './rating';
+import { CoreRatingOffline, getItemSet } from './rating-offline';
+import type { AddRatingResult, RatingItemSet } from './types';
+
+interface RatingSyncResult extends SyncResult {
+    /** Of the rating that was sent last. */
+    answer?: AddRatingResult;
+}
+
+export interface ItemSetSyncResult {
+    itemSet: RatingItemSet;
+
+    /** Ids of the things whose ratings wait no more: the site has accepted or refused them. */
+    updated: number[];
+
+    /** About refused ratings, ready to be shown. */
+    warnings: string[];
+}
+
+export const RATINGS: Outbox<OfflineRatingRow, RatingSyncResult> = {
+    table: RATINGS_TABLE,
+
+    getItem(row) {
+        const itemSet = getItemSet(row);
+
+        return {
+            syncId: CoreRatingSync.getItemSetSyncId(itemSet),
+            name: siteId => getActivityName(itemSet, siteId),
+            courseId: row.courseid,
+            event: itemSet,
+        };
+    },
+
+    async send(row, siteId) {
+        const answer = await CoreRating.addRatingOnline(
+            row.component,
+            row.ratingarea,
+            row.contextlevel,
+            row.instanceid,
+            row.itemid,
+            row.scaleid,
+            row.rating,
+            row.rateduserid,
+            row.aggregation,
+            siteId,
+        );
+
+        return { answer };
+    },
+};
+
+/** Sends stored ratings. Those of a discussion, or of all entries of an activity, go together. */
+@Injectable({ providedIn: 'root' })
+export class CoreRatingSyncProvider extends CoreOutboxSyncProvider<RatingSyncResult> {
+    /** Ratings of a set wait no more. Has the `RatingItemSet` and its warnings. */
+    static readonly SYNCED_EVENT = 'core_rating_synced';
+
+    override readonly syncedEvent = CoreRatingSyncProvider.SYNCED_EVENT;
+    protected override readonly componentTranslatableString = 'core.rating.ratings';
+    protected override readonly outboxes = [RATINGS];
+
+    constructor() {
+        super('CoreRatingSyncProvider');
+    }
+
+    getItemSetSyncId(itemSet: Omit<RatingItemSet, 'courseId'>): string {
+        const { component, ratingArea, contextLevel, instanceId, itemSetId } = itemSet;
+
+        return `itemSet#${[component, ratingArea, contextLevel, instanceId, itemSetId].join('#')}`;
+    }
+
+    /**
+     * For activities that synchronise all of theirs at once. Leave out what shall not narrow it down.
+     *
+     * @param force Sends also what was tried a short time ago.
+     */
+    async syncRatings(
+        component: string,
+        ratingArea: string,
+        contextLevel?: string,
+        instanceId?: number,
+        itemSetId?: number,
+        force = false,
+        siteId = CoreSites.getCurrentSiteId(),
+    ): Promise<ItemSetSyncResult[]> {
+        const itemSets = await CoreRatingOffline.getItemSets(
+            component,
+            ratingArea,
+            contextLevel,
+            instanceId,
+            itemSetId,
+            siteId,
+        );
+        const results: ItemSetSyncResult[] = [];
+
+        await allPromises(
+            itemSets.map(async itemSet => {
+                const syncId = this.getItemSetSyncId(itemSet);
+                const waiting = await CoreRatingOffline.getRatings(itemSet, siteId);
+                const result = await (force ? this.syncItem(syncId, siteId) : this.syncItemIfNeeded(syncId, siteId));
+
+                if (result) {
+                    const stillWaiting = await CoreRatingOffline.getRatings(itemSet, siteId);
+                    const updated = waiting
+                        .map(({ itemid }) => itemid)
+                        .filter(id => !stillWaiting.some(({ itemid }) => itemid === id));
+
+                    results.push({ itemSet, updated, warnings: result.warnings });
+                }
+            }),
+        );
+
+        return results;
+    }
+}
+
+export const CoreRatingSync = makeSingleton(CoreRatingSyncProvider);
+
+async function getActivityName({ contextLevel, instanceId }: RatingItemSet, siteId: string): Promise<string> {
+    if (contextLevel !== 'module') {
+        return '';
+    }
+
+    const { name } = await CoreCourse.getModuleBasicInfo(instanceId, {
+        readingStrategy: ReadingStrategy.PREFER_CACHE,
+        siteId,
+    });
+
+    return name;
+}

@@ -1,0 +1,142 @@
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreEvents } from '@core/singletons/events';
+import { UNSET_RATING } from '@core/site-protocol/rating';
+import { useAccounts } from '../../../../testing/unit/account';
+import { RATINGS_SITE_SCHEMA, RATINGS_TABLE } from './database/rating';
+import { CoreRating } from './rating';
+import { CoreRatingOffline } from './rating-offline';
+import { CoreRatingSync } from './rating-sync';
+import type { RatingInfo } from './types';
+
+const FORUM = 50;
+const DISCUSSION = 9;
+const COURSE = 7;
+
+describe('Ratings', () => {
+    const { network, server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [RATINGS_SITE_SCHEMA], multi: true },
+    ]);
+
+    /** The user's ratings on the site, by post. */
+    let onSite: Record<string, string>;
+    let events: string[];
+
+    const countSent = (): number =>
+        network.requests.filter(({ body }) => body['wsfunction'] === 'core_rating_add_rating').length;
+    const rate = (postId: number, rating: number) =>
+        CoreRating.addRating('mod_forum', 'post', 'module', FORUM, postId, DISCUSSION, COURSE, 10, rating, 4, 1);
+    const rateOffline = async (postId: number, rating: number): Promise<void> => {
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        expect(await rate(postId, rating)).toBeUndefined();
+        connection.mockRestore();
+    };
+    const sync = () => CoreRatingSync.syncRatings('mod_forum', 'post', 'module', FORUM, undefined, true);
+    const hasRatings = (itemSetId?: number) =>
+        CoreRatingOffline.hasRatings('mod_forum', 'post', 'module', FORUM, itemSetId);
+
+    beforeAll(async () => {
+        Object.assign(server.functions, {
+            core_rating_add_rating: ({ itemid, rating }: Record<string, string>) => {
+                if (Number(rating) > 10) {
+                    return { exception: 'core_exception', errorcode: 'invalidnum', message: 'Too much praise' };
+                }
+                onSite[itemid] = rating;
+
+                return { success: true, aggregate: rating, count: 1, itemid: Number(itemid), warnings: [] };
+            },
+            core_rating_get_item_ratings: ({ itemid }: Record<string, string>) => ({
+                ratings: onSite[itemid] ? [{ id: 1, userid: 3, userpictureurl: 'old', rating: onSite[itemid] }] : [],
+                warnings: [],
+            }),
+        });
+        await signIn();
+        CoreEvents.on('core_rating_saved', ({ itemId }) => events.push(`${itemId} waits`));
+        CoreEvents.on('core_rating_aggregate_changed', ({ itemId, aggregate }) =>
+            events.push(`${itemId}: ${aggregate}`),
+        );
+        CoreEvents.on('core_rating_synced', ({ itemSetId }) => events.push(`${itemSetId} sent`));
+    });
+
+    beforeEach(async () => {
+        [onSite, events, network.requests, network.answer] = [{}, [], [], server.answer];
+        await CoreSites.getRequiredCurrentSite().getDb().deleteRecords(RATINGS_TABLE);
+    });
+
+    test('Given with a connection, the site has it at once, and who has rated is read anew', async () => {
+        const read = () => CoreRating.getItemRatings('module', FORUM, 'mod_forum', 'post', 1, 10);
+        expect(await read()).toEqual([]);
+
+        expect(await rate(1, 7)).toMatchObject({ aggregate: '7', count: 1 });
+        expect(await hasRatings()).toBe(false);
+        expect(events).toEqual(['1: 7']);
+        expect(await read()).toMatchObject([{ rating: '7' }]);
+    });
+
+    test('Given without a connection, the newest one is sent once', async () => {
+        await rateOffline(1, 5);
+        await rateOffline(1, 6);
+        await rateOffline(2, UNSET_RATING);
+        expect(await hasRatings(DISCUSSION)).toBe(true);
+        expect(await hasRatings(DISCUSSION + 1)).toBe(false);
+
+        expect(await sync()).toMatchObject([{ itemSet: { itemSetId: DISCUSSION }, updated: [1, 2], warnings: [] }]);
+        expect(onSite).toEqual({ 1: '6', 2: String(UNSET_RATING) });
+        expect(countSent()).toBe(2);
+        expect(await sync()).toEqual([]);
+        expect(events).toEqual(['1 waits', '1 waits', '2 waits', '1: 6', '2: -999', `${DISCUSSION} sent`]);
+    });
+
+    test('A broken site keeps none from being sent later', async () => {
+        network.answer = request =>
+            request.body['wsfunction'] === 'core_rating_add_rating' ? { status: 500 } : server.answer(request);
+        expect(await rate(1, 7)).toBeUndefined();
+        await expect(sync()).rejects.toThrow();
+
+        network.answer = server.answer;
+        await sync();
+        expect(onSite).toEqual({ 1: '7' });
+    });
+
+    test('A refused one is told by who has sent it, or later as a warning, and leaves the others alone', async () => {
+        await expect(rate(1, 11)).rejects.toThrow('Too much praise');
+        expect(await hasRatings()).toBe(false);
+
+        await rateOffline(1, 11);
+        await rateOffline(2, 4);
+        expect(await sync()).toMatchObject([
+            { updated: [1, 2], warnings: [expect.stringContaining('Too much praise')] },
+        ]);
+        expect(onSite).toEqual({ 2: '4' });
+    });
+
+    test.each([
+        { release: '3.7.0', picture: '' },
+        { release: '3.7.1', picture: 'old' },
+        { release: '4.3', picture: 'old' },
+    ])('A site of release $release has "$picture" as the picture of who has rated', async ({ release, picture }) => {
+        const site = CoreSites.getRequiredCurrentSite();
+        const info = site.getInfo();
+        site.setInfo({ ...info!, version: String(site.getVersionNumber(release)) });
+        onSite = { 3: '5' };
+
+        const [rating] = await CoreRating.getItemRatings('module', FORUM, 'mod_forum', 'post', 3, 10, release);
+        expect(rating.userpictureurl).toBe(picture);
+        site.setInfo(info);
+    });
+
+    test('What came in several answers is one, with the newest of each', () => {
+        const info = (scale: number, ...ratings: [number, number][]): RatingInfo => ({
+            component: 'mod_forum',
+            ratingarea: 'post',
+            scales: [{ id: scale }],
+            ratings: ratings.map(([itemid, rating]) => ({ itemid, rating })),
+        });
+
+        expect(CoreRating.mergeRatingInfos([undefined])).toBeUndefined();
+        expect(CoreRating.mergeRatingInfos([undefined, info(1, [5, 1], [2, 1]), info(1, [5, 3])])).toEqual(
+            info(1, [2, 1], [5, 3]),
+        );
+    });
+});
