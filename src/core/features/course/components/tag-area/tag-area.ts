@@ -15,16 +15,18 @@ export interface TaggedCourse {
     selector: 'core-course-tag-area',
     imports: [BASIC_PARTS, LIST_PARTS],
     template: `
-        @for (item of items; track item.courseId) {
-            <ion-item button detail [core-action]="() => openCourse(item.courseId)">
-                <ion-label>
-                    <h3>{{ item.courseName }}</h3>
-                    @if (item.categoryName) {
-                        <p>{{ item.categoryName }}</p>
-                    }
-                </ion-label>
-            </ion-item>
-        }
+        <ion-list class="core-card-list">
+            @for (item of items; track item.courseId) {
+                <ion-item button detail [core-action]="() => openCourse(item.courseId)">
+                    <ion-label class="ion-text-wrap">
+                        {{ item.courseName }}
+                        @if (item.categoryName) {
+                            <p>{{ item.categoryName }}</p>
+                        }
+                    </ion-label>
+                </ion-item>
+            }
+        </ion-list>
     `,
 })
 export class CoreCourseTagAreaComponent {

@@ -9,7 +9,7 @@ import type { TaggedUser } from '../../services/handlers/tag-area';
     selector: 'core-user-tag-area',
     imports: [CoreUserAvatarComponent, CoreUserLinkDirective, LIST_PARTS],
     template: `
-        <ion-list>
+        <ion-list class="core-card-list">
             @for (user of items; track user.id) {
                 <ion-item button detail core-user-link [userId]="user.id">
                     <core-user-avatar slot="start" aria-hidden="true" [user]="user" [linkProfile]="false" />
