@@ -104,6 +104,26 @@ test('People agree to the policy of their site before they see it', async ({ app
     await expect(page).toHaveURL(/\/main\//);
 });
 
+test('A policy that only the site can show is agreed to there', async ({ app, site }) => {
+    const { page } = app;
+    site.config.sitepolicy = '';
+    await app.open();
+    await signIn(page, 'learn', 'undecided');
+    await openSite(app, 'Open the site');
+    await page.getByRole('button', { name: 'I have agreed' }).click();
+    const problem = page.getByRole('alertdialog');
+    await expect(problem).toContainText('still waits');
+    await problem.getByRole('button').click();
+
+    site.users.first({ username: 'undecided' })!.policyagreed = true;
+    await page.getByRole('button', { name: 'I have agreed' }).click();
+    await expect(page).toHaveURL(/\/main\//);
+    // The page for signing in is no place to go back to.
+    await page.goBack();
+    await expect(page).toHaveURL(/\/main\//);
+    await expect(page.getByRole('heading', { name: 'Riverside College' })).toBeVisible();
+});
+
 test('A forgotten password is asked for without leaving the app', async ({ app, site }) => {
     const { page } = app;
     await app.open();

@@ -15,6 +15,7 @@ import type { TabItem } from '@core/classes/tabs';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CorePlatform } from '@core/services/platform';
 
+/** With text of the usual size. */
 const MIN_TAB_WIDTH = 90;
 const ARROW_WIDTH = 44;
 
@@ -121,5 +122,7 @@ export class CoreTabsBarComponent implements AfterViewChecked, AfterViewInit, On
 
 /** Before it is measured, as many as on a small phone. */
 function countFitting(width: number): number {
-    return width ? Math.max(1, Math.floor(width / MIN_TAB_WIDTH)) : 3;
+    const textSize = parseFloat(getComputedStyle(document.documentElement).fontSize) / 16;
+
+    return width ? Math.max(1, Math.floor(width / (MIN_TAB_WIDTH * textSize))) : 3;
 }

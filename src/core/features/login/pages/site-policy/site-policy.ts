@@ -7,9 +7,12 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
+import { Translate } from '@core/singletons/translate';
+import { UNFINISHED_ACCOUNT_ERROR_CODES } from '@core/site-protocol/errors';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { CoreLoginHelper } from '../../services/login-helper';
 import { getRedirectData } from '../../services/login-helper/redirect';
+import { NoSitePolicyError } from '../../services/login-helper/site-policy';
 
 /** Shows the policy of a site that wants people to agree to it before it answers. */
 @Component({
@@ -23,6 +26,8 @@ export class CoreLoginSitePolicyPage implements OnInit {
     loaded = false;
     /** Why there is no policy to show. */
     protected problem = '';
+    /** The site has a policy that only its own pages show. */
+    protected isOnlyOnSite = false;
     private readonly siteId = CoreNavigator.getRouteParam('siteId') ?? CoreSites.getCurrentSiteId();
     private readonly redirectData = getRedirectData();
 
@@ -36,7 +41,10 @@ export class CoreLoginSitePolicyPage implements OnInit {
         try {
             this.policyUrl = await CoreLoginHelper.getSitePolicy(this.siteId);
         } catch (error) {
-            this.problem = getErrorMessageFromError(error) ?? '';
+            this.isOnlyOnSite = error instanceof NoSitePolicyError;
+            this.problem = this.isOnlyOnSite
+                ? Translate.instant('core.login.policyonsite')
+                : (getErrorMessageFromError(error) ?? '');
         } finally {
             this.loaded = true;
         }
@@ -50,6 +58,26 @@ export class CoreLoginSitePolicyPage implements OnInit {
             await CoreNavigator.navigateToSiteHome({ siteId: this.siteId, params: this.redirectData });
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.unexpectederror', true);
+        } finally {
+            void modal.dismiss();
+        }
+    }
+
+    openSite(): Promise<void> {
+        return CoreLoginHelper.openInAppForEdit(this.siteId, '/', undefined, true);
+    }
+
+    /** For those who have agreed on the site. */
+    async goOn(): Promise<void> {
+        const modal = await CoreDomUtils.showModalLoading();
+
+        try {
+            await CoreSites.getSiteConfig(await CoreSites.getSite(this.siteId));
+            await CoreNavigator.navigateToSiteHome({ siteId: this.siteId, params: this.redirectData });
+        } catch (error) {
+            const isWaiting = (error as { errorcode?: string }).errorcode === UNFINISHED_ACCOUNT_ERROR_CODES.POLICY;
+
+            void CoreDomUtils.showErrorModal(isWaiting ? Translate.instant('core.login.policynotagreed') : error);
         } finally {
             void modal.dismiss();
         }

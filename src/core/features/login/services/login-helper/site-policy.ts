@@ -4,6 +4,11 @@ import { CoreSites } from '@core/services/sites';
 import { CoreWS } from '@core/services/ws';
 import type { WSWarning } from '@core/services/ws/types';
 
+/** The site wants people to agree to a policy and names no address of it. */
+export class NoSitePolicyError extends CoreError {
+    override name = 'NoSitePolicyError';
+}
+
 export async function getSitePolicy(siteId?: string): Promise<string> {
     const site = await CoreSites.getSite(siteId);
 
@@ -19,7 +24,7 @@ export async function getSitePolicy(siteId?: string): Promise<string> {
     });
 
     if (!url) {
-        throw new CoreError('Cannot retrieve site policy');
+        throw new NoSitePolicyError('Cannot retrieve site policy');
     }
 
     return url;
