@@ -1,26 +1,38 @@
 import { Injectable } from '@angular/core';
 import { defer, firstValueFrom, map, type Observable, switchMap } from 'rxjs';
+import { CoreError } from '@core/classes/errors/error';
 import { CoreSite } from '@core/classes/site/site';
 import type { ReadingStrategy, WSPreSets } from '@core/classes/site/types';
+import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreSites } from '@core/services/sites';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
+import { COURSE_COMPLETION_CRITERIA, NOT_TRACKED_ERROR } from '@core/site-protocol/completion';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { isWebServiceError } from '@core/utils/site-refusals';
+import { isFalseOrZero } from '@core/utils/values';
 
 export interface CourseCompletionStatus {
     completed: boolean;
 
-    /** How the criteria combine: 1 for all of them, 2 for any. */
+    /** How the criteria combine: one of `COURSE_COMPLETION_AGGREGATION`. */
     aggregation: number;
-    completions: {
-        type: number;
-        title: string;
-        status: string;
-        complete: boolean;
+    completions: CourseCompletionCriterion[];
+}
 
-        /** Seconds. */
-        timecompleted: number | null;
-        details: { type: string; criteria: string; requirement: string; status: string };
-    }[];
+/** Something that a course asks for, and how far somebody is with it. */
+export interface CourseCompletionCriterion {
+    /** One of `COURSE_COMPLETION_CRITERIA`. */
+    type: number;
+    title: string;
+    status: string;
+    complete: boolean;
+
+    /** Seconds. */
+    timecompleted?: number | null;
+
+    /** The same in markup, with links to what is meant. */
+    details: { type: string; criteria: string; requirement: string; status: string };
 }
 
 export interface CourseCompletionReadOptions {
@@ -53,7 +65,7 @@ export class AddonCourseCompletionProvider {
                         ...options.preSets,
                         cacheKey: this.getCompletionCacheKey(courseId, userId),
                         updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
-                        cacheErrors: ['notenroled'],
+                        cacheErrors: [NOT_TRACKED_ERROR],
                         ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
                     },
                 );
@@ -74,6 +86,77 @@ export class AddonCourseCompletionProvider {
     async invalidateCourseCompletion(courseId: number, userId?: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
         await site.invalidateWsCacheForKey(this.getCompletionCacheKey(courseId, userId || site.getUserId()));
+    }
+
+    /** Language key of how far somebody is. */
+    getCompletedStatusText({ completed, completions }: CourseCompletionStatus): string {
+        if (completed) {
+            return 'addon.coursecompletion.completed';
+        }
+
+        return completions.some(({ complete, timecompleted }) => complete || timecompleted)
+            ? 'addon.coursecompletion.inprogress'
+            : 'addon.coursecompletion.notyetstarted';
+    }
+
+    /** Whether the course lets the user say that it is complete, and they haven't yet. */
+    canMarkSelfCompleted(userId: number, { completions }: CourseCompletionStatus): boolean {
+        const byUser = completions.filter(({ type }) => type === COURSE_COMPLETION_CRITERIA.SELF).at(-1);
+
+        return Number(userId) === CoreSites.getCurrentSiteUserId() && !!byUser && !byUser.complete;
+    }
+
+    async markCourseAsSelfCompleted(courseId: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        const { status } = await site.write<{ status: boolean }>('core_completion_mark_course_self_completed', {
+            courseid: courseId,
+        });
+
+        if (!status) {
+            throw new CoreError('Cannot mark course as self completed');
+        }
+    }
+
+    isPluginViewEnabled(): boolean {
+        return CoreSites.isLoggedIn();
+    }
+
+    /** Rejects when the user is not in the course. */
+    async isPluginViewEnabledForCourse(courseId?: number, preferCache = true): Promise<boolean> {
+        if (!courseId) {
+            return false;
+        }
+
+        const { enablecompletion, completionhascriteria } = await CoreCourses.getUserCourse(courseId, preferCache);
+
+        return !isFalseOrZero(enablecompletion) && !isFalseOrZero(completionhascriteria);
+    }
+
+    /** Whether the site tells how far somebody is, in a course that tracks completion. */
+    async isPluginViewEnabledForUser(courseId: number, userId?: number, siteId?: string): Promise<boolean> {
+        const site = await ignoreErrors(CoreSites.getSite(siteId));
+        if (!site) {
+            return false;
+        }
+
+        if (!userId || userId === site.getUserId()) {
+            const course = await ignoreErrors(CoreCourses.getUserCourse(courseId, true, site.getId()));
+            if (course?.completionhascriteria !== undefined) {
+                return true;
+            }
+        }
+
+        // What has expired says nothing about a site that has switched it off since.
+        const read = (preSets: WSPreSets): Promise<CourseCompletionStatus> =>
+            this.getCompletion(courseId, userId, { emergencyCache: false, ...preSets }, site.getId());
+
+        try {
+            await read({});
+
+            return true;
+        } catch (error) {
+            return !isWebServiceError(error) && promiseWorks(read({ omitExpires: true }));
+        }
     }
 
     protected getCompletionCacheKey(courseId: number, userId?: number): string {

@@ -1,0 +1,21 @@
+import { makeEnvironmentProviders } from '@angular/core';
+import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
+import { CoreUserDelegate } from '@core/features/user/services/user-delegate';
+import { onAppStart } from '@core/utils/feature';
+import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
+import { BADGES_PAGE_NAME } from './constants';
+import { AddonBadgesBadgeLinkHandler } from './services/handlers/badge-link';
+import { AddonBadgesUserHandler } from './services/handlers/user';
+
+export const AddonBadgesModule = makeEnvironmentProviders([
+    provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
+        {
+            path: BADGES_PAGE_NAME,
+            loadChildren: async () => (await import('./badges.routes')).AddonBadgesLazyModule,
+        },
+    ]),
+    onAppStart(() => {
+        CoreContentLinksDelegate.registerHandler(AddonBadgesBadgeLinkHandler.instance);
+        CoreUserDelegate.registerHandler(AddonBadgesUserHandler.instance);
+    }),
+]);

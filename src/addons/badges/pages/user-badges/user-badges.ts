@@ -1,0 +1,105 @@
+import { type AfterViewInit, Component, type OnDestroy, ViewChild } from '@angular/core';
+import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
+import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
+import { CoreExternalContentDirective } from '@core/directives/external-content';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreUser } from '@core/features/user/services/user';
+import { CoreFormatDatePipe } from '@core/pipes/format-date';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { AddonBadgesUserBadgesSource } from '../../classes/user-badges-source';
+import { BADGES_COMPONENT } from '../../constants';
+import { AddonBadges, type IssuedBadge } from '../../services/badges';
+
+/** The badges on a screen. */
+class AddonBadgesUserBadgesManager extends CoreListItemsManager<IssuedBadge, AddonBadgesUserBadgesSource> {
+    protected override async logActivity(): Promise<void> {
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
+            ws: 'core_badges_get_user_badges',
+            name: Translate.instant('addon.badges.badges'),
+            data: { courseId: this.getSource().COURSE_ID, userId: this.getSource().USER_ID, category: 'badges' },
+            url: '/badges/mybadges.php',
+        });
+    }
+}
+
+/** What somebody has been honoured for, in one course or everywhere. */
+@Component({
+    selector: 'page-addon-badges-user-badges',
+    imports: [
+        CoreEmptyBoxComponent,
+        CoreExternalContentDirective,
+        CoreFormatDatePipe,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        CoreSplitViewComponent,
+        LIST_PARTS,
+        PAGE_PARTS,
+    ],
+    templateUrl: './user-badges.html',
+    styleUrl: './user-badges.scss',
+})
+export class AddonBadgesUserBadgesPage implements AfterViewInit, OnDestroy {
+    @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
+
+    readonly badges = new AddonBadgesUserBadgesManager(
+        CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonBadgesUserBadgesSource, [
+            CoreNavigator.getRouteNumberParam('courseId') ?? 0,
+            CoreNavigator.getRouteNumberParam('userId') ?? CoreSites.getCurrentSiteUserId(),
+        ]),
+        AddonBadgesUserBadgesPage,
+    );
+    protected loaded = false;
+    protected failed = false;
+    protected readonly component = BADGES_COMPONENT;
+    protected readonly now = Date.now() / 1000;
+
+    /** Whose badges these are, unless they are the reader's own. */
+    protected recipient?: string;
+
+    async ngAfterViewInit(): Promise<void> {
+        const { COURSE_ID, USER_ID } = this.badges.getSource();
+
+        if (USER_ID !== CoreSites.getCurrentSiteUserId()) {
+            void ignoreErrors(CoreUser.getProfile(USER_ID, COURSE_ID || undefined, true)).then(
+                user => (this.recipient = user?.fullname),
+            );
+        }
+
+        await this.load();
+        await this.badges.start(this.splitView);
+    }
+
+    ngOnDestroy(): void {
+        this.badges.destroy();
+    }
+
+    async refreshBadges(refresher?: HTMLIonRefresherElement): Promise<void> {
+        const { COURSE_ID, USER_ID } = this.badges.getSource();
+
+        await ignoreErrors(AddonBadges.invalidateUserBadges(COURSE_ID, USER_ID));
+        await this.load();
+        void refresher?.complete();
+    }
+
+    private async load(): Promise<void> {
+        try {
+            await this.badges.reload();
+            this.failed = false;
+        } catch (error) {
+            this.failed = !this.badges.items.length;
+            void CoreDomUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+        }
+
+        this.loaded = true;
+    }
+}

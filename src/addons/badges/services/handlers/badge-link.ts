@@ -1,0 +1,31 @@
+import { Injectable } from '@angular/core';
+import { CoreContentLinksHandlerBase } from '@core/features/contentlinks/classes/base-handler';
+import type { ContentLinkAction } from '@core/features/contentlinks/services/contentlinks-delegate';
+import { CoreNavigator } from '@core/services/navigator';
+import { makeSingleton } from '@core/singletons/singletons';
+import { BADGE_PAGE } from '@core/site-protocol/badges';
+import { BADGES_PAGE_NAME } from '../../constants';
+
+/** Opens badges in the app. */
+@Injectable({ providedIn: 'root' })
+export class AddonBadgesBadgeLinkHandlerService extends CoreContentLinksHandlerBase {
+    override name = 'AddonBadgesBadgeLinkHandler';
+    override pattern = new RegExp(`${BADGE_PAGE.replace('.', '\\.')}.*[?&]hash=`);
+
+    override getActions(_siteIds: string[], _url: string, { hash }: Record<string, string>): ContentLinkAction[] {
+        return [
+            {
+                action: siteId =>
+                    CoreNavigator.navigateToSitePath(`/${BADGES_PAGE_NAME}/${encodeURIComponent(hash)}`, { siteId }),
+            },
+        ];
+    }
+
+    override async isEnabled(siteId: string): Promise<boolean> {
+        const { AddonBadges } = await import('../badges');
+
+        return AddonBadges.isPluginEnabled(siteId);
+    }
+}
+
+export const AddonBadgesBadgeLinkHandler = makeSingleton(AddonBadgesBadgeLinkHandlerService);

@@ -1,0 +1,54 @@
+import { Injectable } from '@angular/core';
+import type { CourseOptionFlags } from '@core/features/courses/services/types';
+import {
+    CoreUserDelegateContext,
+    CoreUserDelegateService,
+    type ProfileHandler,
+    type ProfileHandlerData,
+} from '@core/features/user/services/user-delegate';
+import { CoreNavigator } from '@core/services/navigator';
+import { makeSingleton } from '@core/singletons/singletons';
+import { BADGES_PAGE_NAME } from '../../constants';
+
+/** Leads from the user menu and from profiles to somebody's badges. */
+@Injectable({ providedIn: 'root' })
+export class AddonBadgesUserHandlerService implements ProfileHandler {
+    readonly name = 'AddonBadges';
+    readonly priority = 300;
+    readonly type = CoreUserDelegateService.TYPE_NEW_PAGE;
+    readonly cacheEnabled = true;
+
+    async isEnabled(): Promise<boolean> {
+        const { AddonBadges } = await import('../badges');
+
+        return AddonBadges.isPluginEnabled();
+    }
+
+    async isEnabledForContext(
+        context: CoreUserDelegateContext,
+        _contextId: number,
+        navOptions?: CourseOptionFlags,
+    ): Promise<boolean> {
+        return context !== CoreUserDelegateContext.COURSE || navOptions?.['badges'] !== false;
+    }
+
+    getDisplayData(): ProfileHandlerData {
+        return {
+            icon: 'fas-trophy',
+            title: 'addon.badges.badges',
+            class: 'addon-badges-user-handler',
+            action: async (event, user, context, courseId) => {
+                event.preventDefault();
+                event.stopPropagation();
+                await CoreNavigator.navigateToSitePath(BADGES_PAGE_NAME, {
+                    params: {
+                        courseId: context === CoreUserDelegateContext.COURSE ? courseId : undefined,
+                        userId: user.id,
+                    },
+                });
+            },
+        };
+    }
+}
+
+export const AddonBadgesUserHandler = makeSingleton(AddonBadgesUserHandlerService);
