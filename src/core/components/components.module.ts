@@ -14,6 +14,7 @@ import { CoreLoadingComponent } from './loading/loading';
 import { CoreLocalFileComponent } from './local-file/local-file';
 import { CoreMarkRequiredComponent } from './mark-required/mark-required';
 import { CoreNavBarButtonsComponent } from './navbar-buttons/navbar-buttons';
+import { CoreNavigationBarComponent } from './navigation-bar/navigation-bar';
 import { CoreRecaptchaComponent } from './recaptcha/recaptcha';
 import { CoreSendMessageFormComponent } from './send-message-form/send-message-form';
 import { CoreShowPasswordComponent } from './show-password/show-password';
@@ -45,6 +46,7 @@ export const CoreComponentsModule = [
     CoreLocalFileComponent,
     CoreMarkRequiredComponent,
     CoreNavBarButtonsComponent,
+    CoreNavigationBarComponent,
     CoreRecaptchaComponent,
     CoreSendMessageFormComponent,
     CoreShowPasswordComponent,

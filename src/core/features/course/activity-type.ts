@@ -2,6 +2,7 @@ import type { Provider } from '@angular/core';
 import { CoreContentLinksModuleIndexHandler } from '@core/features/contentlinks/classes/module-index-handler';
 import { CoreContentLinksModuleListHandler } from '@core/features/contentlinks/classes/module-list-handler';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
+import type { NavigationOptions } from '@core/services/navigator';
 import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { CoreCourseContentFileHandler } from './classes/content-file-handler';
@@ -22,6 +23,9 @@ export interface ActivityType {
     /** Whether the site tells what is in all activities of the type at once, as it does for links. */
     isReadByType?: boolean;
 
+    /** Where inside of the activity a link leads, such as to a chapter of a book. */
+    getLinkOptions?(params: Record<string, string>): NavigationOptions;
+
     /** Whether links to its activities open in the app. By default they do on every site. */
     isEnabledOnSite?(siteId: string): Promise<boolean>;
 
@@ -37,6 +41,9 @@ export function registerActivityType(type: ActivityType): void {
     const list = new CoreContentLinksModuleListHandler(name, modName);
 
     index.useModNameToGetModule = !!type.isReadByType;
+    if (type.getLinkOptions) {
+        index.getModNavOptions = (_, params) => type.getLinkOptions!(params);
+    }
     CoreCourseModuleDelegate.registerHandler(type.handler);
     CoreContentLinksDelegate.registerHandler(Object.assign(index, { name: `${name}LinkHandler`, isEnabled }));
     CoreContentLinksDelegate.registerHandler(Object.assign(list, { name: `${name}ListLinkHandler`, isEnabled }));
@@ -56,13 +63,19 @@ export function registerActivityType(type: ActivityType): void {
  * @param pageName That of the type's handler, such as "mod_page".
  * @param loadScreen Loads what is inside: a component made from `CoreCourseModuleMainResourceComponent`.
  * @param subPath For a page below it, which the screen knows by its `ActivatedRoute`.
+ * @param ownsNavigation Whether that page has a way from part to part of its own, in place of the one to the neighbours.
  */
-export function provideActivityPage(pageName: string, loadScreen: LoadActivityScreen, subPath?: string): Provider {
+export function provideActivityPage(
+    pageName: string,
+    loadScreen: LoadActivityScreen,
+    subPath?: string,
+    ownsNavigation = false,
+): Provider {
     return provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
         {
             path: [pageName, ':courseId', ':cmId', subPath].filter(Boolean).join('/'),
             loadComponent: async () => (await import('./pages/activity/activity')).CoreCourseActivityPage,
-            data: { loadScreen },
+            data: { loadScreen, ownsNavigation },
         },
     ]);
 }

@@ -40,6 +40,7 @@ export class CoreCourseActivityPage extends CoreCourseModuleMainActivityPage imp
     @ViewChild('screen', { read: ViewContainerRef, static: true }) protected container!: ViewContainerRef;
 
     private readonly route = inject(ActivatedRoute);
+    protected readonly ownsNavigation = !!this.route.snapshot.data['ownsNavigation'];
     private screen?: ComponentRef<CoreCourseModuleMainResourceComponent>;
     private isEntered = false;
     private isClosed = false;

@@ -1,6 +1,7 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { CoreSwipeSlidesItemsManager } from '@core/classes/items-management/swipe-slides-items-manager';
 import { CoreSwipeSlidesItemsManagerSource } from '@core/classes/items-management/swipe-slides-items-manager-source';
+import type { NavigationBarItem } from '@core/components/navigation-bar/navigation-bar';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { type CoreSplitViewComponent, CoreSplitViewMode } from '@core/components/split-view/split-view';
 import type { FileEntry } from '@core/native/file-system';
@@ -43,6 +44,7 @@ class BirdsSource extends CoreSwipeSlidesItemsManagerSource<Bird> {
 })
 export class CoreKitPagePartsComponent implements OnInit, OnDestroy {
     protected readonly birds = new CoreSwipeSlidesItemsManager(new BirdsSource());
+    protected places: NavigationBarItem<Bird>[] = [];
     protected readonly groupInfo: ActivityGroupInfo = {
         defaultGroupId: 1,
         canAccessAllGroups: true,
@@ -67,6 +69,15 @@ export class CoreKitPagePartsComponent implements OnInit, OnDestroy {
 
     async ngOnDestroy(): Promise<void> {
         await CoreFile.removeDir(FOLDER);
+    }
+
+    protected showPlace(index: number): void {
+        this.places = (this.birds.getSource().getItems() ?? []).map((bird, place) => ({
+            item: bird,
+            title: bird.name,
+            current: place === index,
+            enabled: true,
+        }));
     }
 
     /** A phone has room for one side, and opens items as pages of their own elsewhere. */

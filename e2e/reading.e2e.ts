@@ -1,0 +1,64 @@
+import { expect, test } from './kit/test';
+
+test('Somebody reads a book to its end, also without a connection', async ({ app }) => {
+    const { page } = app;
+    const chapter = (title: string) => page.getByRole('heading', { name: title, exact: true });
+    const bar = page.locator('core-navigation-bar');
+
+    await app.signIn();
+    await page.goto('/main/home/mod_book/2/3001');
+    await page.getByRole('button', { name: 'Start reading' }).click();
+    await expect(chapter('How to use this guide')).toBeInViewport();
+    await app.expectAccessible();
+
+    // The text names its picture by its place beside it.
+    await bar.getByRole('button', { name: /^Next/ }).click();
+    await expect(chapter('Birds of the open water')).toBeInViewport();
+    const picture = page.getByRole('img', { name: 'A reedbed in the morning' });
+    await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+
+    await app.setOffline(true);
+    await page.reload();
+    await expect(chapter('Birds of the open water')).toBeInViewport();
+    await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+    await page.getByRole('button', { name: 'Contents' }).click();
+    await page.locator('addon-mod-book-toc').getByRole('button', { name: 'Bittern' }).click();
+    await expect(chapter('Bittern')).toBeInViewport();
+
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect(page.getByText('To do:')).toBeVisible();
+    await app.setOffline(false);
+    await page.getByRole('button', { name: 'Go on reading' }).click();
+    await expect(chapter('Bittern')).toBeInViewport();
+    await bar.getByRole('button', { name: /^Next/ }).click();
+    await expect(chapter('What to write down')).toBeInViewport();
+    await expect(bar.getByRole('button', { name: /^Next/ })).toBeDisabled();
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect(page.getByText('Done:')).toBeVisible();
+
+    // A link leads into the book.
+    await page.getByRole('button', { name: 'How to use this guide' }).click();
+    await page.getByRole('link', { name: 'moorhen' }).click();
+    await expect(chapter('Moorhen')).toBeInViewport();
+});
+
+test('A folder opens its folders and files, also without a connection', async ({ app }) => {
+    const { page } = app;
+
+    await app.signIn();
+    await page.goto('/main/home/mod_folder/2/8001');
+    await expect(page.getByText('Plant list.pdf')).toBeVisible();
+    await app.setOffline(true);
+    await page.reload();
+    await page.getByRole('button', { name: 'Pictures' }).click();
+    await expect(page.getByText('Reedbed.jpg')).toBeVisible();
+    await page.getByRole('button', { name: 'Maps #1' }).click();
+    await expect(page.getByText('The way there.svg')).toBeVisible();
+
+    for (const file of ['Reedbed.jpg', 'Plant list.pdf']) {
+        // The page before is still on its way out.
+        await expect(page.getByRole('button', { name: 'Back' })).toHaveCount(1);
+        await page.getByRole('button', { name: 'Back' }).click();
+        await expect(page.getByText(file)).toBeVisible();
+    }
+});

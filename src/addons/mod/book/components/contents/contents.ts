@@ -1,0 +1,159 @@
+import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { CoreSwipeSlidesItemsManager } from '@core/classes/items-management/swipe-slides-items-manager';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
+import { CoreNavigationBarComponent, type NavigationBarItem } from '@core/components/navigation-bar/navigation-bar';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreSwipeSlidesComponent, type SwipeSlidesOptions } from '@core/components/swipe-slides/swipe-slides';
+import { CoreCollapsibleFooterDirective } from '@core/directives/collapsible-footer';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import {
+    CoreCourseModuleMainResourceComponent,
+    type ShowContent,
+} from '@core/features/course/classes/main-resource-component';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { BookNavStyle } from '@core/site-protocol/book';
+import { ignoreErrors } from '@core/utils/promises';
+import { AddonModBook, AddonModBookProvider, type BookRecord } from '../../services/book';
+import { type BookChapterEntry, getTocList } from '../../services/book-contents';
+import { AddonModBookTocComponent } from '../toc/toc';
+import { AddonModBookSlidesItemsManagerSource, type ChapterSlide } from './chapter-slides';
+
+/** Shows the chapters of a book one at a time, and remembers where the user is. */
+@Component({
+    selector: 'addon-mod-book-contents',
+    imports: [
+        BASIC_PARTS,
+        CoreCollapsibleFooterDirective,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        CoreNavBarButtonsComponent,
+        CoreNavigationBarComponent,
+        CoreSwipeSlidesComponent,
+        LIST_PARTS,
+    ],
+    templateUrl: './contents.html',
+    styleUrl: './contents.scss',
+})
+export class AddonModBookContentsComponent extends CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy {
+    override component = AddonModBookProvider.COMPONENT;
+    override pluginName = 'book';
+
+    /** Only the last chapter can complete the book. */
+    protected override checkCompletionAfterLog = false;
+    protected warning = '';
+    protected displayNavBar = false;
+    protected navigationItems: NavigationBarItem<BookChapterEntry>[] = [];
+    protected readonly slidesOpts: SwipeSlidesOptions = { autoHeight: true, scrollOnChange: 'top' };
+    protected manager?: CoreSwipeSlidesItemsManager<ChapterSlide, AddonModBookSlidesItemsManagerSource>;
+
+    @ViewChild(CoreSwipeSlidesComponent) protected slides?: CoreSwipeSlidesComponent<ChapterSlide>;
+
+    private readonly linkedChapterId =
+        Number(inject(ActivatedRoute).snapshot.queryParamMap.get('chapterId')) || undefined;
+    private book?: BookRecord;
+
+    constructor() {
+        super('AddonModBookContentsComponent');
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+        await this.loadContent();
+    }
+
+    override ngOnDestroy(): void {
+        super.ngOnDestroy();
+        this.manager?.destroy();
+    }
+
+    protected async changeChapter(id?: number): Promise<void> {
+        if (id) {
+            await this.slides?.slideToItem({ id });
+        }
+    }
+
+    protected async showToc(): Promise<void> {
+        const id = await CoreDomUtils.openSideModal<number>({
+            component: AddonModBookTocComponent,
+            componentProps: {
+                chapters: this.manager?.getSource().chapters,
+                selected: this.manager?.getSelectedItem()?.id,
+                book: this.book,
+            },
+        });
+
+        await this.changeChapter(id);
+    }
+
+    protected override invalidateContent(): Promise<void> {
+        return AddonModBook.invalidateContent(this.module.id, this.courseId);
+    }
+
+    protected override async fetchContent(refresh = false): Promise<ShowContent> {
+        const [download, book] = await Promise.all([
+            this.downloadResourceIfNeeded(refresh),
+            AddonModBook.getActivity(this.courseId, this.module.id),
+        ]);
+        const { contents } = this.module;
+        const chapterId = this.linkedChapterId ?? (await ignoreErrors(AddonModBook.getLastChapterViewed(book.id)));
+
+        return () => {
+            this.book = book;
+            this.warning = download.failed ? this.getErrorDownloadingSomeFilesMessage(download.error, true) : '';
+            this.displayNavBar = book.navstyle !== BookNavStyle.TOC_ONLY && getTocList(contents).length > 1;
+            this.manager ??= this.createManager(chapterId);
+            void this.showChapters(this.manager);
+            this.dataRetrieved.emit(book);
+        };
+    }
+
+    private createManager(chapterId?: number): NonNullable<typeof this.manager> {
+        const manager = new CoreSwipeSlidesItemsManager<ChapterSlide, AddonModBookSlidesItemsManagerSource>(
+            new AddonModBookSlidesItemsManagerSource(this.module.id, chapterId),
+        );
+
+        manager.addListener({ onSelectedItemUpdated: slide => slide && void this.onChapterViewed(slide.id) });
+
+        return manager;
+    }
+
+    private async showChapters(manager: NonNullable<typeof this.manager>): Promise<void> {
+        const selected = manager.getSelectedItem();
+
+        await manager.getSource().setContents(this.module.contents);
+        if (selected) {
+            this.showPlace(selected.id);
+            await manager.getSource().readAround(selected.id);
+        }
+    }
+
+    private showPlace(chapterId: number): void {
+        this.navigationItems = (this.manager?.getSource().chapters ?? []).map(chapter => ({
+            item: chapter,
+            title: chapter.title,
+            current: chapter.id === chapterId,
+            enabled: true,
+        }));
+    }
+
+    private async onChapterViewed(chapterId: number): Promise<void> {
+        const { book, manager } = this;
+        if (!book || !manager) {
+            return;
+        }
+
+        this.showPlace(chapterId);
+        void manager.getSource().readAround(chapterId);
+        void ignoreErrors(AddonModBook.storeLastChapterViewed(book.id, chapterId, this.courseId));
+        await ignoreErrors(AddonModBook.logChapterView(book.id, chapterId));
+
+        this.analyticsLogEvent('mod_book_view_book', { data: { chapterid: chapterId } });
+        if (manager.getSource().chapters.at(-1)?.id === chapterId) {
+            this.checkCompletion();
+        }
+    }
+}
