@@ -1,0 +1,67 @@
+import { Injectable } from '@angular/core';
+import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
+import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
+import { type DeletedNoteRow, NOTES_DELETED_TABLE, NOTES_TABLE, type OfflineNoteRow } from './database/notes';
+import { AddonNotes } from './notes';
+
+/** How much the device's clock may differ from the site's, in seconds. */
+const CLOCK_TOLERANCE = 600;
+
+export const NEW_NOTES: Outbox<OfflineNoteRow> = {
+    table: NOTES_TABLE,
+    // Should the site refuse it, the user finds the text in the warning.
+    getItem: row => ({ ...getItem(row), name: CoreTextUtils.escapeHTML(row.content) }),
+    send: ({ userid, courseid, publishstate, content }, siteId) =>
+        AddonNotes.addNoteOnline(userid, courseid, publishstate, content, siteId),
+
+    async isOnSite(row, siteId) {
+        const ownId = (await CoreSites.getSite(siteId)).getUserId();
+        const notes = await AddonNotes.getNotes(row.courseid, row.userid, true, true, siteId);
+
+        return !!notes[`${row.publishstate}notes`]?.some(
+            ({ usermodified, created, content }) =>
+                usermodified === ownId &&
+                created >= row.created - CLOCK_TOLERANCE &&
+                getWords(content) === getWords(CoreTextUtils.escapeHTML(row.content)),
+        );
+    },
+};
+
+export const DELETED_NOTES: Outbox<DeletedNoteRow> = {
+    table: NOTES_DELETED_TABLE,
+    getItem: row => ({ ...getItem(row), name: Translate.instant('core.delete') }),
+    send: ({ noteid, courseid }, siteId) => AddonNotes.deleteNotesOnline([noteid], courseid, siteId),
+};
+
+/** Sends notes, and deletes those that the user has deleted without a connection, course by course. */
+@Injectable({ providedIn: 'root' })
+export class AddonNotesSyncProvider extends CoreOutboxSyncProvider {
+    static readonly AUTO_SYNCED = 'addon_notes_autom_synced';
+
+    override readonly syncedEvent = AddonNotesSyncProvider.AUTO_SYNCED;
+    protected override readonly componentTranslatableString = 'addon.notes.notes';
+    protected override readonly outboxes = [NEW_NOTES, DELETED_NOTES];
+
+    constructor() {
+        super('AddonNotesSync');
+    }
+
+    syncNotes(courseId: number, siteId?: string): Promise<SyncResult> {
+        return this.syncItem(courseId, siteId);
+    }
+}
+
+export const AddonNotesSync = makeSingleton(AddonNotesSyncProvider);
+
+function getItem({ courseid: courseId }: { courseid: number }): OutboxItem {
+    return { syncId: courseId, courseId, event: { courseId } };
+}
+
+/** The site may add markup and other breaks. */
+function getWords(html: string): string {
+    return CoreTextUtils.cleanTags(html, { singleLine: true }).replace(/\s+/g, '');
+}
