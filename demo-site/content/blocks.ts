@@ -16,12 +16,20 @@ export interface Block {
 
 export const blocks = defineTable<Block>('block_instances', () =>
     [
-        block('timeline', '__default', 'content', 'Timeline'),
-        block('recentlyaccessedcourses', '__default', 'content', 'Recently accessed courses'),
         block('myoverview', '__default', 'content', 'Course overview'),
-        block('calendar_month', '__default', 'side-pre', 'Calendar'),
+        block('timeline', '__default', 'content', 'Timeline'),
+        block('recentlyaccessedcourses', '__default', 'side-pre', 'Recently accessed courses'),
+        block('starredcourses', '__default', 'side-pre', 'Starred courses'),
         block('recentlyaccesseditems', '__default', 'side-pre', 'Recently accessed items'),
+        block('calendar_month', '__default', 'side-pre', 'Calendar'),
         block('myoverview', '__courses', 'content', 'Course overview'),
+        block('activity_modules', COURSES.wetlands, 'side-pre', 'Activities'),
+        block('completionstatus', COURSES.wetlands, 'side-pre', 'Course completion status'),
+        block('comments', COURSES.wetlands, 'side-pre', 'Comments'),
+        {
+            ...block('online_users', COURSES.wetlands, 'side-pre', 'People online'),
+            content: '<p>3 people in the last five minutes</p><ul><li>Ines</li><li>Tom</li><li>You</li></ul>',
+        },
         {
             ...block('html', COURSES.wetlands, 'side-pre', 'Tide table'),
             content: '<p>High water on the field day: <strong>11:40</strong>. Boots, please.</p>',

@@ -1,6 +1,5 @@
 import { courses, SITE_HOME_ID } from '../content/courses';
 import { fullName } from '../content/people';
-import { getUploadLimit } from '../kit/drafts';
 import { defineFunction } from '../kit/function';
 import { getPictureUrl } from '../kit/people';
 import { bool, int, list, text } from '../kit/types';
@@ -65,7 +64,7 @@ export default defineFunction({
             advancedfeatures: FEATURES.map(name => ({ name, value: 1 })),
             usercanmanageownfiles: true,
             userquota: 100 * MEGABYTE,
-            usermaxuploadfilesize: getUploadLimit(site),
+            usermaxuploadfilesize: 20 * MEGABYTE,
             userhomepage: 1,
             userprivateaccesskey: site.sessions.getAccessKey(user),
             siteid: SITE_HOME_ID,

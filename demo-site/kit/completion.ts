@@ -32,6 +32,16 @@ const completions = defineTable<Completion>('course_modules_completion', site =>
     })),
 );
 
+/** When somebody has opened an activity last. */
+export const lastViews = defineTable<{ id: number; cmid: number; user: number; time: number }>('last_views', site =>
+    getFormerProgress(site).map(({ cmid, user, timecompleted }, index) => ({
+        id: index + 1,
+        cmid,
+        user,
+        time: timecompleted,
+    })),
+);
+
 interface RuleDetail {
     rulename: string;
     done: boolean;
@@ -141,6 +151,7 @@ export function markCompletion(site: Site, user: User, module: Module, completed
 /** Every "view" function of an activity calls this: completion may depend on it. */
 export function markViewed(site: Site, user: User, module: Module): void {
     findOrAdd(site, user, module).viewed = true;
+    site.rows(lastViews).put({ cmid: module.id, user: user.id }, { cmid: module.id, user: user.id, time: now() });
 }
 
 function find(site: Site, user: User, module: Module): Completion | undefined {

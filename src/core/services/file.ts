@@ -105,14 +105,9 @@ export class CoreFileProvider {
         return folder.toInternalURL?.() ?? folder.toURL();
     }
 
-    /** Folder of an account's copies of what its site has. The user can free its space at any time. */
+    /** Folder of all that the app keeps for one account. */
     getSiteFolder(siteId: string): string {
         return `sites/${siteId}`;
-    }
-
-    /** Folder of an account's files that still have to reach its site. It goes with the account only. */
-    getUnsentFolder(siteId: string): string {
-        return `unsent/${siteId}`;
     }
 
     // Paths.

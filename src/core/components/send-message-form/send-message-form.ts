@@ -31,9 +31,6 @@ import { isTrueOrOne } from '@core/utils/values';
 })
 export class CoreSendMessageFormComponent implements OnInit, OnDestroy {
     @Input() message = '';
-
-    /** For `[(message)]`. */
-    @Output() readonly messageChange = new EventEmitter<string>();
     @Input() placeholder = '';
 
     /** Gives the field the focus when the form is shown. */
@@ -80,14 +77,9 @@ export class CoreSendMessageFormComponent implements OnInit, OnDestroy {
             return;
         }
 
-        this.setMessage('');
+        this.message = '';
         CoreForms.triggerFormSubmittedEvent(this.formElement, false, CoreSites.getCurrentSiteId());
         this.onSubmit.emit(CoreTextUtils.replaceNewLines(message, '<br>'));
-    }
-
-    protected setMessage(message: string): void {
-        this.message = message;
-        this.messageChange.emit(message);
     }
 
     textareaResized(): void {

@@ -7,6 +7,7 @@ import { CoreCustomURLSchemes } from '@core/services/urlschemes';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { type ContentLinkAction, CoreContentLinksDelegate } from './contentlinks-delegate';
 
 /** Opens addresses inside the app where it can. */
@@ -52,6 +53,19 @@ export class CoreContentLinksHelperProvider {
     /** @deprecated Use `CoreNavigator.navigateToSitePath`. */
     async goInSite(_navCtrl: unknown, pageName: string, pageParams?: Params, siteId?: string): Promise<void> {
         await CoreNavigator.navigateToSitePath(pageName, { params: pageParams, siteId });
+    }
+
+    /** Opens an address in the app if it can show what is there, else in the browser. */
+    async openLink(url: string, checkRoot = false): Promise<void> {
+        const modal = await CoreDomUtils.showModalLoading();
+
+        try {
+            if (!(await this.handleLink(url, undefined, checkRoot, checkRoot))) {
+                await ignoreErrors(CoreSites.getCurrentSite()?.openInBrowserWithAutoLogin(url));
+            }
+        } finally {
+            await modal.dismiss();
+        }
     }
 
     /**

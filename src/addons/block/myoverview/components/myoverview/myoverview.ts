@@ -1,6 +1,6 @@
 import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { AddonCourseCompletion } from '@addons/coursecompletion/services/coursecompletion';
+import { invalidateListedCourses } from '@addons/block/recentlyaccessedcourses/classes/invalidate-courses';
 import type { PageLoadWatcher } from '@core/classes/page-load-watcher';
 import { PageLoadsManager } from '@core/classes/page-loads-manager';
 import type { CoreSite } from '@core/classes/site/site';
@@ -13,7 +13,6 @@ import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/updat
 import { CoreBlockBaseComponent } from '@core/features/block/classes/base-block-component';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import type { CoursePrefetchInfo } from '@core/features/course/services/course-helper/course-downloads';
-import { CoreCourseOptionsDelegate } from '@core/features/course/services/course-options-delegate';
 import { CoreCoursesCourseListItemComponent } from '@core/features/courses/components/course-list-item/course-list-item';
 import { CoreCourses, CoreCoursesProvider } from '@core/features/courses/services/courses';
 import { CoreCoursesHelper } from '@core/features/courses/services/courses-helper';
@@ -24,7 +23,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { ignoreErrors } from '@core/utils/promises';
 import { compareTexts, customFilterCoursesHaveMeaningfulChanges, coursesHaveMeaningfulChanges } from './changes';
 import {
     type BlockConfig,
@@ -372,15 +371,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
 
     protected async invalidateCourses(courseIds: number[]): Promise<void> {
         try {
-            await allPromises([
-                this.invalidateCourseList().finally(() =>
-                    Promise.all(courseIds.map(id => AddonCourseCompletion.invalidateCourseCompletion(id))),
-                ),
-                CoreCourseOptionsDelegate.clearAndInvalidateCoursesOptions(
-                    courseIds.length === 1 ? courseIds[0] : undefined,
-                ),
-                ...(courseIds.length ? [CoreCourses.invalidateCoursesByField('ids', courseIds.join(','))] : []),
-            ]);
+            await invalidateListedCourses(courseIds, this.invalidateCourseList());
         } finally {
             this.prefetchIconsInitialized = false;
         }

@@ -1,8 +1,6 @@
 import { Component, type OnDestroy } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
-import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
-import type { FileItem } from '@core/services/file-helper';
 import { CoreModals } from '@core/services/modals';
 import { CoreDomUtils } from '@core/services/utils/dom';
 // The compiler finds what is in an array only by the way to its file.
@@ -16,7 +14,6 @@ import { CoreKitSheetComponent } from './sheet';
 @Component({
     selector: 'page-core-kit',
     imports: [
-        CoreAttachmentsComponent,
         CoreKitPagePartsComponent,
         CoreKitRatingsComponent,
         CoreSharedModule,
@@ -39,7 +36,6 @@ export class CoreKitPage implements OnDestroy {
             filesize: 12_400_000,
         },
     ];
-    protected attachments: FileItem[] = this.files.slice(0, 1);
     protected readonly endTime = Math.round(Date.now() / 1000) + 95;
     protected isDark = document.documentElement.classList.contains('dark');
     protected order = 'name';

@@ -1,0 +1,69 @@
+import { Component, type DoCheck, Input } from '@angular/core';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreContentLinksHelper } from '@core/features/contentlinks/services/contentlinks-helper';
+import { CoreModIconComponent } from '@core/features/course/components/mod-icon/mod-icon';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreTimeUtils } from '@core/services/utils/time';
+import { type AddonBlockTimelineSection, isOverdue } from '../../classes/section';
+import type { ActionEvent } from '../../services/timeline';
+
+interface Day {
+    title: string;
+    events: (ActionEvent & { time: string; isLate: boolean })[];
+}
+
+/** What is due, day by day. */
+@Component({
+    selector: 'addon-block-timeline-events',
+    imports: [BASIC_PARTS, CoreFormatTextDirective, CoreModIconComponent, LIST_PARTS],
+    templateUrl: './events.html',
+    styleUrl: './events.scss',
+})
+export class AddonBlockTimelineEventsComponent implements DoCheck {
+    @Input({ required: true }) section!: AddonBlockTimelineSection;
+
+    protected days: Day[] = [];
+    private shown: ActionEvent[] = [];
+
+    ngDoCheck(): void {
+        if (this.shown !== this.section.events) {
+            this.shown = this.section.events;
+            this.days = groupByDay(this.shown);
+        }
+    }
+
+    protected async open(url: string): Promise<void> {
+        await CoreContentLinksHelper.openLink(CoreTextUtils.decodeHTMLEntities(url));
+    }
+
+    protected async loadMore(): Promise<void> {
+        try {
+            await this.section.loadMore();
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'Error getting timeline data.');
+        }
+    }
+}
+
+function groupByDay(events: ActionEvent[]): Day[] {
+    const days: Day[] = [];
+
+    for (const event of events) {
+        const title = CoreTimeUtils.userDate(event.timesort * 1000, 'core.strftimedayshort');
+        const item = {
+            ...event,
+            time: CoreTimeUtils.userDate(event.timesort * 1000, 'core.strftimetime'),
+            isLate: isOverdue(event),
+        };
+
+        if (days.at(-1)?.title === title) {
+            days.at(-1)?.events.push(item);
+        } else {
+            days.push({ title, events: [item] });
+        }
+    }
+
+    return days;
+}

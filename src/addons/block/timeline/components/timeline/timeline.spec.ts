@@ -1,0 +1,142 @@
+import type { ComponentRef } from '@angular/core';
+import type { CourseBlock } from '@core/features/course/services/types';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { useCourse } from '../../../../../testing/unit/course';
+import { render } from '../../../../../testing/unit/render';
+import type { ActionEvent } from '../../services/timeline';
+import { AddonBlockTimelineComponent } from './timeline';
+
+const DAY = 86_400;
+
+/** Long after midnight and long before the next one: days are the device's own. */
+const today = Math.round(new Date().setHours(12, 0, 0, 0) / 1000);
+
+describe('the timeline', () => {
+    const { app, server, network, enter } = useCourse();
+    let component: ComponentRef<AddonBlockTimelineComponent>;
+    let timeline: AddonBlockTimelineComponent;
+    let events: (ActionEvent & { course: { id: number; fullname: string } })[];
+
+    const makeEvents = (courseId: number, ...days: number[]): typeof events =>
+        days.map((day, index) => ({
+            id: courseId * 1000 + index + 1,
+            name: `Task ${courseId}-${day}`,
+            timesort: today + day * DAY,
+            url: '',
+            course: { id: courseId, fullname: '' },
+        }));
+    const getPage = (all: typeof events, { limitnum, aftereventid }: Record<string, string>) => {
+        const start = all.findIndex(({ id }) => id === Number(aftereventid)) + 1;
+        const page = all.slice(start, start + Number(limitnum));
+
+        return { events: page, firstid: page[0]?.id ?? 0, lastid: page.at(-1)?.id ?? 0 };
+    };
+    const start = async (): Promise<void> => {
+        const block = { name: 'timeline', visible: true } as CourseBlock;
+
+        component = render(app, AddonBlockTimelineComponent, { block });
+        timeline = component.instance;
+        await expect.poll(() => timeline.loaded).toBe(true);
+    };
+    const getShown = (): string[] => timeline.sections.flatMap(section => section.events.map(({ name }) => name));
+
+    beforeAll(async () => {
+        const byTime = () => [...events].sort((a, b) => a.timesort - b.timesort);
+
+        Object.assign(server.functions, {
+            core_calendar_get_action_events_by_timesort: (body: Record<string, string>) => getPage(byTime(), body),
+            core_calendar_get_action_events_by_course: (body: Record<string, string>) =>
+                getPage(
+                    events.filter(({ course }) => course.id === Number(body['courseid'])),
+                    body,
+                ),
+            core_calendar_get_action_events_by_courses: (body: Record<string, string>) => ({
+                groupedbycourse: [1, 2, 3].map(courseid => ({
+                    courseid,
+                    ...getPage(
+                        events.filter(({ course }) => course.id === courseid),
+                        body,
+                    ),
+                })),
+            }),
+            core_enrol_get_users_courses: () =>
+                [
+                    { id: 1, fullname: 'Algebra' },
+                    { id: 2, fullname: 'Botany' },
+                    { id: 3, fullname: 'Cooking', hidden: true },
+                ].map(course => ({ shortname: '', summary: '', completed: false, ...course })),
+            core_course_get_courses_by_field: () => ({ courses: [], warnings: [] }),
+            core_course_get_user_navigation_options: () => ({ courses: [], warnings: [] }),
+            core_course_get_user_administration_options: () => ({ courses: [], warnings: [] }),
+        });
+        await enter();
+    });
+
+    afterEach(async () => {
+        await timeline.invalidateContent();
+        component.destroy();
+        vi.restoreAllMocks();
+    });
+
+    test('finds what is due tomorrow behind pages of old tasks', async () => {
+        events = makeEvents(1, ...Array<number>(45).fill(-3), 1, 40);
+        await start();
+        expect(getShown()).toEqual(['Task 1-1']);
+        expect(timeline.sections[0].canLoadMore).toBeUndefined();
+
+        await timeline.filterChanged('overdue');
+        expect(getShown()).toHaveLength(20);
+        await timeline.sections[0].loadMore();
+        expect(getShown()).toHaveLength(40);
+        await timeline.filterChanged('next30days');
+    });
+
+    test('sorts by the courses that people see, and reads each list once', async () => {
+        events = [...makeEvents(2, 3), ...makeEvents(1, ...Array<number>(12).fill(-1), 2), ...makeEvents(3, 1)];
+        await start();
+        expect(getShown()).toEqual(['Task 3-1', 'Task 1-2', 'Task 2-3']);
+
+        await timeline.sortChanged('sortbycourses' as never);
+        expect(timeline.sections.map(({ course }) => course?.fullname)).toEqual(['Algebra', 'Botany']);
+        expect(getShown()).toEqual(['Task 1-2', 'Task 2-3']);
+
+        const reads = network.requests.length;
+        await timeline.filterChanged('next7days');
+        expect(network.requests.length).toBeLessThanOrEqual(reads + 1);
+
+        component.destroy();
+        await start();
+        expect(timeline.sort).toBe('sortbycourses');
+        expect(timeline.filter).toBe('next7days');
+        await timeline.sortChanged('sortbydates' as never);
+        await timeline.filterChanged('next30days');
+    });
+
+    test('shows the last choice, and no tasks of an older one when the site fails', async () => {
+        events = makeEvents(1, 1);
+        await start();
+        const alert = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(undefined as never);
+        const { answer } = network;
+        let release = (): void => undefined;
+
+        network.answer = async request => {
+            if (request.body['searchvalue'] === 'slow') {
+                await new Promise<void>(resolve => (release = resolve));
+            }
+
+            return request.body['searchvalue'] === 'broken' ? { status: 500 } : answer(request);
+        };
+        const slow = timeline.searchChanged('slow');
+        await expect.poll(() => network.requests.at(-1)?.body['searchvalue']).toBe('slow');
+        await timeline.searchChanged('broken');
+        release();
+        await slow;
+        expect(getShown()).toEqual([]);
+        expect(timeline.hasFailed).toBe(true);
+        expect(alert.mock.calls).toEqual([[expect.anything(), 'Error getting timeline data.']]);
+
+        await timeline.searchChanged('');
+        expect(getShown()).toEqual(['Task 1-1']);
+        network.answer = answer;
+    });
+});

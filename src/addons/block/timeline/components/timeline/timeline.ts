@@ -1,0 +1,210 @@
+import { Component, type OnInit } from '@angular/core';
+import { CoreComboboxComponent } from '@core/components/combobox/combobox';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreBlockBaseComponent } from '@core/features/block/classes/base-block-component';
+import { CoreCourseOptionsDelegate } from '@core/features/course/services/course-options-delegate';
+import { CoreCourses } from '@core/features/courses/services/courses';
+import { CoreCoursesHelper } from '@core/features/courses/services/courses-helper';
+import type { EnrolledCourseRecord } from '@core/features/courses/services/types';
+import { CoreSearchBoxComponent } from '@core/features/search/components/search-box/search-box';
+import { CoreSites } from '@core/services/sites';
+import { allPromises } from '@core/utils/promises';
+import { type AddonBlockTimelineDateRange, AddonBlockTimelineSection } from '../../classes/section';
+import { AddonBlockTimeline } from '../../services/timeline';
+import { AddonBlockTimelineEventsComponent } from '../events/events';
+
+const SORT_SETTING = 'AddonBlockTimelineSort';
+const FILTER_SETTING = 'AddonBlockTimelineFilter';
+
+enum AddonBlockTimelineSort {
+    ByDates = 'sortbydates',
+    ByCourses = 'sortbycourses',
+}
+
+const DATE_RANGES = {
+    all: { from: -14 },
+    overdue: { from: -14, to: 1 },
+    next7days: { from: 0, to: 7 },
+    next30days: { from: 0, to: 30 },
+    next3months: { from: 0, to: 90 },
+    next6months: { from: 0, to: 180 },
+} satisfies Record<string, AddonBlockTimelineDateRange>;
+
+type Filter = keyof typeof DATE_RANGES;
+
+/** What is due in the user's courses, by date or by course. */
+@Component({
+    selector: 'addon-block-timeline',
+    imports: [
+        AddonBlockTimelineEventsComponent,
+        BASIC_PARTS,
+        CoreComboboxComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        CoreSearchBoxComponent,
+        FORM_PARTS,
+    ],
+    templateUrl: './timeline.html',
+    styleUrl: './timeline.scss',
+})
+export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implements OnInit {
+    sections: AddonBlockTimelineSection[] = [];
+    sort = AddonBlockTimelineSort.ByDates;
+    filter: Filter = 'next30days';
+
+    /** Nothing where the site can't search. */
+    search?: string;
+
+    /** Sorted by course, and none has begun or all have ended. */
+    protected get hasNoCourses(): boolean {
+        return this.sort === AddonBlockTimelineSort.ByCourses && !this.courses?.length;
+    }
+
+    /** Whether the last choice couldn't be read. */
+    hasFailed = false;
+
+    protected readonly sorts = Object.values(AddonBlockTimelineSort);
+    protected readonly dateFilters: Filter[] = ['next7days', 'next30days', 'next3months', 'next6months'];
+    protected override fetchContentDefaultError = 'Error getting timeline data.';
+
+    private readonly site = CoreSites.getRequiredCurrentSite();
+
+    /** Those that the sections were made from; nothing until they are needed. */
+    private courses?: EnrolledCourseRecord[];
+
+    /** Counts loads, so that the last choice wins. */
+    private lastLoad = 0;
+
+    constructor() {
+        super('AddonBlockTimelineComponent');
+    }
+
+    override async ngOnInit(): Promise<void> {
+        const [sort, filter] = await Promise.all([
+            this.site.getLocalSiteConfig<string>(SORT_SETTING, this.sort),
+            this.site.getLocalSiteConfig<string>(FILTER_SETTING, this.filter),
+        ]);
+
+        this.sort = this.sorts.find(value => value === sort) ?? this.sort;
+        this.filter = filter in DATE_RANGES ? (filter as Filter) : this.filter;
+        this.search = this.site.isVersionGreaterEqualThan('4.0') ? '' : undefined;
+        await super.ngOnInit();
+    }
+
+    async sortChanged(sort: AddonBlockTimelineSort): Promise<void> {
+        this.sort = sort;
+        this.courses = undefined;
+        void this.site.setLocalSiteConfig(SORT_SETTING, sort);
+        await this.loadContent();
+    }
+
+    async filterChanged(filter: Filter): Promise<void> {
+        this.filter = filter;
+        void this.site.setLocalSiteConfig(FILTER_SETTING, filter);
+        await this.loadContent();
+    }
+
+    async searchChanged(search: string): Promise<void> {
+        this.search = search;
+        await this.loadContent();
+    }
+
+    override async invalidateContent(): Promise<void> {
+        const courseIds = this.courses?.map(({ id }) => id) ?? [];
+
+        this.courses = undefined;
+        await allPromises([
+            AddonBlockTimeline.invalidateActionEventsByTimesort(),
+            AddonBlockTimeline.invalidateActionEventsByCourses(),
+            CoreCourses.invalidateUserCourses(),
+            CoreCourseOptionsDelegate.clearAndInvalidateCoursesOptions(),
+            ...(courseIds.length ? [CoreCourses.invalidateCoursesByField('ids', courseIds.join(','))] : []),
+        ]);
+    }
+
+    protected override async fetchContent(): Promise<void> {
+        const load = ++this.lastLoad;
+
+        try {
+            const sections = await (this.sort === AddonBlockTimelineSort.ByCourses
+                ? this.getSectionsByCourse()
+                : this.getSectionsByDates());
+
+            if (load === this.lastLoad) {
+                this.sections = sections;
+                this.hasFailed = false;
+            }
+        } catch (error) {
+            if (load === this.lastLoad) {
+                // What is shown answers another choice.
+                this.sections = [];
+                this.hasFailed = true;
+                throw error;
+            }
+        }
+    }
+
+    private async getSectionsByDates(): Promise<AddonBlockTimelineSection[]> {
+        const section = new AddonBlockTimelineSection(this.search, this.filter === 'overdue', DATE_RANGES[this.filter]);
+        await section.loadMore();
+
+        return section.events.length ? [section] : [];
+    }
+
+    private async getSectionsByCourse(): Promise<AddonBlockTimelineSection[]> {
+        const { filter, search } = this;
+        const courses = (this.courses ??= await CoreCoursesHelper.getUserCoursesWithOptions());
+        const [{ before, after }, events] = await Promise.all([
+            this.getCoursesGracePeriod(),
+            AddonBlockTimeline.getActionEventsByCourses(
+                courses.map(({ id }) => id),
+                search,
+            ),
+        ]);
+        const sections = courses
+            .filter(
+                course =>
+                    !course.hidden &&
+                    !CoreCoursesHelper.isPastCourse(course, after) &&
+                    !CoreCoursesHelper.isFutureCourse(course, after, before) &&
+                    events[course.id]?.events.length,
+            )
+            .map(
+                course =>
+                    new AddonBlockTimelineSection(
+                        search,
+                        filter === 'overdue',
+                        DATE_RANGES[filter],
+                        course,
+                        events[course.id],
+                    ),
+            );
+
+        // The first page of some ends before the chosen days begin.
+        await Promise.all(
+            sections
+                .filter(section => !section.events.length && section.canLoadMore)
+                .map(section => section.loadMore()),
+        );
+
+        return sections.filter(section => section.events.length);
+    }
+
+    /** For how many days before its start and after its end a course counts as under way. */
+    private async getCoursesGracePeriod(): Promise<{ before: number; after: number }> {
+        try {
+            const [before, after] = await Promise.all([
+                this.site.getConfig('coursegraceperiodbefore'),
+                this.site.getConfig('coursegraceperiodafter'),
+            ]);
+
+            return { before: parseInt(before, 10) || 0, after: parseInt(after, 10) || 0 };
+        } catch {
+            return { before: 0, after: 0 };
+        }
+    }
+}
