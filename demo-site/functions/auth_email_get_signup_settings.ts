@@ -53,6 +53,7 @@ export default definePublicFunction({
             profilefields: [
                 profileField(1, 'diet', 'Food we should know about', 'text', { param1: '30', param2: '200' }),
                 profileField(2, 'newsletter', 'Send me the monthly letter', 'checkbox', { defaultdata: '0' }),
+                profileField(3, 'about', 'What brings you here', 'textarea', {}),
             ],
             warnings: [],
         };

@@ -53,7 +53,7 @@ describe('Profile fields of every site', () => {
         ['a tick that only others can set', { datatype: 'checkbox', required: 1, locked: 1 }, false, true],
         ['a text that is needed', { datatype: 'text', required: 1 }, '', false],
         ['a choice', { datatype: 'menu', param1: 'One\nTwo', defaultdata: 'Two' }, 'Two', true],
-        ['a long text', { datatype: 'textarea', defaultdata: '<p>A &lt; B</p><p>C</p>' }, 'A < B\nC', true],
+        ['a long text', { datatype: 'textarea', defaultdata: '<p>A &lt; B</p>' }, '<p>A &lt; B</p>', true],
         ['a date', { datatype: 'datetime', defaultdata: '43200', param3: '0' }, '1970-01-01', true],
         ['a time', { datatype: 'datetime', defaultdata: '', param3: '1' }, '', true],
     ])('begin with their default: %s', async (_, field, value, isValid) => {
@@ -96,7 +96,9 @@ describe('Profile fields of every site', () => {
         ['datetime', '2026-03-01T10:20', String(new Date(2026, 2, 1, 10, 20).getTime() / 1000)],
         ['datetime', '', ''],
         ['text', 'A < B', 'A < B'],
-        ['textarea', 'A < B\nC', JSON.stringify({ text: '<p>A &lt; B<br>C</p>', format: 1 })],
+        ['textarea', '<ul><li>A</li></ul>', JSON.stringify({ text: '<ul><li>A</li></ul>', format: 1 })],
+        ['textarea', 'A\nB', JSON.stringify({ text: '<p>A<br>B</p>', format: 1 })],
+        ['textarea', null, JSON.stringify({ text: '', format: 1 })],
     ])('send what the site takes: %s %s', async (datatype, value, expected) => {
         const field = { shortname: 'a', datatype };
 

@@ -1,38 +1,38 @@
 import { Component } from '@angular/core';
-import { type FormControl, ReactiveFormsModule } from '@angular/forms';
-import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
+import { BASIC_PARTS } from '@core/components/parts';
+import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
 import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
-import type { UserProfileField } from '@core/features/user/services/user-profile-field-delegate';
-import { CoreTextUtils } from '@core/services/utils/text';
 
 @Component({
     selector: 'addon-user-profile-field-textarea',
-    imports: [BASIC_PARTS, CoreUserProfileFieldValueComponent, FORM_PARTS, ReactiveFormsModule],
+    imports: [BASIC_PARTS, CoreEditorRichTextEditorComponent, CoreUserProfileFieldValueComponent],
     template: `
         @if (control) {
-            <ion-textarea
-                fill="outline"
-                labelPlacement="stacked"
-                rows="4"
-                [autoGrow]="true"
-                [formControl]="control"
-                [label]="field?.name"
-                [errorText]="'core.required' | translate"
+            <p [id]="'profile-field-' + field?.shortname">{{ field?.name }}</p>
+            <core-rich-text-editor
+                [control]="control"
+                [name]="'profile_field_' + field?.shortname"
+                [ariaLabelledBy]="'profile-field-' + field?.shortname"
             />
+            @if (control.touched && control.invalid) {
+                <p class="core-error" role="alert">{{ 'core.required' | translate }}</p>
+            }
         } @else {
             <core-user-profile-field-value [field]="field" />
         }
     `,
-})
-export class AddonUserProfileFieldTextareaComponent extends CoreUserProfileFieldBaseComponent {
-    /** Sites keep the default in HTML. */
-    protected override createFormControl(field: UserProfileField): FormControl<string | null> {
-        const html = (field.defaultdata ?? '').replace(/<br\s*\/?>|<\/(p|div|li)>/gi, '\n');
+    styles: `
+        p {
+            margin: 0 0 var(--core-space-half);
+            font-size: var(--core-text-sm);
+            color: var(--core-text-soft);
+        }
 
-        return super.createFormControl({
-            ...field,
-            defaultdata: CoreTextUtils.convertToElement(html).textContent.trim(),
-        });
-    }
-}
+        .core-error {
+            margin: var(--core-space-half) 0 0;
+            color: var(--core-danger);
+        }
+    `,
+})
+export class AddonUserProfileFieldTextareaComponent extends CoreUserProfileFieldBaseComponent {}

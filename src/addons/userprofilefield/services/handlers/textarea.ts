@@ -6,7 +6,7 @@ import { AddonUserProfileFieldBaseHandler } from './base';
 /** The site's number for texts in HTML. */
 const HTML_FORMAT = 1;
 
-/** Long texts. */
+/** Long, formatted texts. */
 @Injectable({ providedIn: 'root' })
 export class AddonUserProfileFieldTextareaHandlerService extends AddonUserProfileFieldBaseHandler {
     readonly name = 'AddonUserProfileFieldTextareaHandler';
@@ -17,9 +17,13 @@ export class AddonUserProfileFieldTextareaHandlerService extends AddonUserProfil
     }
 
     protected override getValueForSite(value: unknown): string {
-        const text = CoreTextUtils.formatHtmlLines(CoreTextUtils.escapeHTML(String(value ?? '').trim()));
+        const text = String(value ?? '');
 
-        return JSON.stringify({ text, format: HTML_FORMAT });
+        return JSON.stringify({
+            // Who edits the HTML can write lines without any.
+            text: !text || CoreTextUtils.hasHTMLTags(text) ? text : CoreTextUtils.formatHtmlLines(text),
+            format: HTML_FORMAT,
+        });
     }
 }
 

@@ -1,6 +1,7 @@
 import { Component, type OnDestroy } from '@angular/core';
-import { FormsModule } from '@angular/forms';
+import { FormControl, FormsModule } from '@angular/forms';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreModals } from '@core/services/modals';
 import { CoreDomUtils } from '@core/services/utils/dom';
 // The compiler finds what is in an array only by the way to its file.
@@ -14,6 +15,7 @@ import { CoreKitSheetComponent } from './sheet';
 @Component({
     selector: 'page-core-kit',
     imports: [
+        CoreEditorRichTextEditorComponent,
         CoreKitPagePartsComponent,
         CoreKitRatingsComponent,
         CoreSharedModule,
@@ -37,6 +39,7 @@ export class CoreKitPage implements OnDestroy {
         },
     ];
     protected readonly endTime = Math.round(Date.now() / 1000) + 95;
+    protected readonly text = new FormControl('<p>Reeds <strong>and</strong> rushes</p>');
     protected isDark = document.documentElement.classList.contains('dark');
     protected order = 'name';
 

@@ -1,0 +1,118 @@
+import { CoreEditorOffline } from '../services/editor-offline';
+
+/** How often a text is stored while somebody goes on typing, in milliseconds. */
+const DRAFT_AUTOSAVE_FREQUENCY = 30000;
+
+/** Who stops typing for that long has it stored at once. */
+const PAUSE = 1000;
+
+/** What an editor writes into an empty field. */
+const EMPTY_TEXTS = ['<p></p>', '<p><br></p>', '<br>', '<p>&nbsp;</p>', '<p><br>&nbsp;</p>'];
+
+/** Which field it is. */
+export type DraftField = [
+    contextLevel: string,
+    contextInstanceId: number,
+    elementId: string,
+    extraParams: Record<string, unknown> | undefined,
+];
+
+/** Stores the text of one field while it is edited, and brings it back when the field is opened again. */
+export class EditorDraft {
+    /** What the page gave. Drafts are judged against it. */
+    originalContent: string;
+    wasRestored = false;
+
+    /** Last text that was stored, or that the page gave. */
+    private lastDraft: string;
+    /** Rises when the text gets another ground: what is still being stored then says nothing about it. */
+    private round = 0;
+    private running?: Promise<unknown>;
+    private pause?: ReturnType<typeof setTimeout>;
+    private readonly timer = setInterval(() => void this.save(), DRAFT_AUTOSAVE_FREQUENCY);
+    private readonly pageInstance = `app_${Date.now()}`;
+
+    /** @param getText What the form holds now. */
+    constructor(
+        private readonly field: DraftField,
+        private readonly siteId: string,
+        private readonly getText: () => string,
+        private readonly onSaved: () => void,
+    ) {
+        this.originalContent = this.lastDraft = getText();
+    }
+
+    /** Resolves with what was typed here before, unless the field holds it already. */
+    async restore(): Promise<{ text: string; isChanged: boolean } | undefined> {
+        const { field, pageInstance, siteId } = this;
+        const draft = await CoreEditorOffline.resumeDraft(...field, pageInstance, this.originalContent, siteId);
+        const text = draft?.drafttext;
+        if (!text || EMPTY_TEXTS.includes(text) || text === this.getText()) {
+            return undefined;
+        }
+
+        this.start(text, draft.originalcontent ?? '');
+        this.wasRestored = true;
+
+        return { text, isChanged: text !== this.originalContent };
+    }
+
+    /** The page has given the field another text. */
+    replace(text: string): void {
+        this.start(text, text);
+        void this.store(text);
+    }
+
+    /** The editor writes the text in its own way, though nobody has changed it. */
+    normalize(): void {
+        this.lastDraft = this.getText();
+    }
+
+    saveSoon(): void {
+        clearTimeout(this.pause);
+        this.pause = setTimeout(() => void this.save(), PAUSE);
+    }
+
+    async save(): Promise<void> {
+        const { round } = this;
+        const text = this.getText();
+        if (text !== this.lastDraft && (await this.store(text)) && round === this.round) {
+            this.lastDraft = text;
+            this.onSaved();
+        }
+    }
+
+    /** The form was sent or left. What is typed from now on is a new draft. */
+    async drop(): Promise<void> {
+        clearTimeout(this.pause);
+        this.start(this.getText(), this.originalContent);
+        await this.running;
+        await CoreEditorOffline.deleteDraft(...this.field, this.siteId);
+    }
+
+    /** Stores what was typed last: a page that goes without a word has not sent it. */
+    destroy(): void {
+        clearInterval(this.timer);
+        clearTimeout(this.pause);
+        void this.save();
+    }
+
+    private start(text: string, originalContent: string): void {
+        this.round++;
+        this.lastDraft = text;
+        this.originalContent = originalContent;
+        this.wasRestored = false;
+    }
+
+    /** Resolves with whether the device has it. It hasn't once another page has opened the field. */
+    private store(text: string): Promise<boolean> {
+        const { field, pageInstance, originalContent, siteId } = this;
+        const stored = CoreEditorOffline.saveDraft(...field, pageInstance, text, originalContent, siteId).then(
+            () => true,
+            () => false,
+        );
+        this.running = stored;
+
+        return stored;
+    }
+}

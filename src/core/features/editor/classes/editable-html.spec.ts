@@ -1,0 +1,37 @@
+import { toEditable, toFormHtml } from './editable-html';
+
+describe('Texts that are edited', () => {
+    const area = document.createElement('div');
+
+    beforeAll(() => document.body.append(area));
+    afterAll(() => area.remove());
+
+    it.each([
+        '<p>A &lt; B &amp; C&nbsp;</p>',
+        '<p title="a &gt; b &lt;b&gt;">x</p><!-- <b> -->',
+        '<img alt="x" onerror="parent.attacked = 1" src="x:y">',
+        '<a title="t" href="java\tscript:attacked()" class="c">x</a>',
+        '<iframe srcdoc="&lt;script&gt;parent.attacked = 1&lt;/script&gt;" title="t"></iframe>',
+        '<iframe src="about:blank#1"></iframe><object data="about:blank#2"></object>',
+        '<style>body { display: none }</style><p>x</p><script>window.attacked = 1</script>',
+        '<svg><animate onbegin="attacked = 1" dur="1s"></animate></svg>',
+        '<input autofocus="" name="title" onfocus="attacked = 1">',
+    ])('come back as they were, and do nothing meanwhile: %s', async html => {
+        area.replaceChildren(toEditable(html));
+        await new Promise(done => setTimeout(done, 20));
+
+        expect(toFormHtml(area)).toBe(html);
+        expect('attacked' in window).toBe(false);
+        expect(getComputedStyle(document.body).display).toBe('block');
+        expect(area.querySelector('[name], [src^="about"], [onerror], script')).toBeNull();
+    });
+
+    it('are written with the tags that say what is meant, and with the addresses of the site', () => {
+        area.innerHTML =
+            '<p><b class="a">x</b><i>y</i></p><img src="blob:1" alt="z" data-original-src="https://a/b.png">';
+
+        expect(toFormHtml(area)).toBe(
+            '<p><strong class="a">x</strong><em>y</em></p><img src="https://a/b.png" alt="z">',
+        );
+    });
+});

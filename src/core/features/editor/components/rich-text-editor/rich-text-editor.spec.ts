@@ -1,0 +1,252 @@
+import { Component, type ComponentRef, ElementRef, NgZone, ViewChild } from '@angular/core';
+import { FormControl } from '@angular/forms';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreSites } from '@core/services/sites';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreForms } from '@core/singletons/forms';
+import { useAccounts } from '../../../../../testing/unit/account';
+import { findByLabel, render } from '../../../../../testing/unit/render';
+import { DRAFT_TABLE, type EditorDraftRow, SITE_SCHEMA } from '../../services/database/editor';
+import { layOut } from '../toolbar/toolbar';
+import { CoreEditorRichTextEditorComponent } from './rich-text-editor';
+
+const { app, server, signIn } = useAccounts([{ provide: CORE_SITE_SCHEMAS, multi: true, useValue: [SITE_SCHEMA] }]);
+
+@Component({
+    imports: [CoreEditorRichTextEditorComponent],
+    template: `
+        <form #form>
+            <core-rich-text-editor
+                contextLevel="module"
+                [contextInstanceId]="5"
+                [elementId]="elementId"
+                [control]="control"
+                (contentChanged)="changes.push($event)"
+            />
+        </form>
+    `,
+})
+class FormComponent {
+    control = new FormControl<string | null>('');
+    elementId = 'message';
+    changes: (string | null)[] = [];
+
+    @ViewChild('form') form!: ElementRef<HTMLFormElement>;
+}
+
+const forms: ComponentRef<FormComponent>[] = [];
+
+/** Opens a form with a text, and gives what a person sees and does there. */
+const open = async (text = '', elementId = 'message') => {
+    const ref = app.injector
+        .get(NgZone)
+        .run(() => render(app, FormComponent, { control: new FormControl<string | null>(text), elementId }));
+    const element: HTMLElement = ref.location.nativeElement;
+    const area = element.querySelector<HTMLElement>('[role="textbox"]')!;
+    forms.push(ref);
+    await vi.waitFor(() => expect(element.querySelector(`#id_${elementId}`)).toBeTruthy());
+
+    return {
+        area,
+        control: ref.instance.control,
+        changes: ref.instance.changes,
+        form: ref.instance.form,
+        element,
+        close: () => ref.destroy(),
+        type: (words: string) => {
+            area.focus();
+            document.execCommand('insertText', false, words);
+        },
+        press: async (label: string) => {
+            // On a phone, the buttons come with the focus.
+            await vi.waitFor(() => expect(findByLabel(element, label), element.innerHTML).toHaveLength(1));
+            findByLabel(element, label)[0].click();
+        },
+        select: (selected: Node = area) => {
+            area.focus();
+            getSelection()!.selectAllChildren(selected);
+        },
+    };
+};
+
+const getDrafts = async (): Promise<EditorDraftRow[]> => (await CoreSites.getSiteDb()).getRecords(DRAFT_TABLE);
+
+beforeAll(async () => {
+    server.info = { downloadfiles: 1 };
+    await signIn();
+});
+
+afterEach(async () => {
+    forms.splice(0).forEach(form => form.destroy());
+    await (await CoreSites.getSiteDb()).deleteRecords(DRAFT_TABLE);
+});
+
+describe('The editor', () => {
+    it('hands over what was typed, with bold words and a list', async () => {
+        const { area, control, type, press, select } = await open();
+
+        type('Reeds');
+        expect(control.value).toBe('<p>Reeds</p>');
+        select();
+        await press('Bold');
+        await press('Italic');
+        await press('Bulleted list');
+
+        expect(control.value).toBe('<ul><li><strong><em>Reeds</em></strong></li></ul>');
+        expect(area.querySelector('b, i, p')).toBeNull();
+        expect(control.dirty).toBe(true);
+    });
+
+    it('writes on in a style that was chosen between two words', async () => {
+        const { control, press, type } = await open();
+
+        type('a ');
+        await press('Bold');
+        type('b');
+        await press('Bold');
+        type(' c');
+
+        expect(control.value).toBe('<p>a <strong>b</strong> c</p>');
+    });
+
+    it.each(['Bulleted list', 'Heading 3'])('keeps a %s that was chosen before the first letter', async label => {
+        const { area, control, type, press } = await open();
+
+        area.focus();
+        await press(label);
+        expect(control.value).toBeNull();
+        type('R');
+
+        expect(control.value).toMatch(/^<(ul><li|h3)>R</);
+    });
+
+    it('has nothing to hand over for blanks and empty lines', async () => {
+        const { area, control, changes, type } = await open('<p>x</p>');
+
+        for (const html of ['<p> </p>', '<p><br></p><p>&nbsp;</p>']) {
+            area.innerHTML = html;
+            area.dispatchEvent(new InputEvent('input', { bubbles: true }));
+            expect([control.value, changes.at(-1)]).toEqual([null, null]);
+        }
+        type('y');
+
+        expect(control.value).toBe('<p>y</p>');
+    });
+
+    it('leaves a text alone until somebody changes it, also one that is a single picture', async () => {
+        const { control, changes, type, element } = await open('<img src="data:," alt="A reed"/>');
+        expect([control.value, changes]).toEqual(['<img src="data:," alt="A reed"/>', []]);
+
+        type('x');
+        expect(control.value).toContain('<img src="data:," alt="A reed">');
+        expect(element.querySelector('textarea')!.value).toBe(control.value);
+    });
+
+    it('shows pictures of the site from the device, and hands over their addresses on the site', async () => {
+        const url = `${server.url}/webservice/pluginfile.php/5/mod_forum/post/1/a.png`;
+        const getSource = vi.spyOn(CoreFilepool.instance, 'getSrcByUrl').mockResolvedValue('data:image/png,copy');
+        const { area, control, type } = await open(`<p>x</p><p><img src="${url}"></p>`);
+
+        await vi.waitFor(() => expect(area.querySelector('img')!.src).toBe('data:image/png,copy'));
+        type('y');
+
+        expect(control.value).toContain(`<img src="${url}">`);
+        expect(getSource).toHaveBeenCalledTimes(1);
+        getSource.mockRestore();
+    });
+
+    it('shows the same text as HTML and back', async () => {
+        const { area, control, press, element, select } = await open('<p>a</p>');
+        const textarea = element.querySelector('textarea')!;
+
+        select();
+        await press('HTML source');
+        expect([area.hidden, textarea.hidden, document.activeElement]).toEqual([true, false, textarea]);
+        textarea.value = '<h4>b</h4>';
+        textarea.dispatchEvent(new InputEvent('input', { bubbles: true }));
+        expect(control.value).toBe('<h4>b</h4>');
+        await press('HTML source');
+
+        expect([area.innerHTML, document.activeElement]).toEqual(['<h4>b</h4>', area]);
+    });
+
+    it.each([
+        [{ code: 'KeyB', ctrlKey: true }, '<p><strong>x</strong></p>'],
+        [{ code: 'KeyB', ctrlKey: true, shiftKey: true }, '<p>x</p>'],
+        [{ code: 'Digit4', altKey: true, shiftKey: true }, '<h4>x</h4>'],
+    ])('knows the keys %o', async (keys, html) => {
+        const { area, select } = await open('<p>x</p>');
+
+        select(area.firstChild!);
+        area.dispatchEvent(new KeyboardEvent('keydown', { ...keys, bubbles: true, cancelable: true }));
+
+        expect(area.innerHTML).toBe(html);
+    });
+
+    it.each([
+        [400, 6, 6, false],
+        [300, 12, 4, true],
+        [264, 6, 4, true],
+    ])('in %i pixels with %i buttons shows %i at a time', (width, buttons, shown, hasArrows) => {
+        expect(layOut(width, buttons)).toEqual({ shown, hasArrows });
+    });
+});
+
+describe('Drafts', () => {
+    it('bring back what was typed, whatever ended the app', async () => {
+        const first = await open('<p>old</p>');
+        first.type('new ');
+        await vi.waitFor(async () => expect((await getDrafts())[0].drafttext).toContain('new'), 3000);
+
+        // The first form never learns that it has gone.
+        const second = await open('<p>old</p>');
+        await vi.waitFor(() => expect(second.control.value).toContain('new'));
+        await vi.waitFor(() => expect(second.element.textContent).toContain('is back'));
+
+        // The site's text has changed since: the draft was made of another.
+        const third = await open('<p>other</p>');
+        await vi.waitFor(async () => expect((await getDrafts())[0].originalcontent).toBe('<p>other</p>'));
+        expect(third.control.value).toBe('<p>other</p>');
+    });
+
+    it('are stored when a page goes without a word', async () => {
+        const { type, close } = await open();
+        type('Reeds');
+        close();
+
+        await vi.waitFor(async () => expect((await getDrafts())[0]?.drafttext).toBe('<p>Reeds</p>'));
+    });
+
+    it.each(['sent', 'left'])('go with the form when it is %s, and begin anew with what is typed later', async end => {
+        const { type, form, close } = await open();
+        type('Reeds');
+        if (end === 'sent') {
+            CoreForms.triggerFormSubmittedEvent(form, true);
+        } else {
+            CoreForms.triggerFormCancelledEvent(form, CoreSites.getCurrentSiteId());
+        }
+        await vi.waitFor(async () => expect(await getDrafts()).toEqual([]));
+        await new Promise(done => setTimeout(done, 1200));
+        expect(await getDrafts()).toEqual([]);
+
+        type(' and rushes');
+        close();
+        await vi.waitFor(async () => expect((await getDrafts())[0]?.drafttext).toContain('rushes'));
+    });
+
+    it('stay when the page loads the same text again, and go for another one', async () => {
+        const { type, close } = await open('<p>old</p>');
+        type('new ');
+        close();
+        await vi.waitFor(async () => expect((await getDrafts())[0]?.drafttext).toContain('new'));
+
+        const { control, area } = await open('<p>old</p>');
+        await vi.waitFor(() => expect(control.value).toContain('new'));
+        control.setValue('<p>old</p>');
+        expect(control.value).toContain('new');
+        control.setValue('<p>other</p>');
+
+        expect([control.value, area.innerHTML]).toEqual(['<p>other</p>', '<p>other</p>']);
+        await vi.waitFor(async () => expect((await getDrafts())[0].drafttext).toBe('<p>other</p>'));
+    });
+});

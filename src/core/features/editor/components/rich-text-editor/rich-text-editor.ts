@@ -1,0 +1,434 @@
+import {
+    type AfterViewInit,
+    ChangeDetectorRef,
+    Component,
+    ElementRef,
+    EventEmitter,
+    inject,
+    Input,
+    NgZone,
+    type OnDestroy,
+    Output,
+    ViewChild,
+} from '@angular/core';
+import { type AbstractControl, Validators } from '@angular/forms';
+import { IonContent } from '@ionic/angular/ion-content';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { BASIC_PARTS } from '@core/components/parts';
+import { CorePlatform } from '@core/services/platform';
+import { CoreScreen } from '@core/services/screen';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { CoreDom } from '@core/singletons/dom';
+import { CoreEvents } from '@core/singletons/events';
+import type { CoreCancellablePromise } from '@core/utils/cancellable-promise';
+import { nextTicks } from '@core/utils/timing';
+import { isTrueOrOne } from '@core/utils/values';
+import {
+    type EditorCommand,
+    findActiveStyles,
+    findShortcut,
+    normalizeStyles,
+    runCommand,
+} from '../../classes/commands';
+import { EditorDraft } from '../../classes/draft';
+import { hasContent, toEditable, toFormHtml } from '../../classes/editable-html';
+import { getFreeHeight } from '../../classes/free-height';
+import { showSitePictures } from '../../classes/site-pictures';
+import { CoreEditorToolbarComponent } from '../toolbar/toolbar';
+
+/** In milliseconds. */
+const RESTORE_MESSAGE_CLEAR_TIME = 6000;
+const SAVE_MESSAGE_CLEAR_TIME = 2000;
+
+/** Where the page has less room left than this, in pixels, the editor is as high as its text. */
+const MIN_HEIGHT = 200;
+
+/**
+ * The field for formatted texts. The control holds HTML with the site's addresses, or null without content.
+ *
+ *     <form #form>
+ *         <core-rich-text-editor
+ *             elementId="message" contextLevel="module" [contextInstanceId]="cmId"
+ *             [control]="control" [component]="component" [componentId]="cmId" />
+ *     </form>
+ *
+ * With a context and an element id, what is typed is kept on the device and comes back when the field is opened again, until
+ * the form is sent or left: pages tell so with `CoreForms.triggerFormSubmittedEvent` and `triggerFormCancelledEvent`, before
+ * they go.
+ */
+@Component({
+    selector: 'core-rich-text-editor',
+    imports: [BASIC_PARTS, CoreEditorToolbarComponent],
+    templateUrl: './rich-text-editor.html',
+    styleUrl: './rich-text-editor.scss',
+    host: {
+        '[class.ion-touched]': 'control?.touched',
+        '[class.ion-invalid]': 'control?.invalid',
+        '(focusin)': 'showToolbar()',
+        '(focusout)': 'leave($event)',
+    },
+})
+export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestroy {
+    @Input() control?: AbstractControl<string | null | undefined>;
+    @Input() placeholder = '';
+    @Input() name = 'core-rich-text-editor';
+
+    /** Whose files the pictures of the text are. */
+    @Input() component?: string;
+    @Input() componentId?: number;
+
+    /** Whether drafts are kept. They are, unless it says no. */
+    @Input() autoSave?: boolean | number | string;
+
+    // Which field it is: drafts are kept for each.
+    @Input() contextLevel?: string;
+    @Input() contextInstanceId?: number;
+    @Input() elementId?: string;
+    @Input() draftExtraParams?: Record<string, unknown>;
+
+    /** Id of the element that names the field. In a list item, its label does by itself. */
+    @Input() ariaLabelledBy?: string;
+
+    /** What the control holds after each change. */
+    @Output() readonly contentChanged = new EventEmitter<string | null>();
+
+    @ViewChild('editor', { static: true }) protected editor!: ElementRef<HTMLElement>;
+    @ViewChild('textarea', { static: true }) protected textarea!: ElementRef<HTMLTextAreaElement>;
+
+    /** Whether the text is shown as people read it, and not as HTML. */
+    protected rteEnabled = true;
+    protected isPhone = CoreScreen.isMobile;
+    protected toolbarHidden = this.isPhone;
+    protected activeStyles: string[] = [];
+    protected isEmpty = false;
+    /** Language key. */
+    protected infoMessage?: string;
+
+    private draft?: EditorDraft;
+    private messageTimer?: ReturnType<typeof setTimeout>;
+    private attached?: CoreCancellablePromise<void>;
+    private isDestroyed = false;
+    /** Ends what the editor listens to. */
+    private readonly releases: (() => void)[] = [];
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    private readonly content = inject(IonContent, { optional: true });
+    private readonly changeDetector = inject(ChangeDetectorRef);
+    private readonly zone = inject(NgZone);
+
+    async ngAfterViewInit(): Promise<void> {
+        const isRich = await CoreDomUtils.isRichTextEditorEnabled();
+        await this.waitLoadingsDone();
+        if (this.isDestroyed) {
+            return;
+        }
+
+        this.rteEnabled = isRich;
+        this.setContent(this.getValue());
+        document.execCommand('DefaultParagraphSeparator', false, 'p');
+        this.setListeners();
+        this.useLabelOfItem();
+        void this.maximizeEditorSize();
+
+        if (this.elementId) {
+            this.elementId = `id_${this.elementId}`;
+            this.element.id = this.elementId;
+        }
+        this.startDraft();
+        this.normalize();
+        await this.restoreDraft();
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        this.attached?.cancel();
+        this.releases.forEach(release => release());
+        clearTimeout(this.messageTimer);
+        this.draft?.destroy();
+    }
+
+    /** Hands what the areas hold to the form. */
+    protected onChange(event?: Event): void {
+        const area = this.editor.nativeElement;
+        const textarea = this.textarea.nativeElement;
+
+        if (this.rteEnabled) {
+            this.isEmpty = !hasContent(area);
+            textarea.value = this.isEmpty ? '' : toFormHtml(area);
+            if (!this.isEmpty) {
+                showSitePictures(area, this.component, this.componentId);
+            } else if (!(event as InputEvent | undefined)?.isComposing) {
+                this.clearArea();
+            }
+        }
+
+        const value = textarea.value.trim() ? textarea.value : null;
+        this.control?.setValue(value, { emitEvent: false });
+        if (event) {
+            this.control?.markAsDirty();
+        }
+        this.contentChanged.emit(value);
+        this.draft?.saveSoon();
+    }
+
+    /** Shows the text as HTML, or as people read it. */
+    protected toggleEditor(): void {
+        this.setContent(this.textarea.nativeElement.value);
+        this.rteEnabled = !this.rteEnabled;
+        // At once, because only what is shown can take the focus, and without it the keyboard would close.
+        this.changeDetector.detectChanges();
+        (this.rteEnabled ? this.editor : this.textarea).nativeElement.focus();
+    }
+
+    protected executeCommand(command: EditorCommand): void {
+        const { parameters } = command;
+        if (parameters && parameters !== 'block') {
+            this.activeStyles = this.activeStyles.includes(parameters)
+                ? this.activeStyles.filter(style => style !== parameters)
+                : [...this.activeStyles, parameters];
+        }
+
+        runCommand(this.editor.nativeElement, command);
+        this.onChange(new Event('input'));
+    }
+
+    protected onKeyDown(event: KeyboardEvent): void {
+        const command = findShortcut(event);
+        if (command) {
+            this.stopBubble(event);
+            this.executeCommand(command);
+        }
+    }
+
+    protected async scanQR(): Promise<void> {
+        const text = await CoreUtils.scanQR();
+        if (text) {
+            this.editor.nativeElement.focus();
+            document.execCommand('insertText', false, text);
+        }
+    }
+
+    protected showToolbar(): void {
+        this.toolbarHidden = false;
+    }
+
+    protected hideToolbar(): void {
+        this.toolbarHidden = this.isPhone;
+    }
+
+    /** Links and buttons of the text do nothing while it is edited. */
+    protected enterArea(event: Event): void {
+        event.preventDefault();
+        this.showToolbar();
+    }
+
+    protected leave({ relatedTarget }: FocusEvent): void {
+        if (this.element.contains(relatedTarget as Node | null)) {
+            return;
+        }
+
+        this.control?.markAsTouched();
+        // While the app's window has no focus, the editor keeps its own.
+        if (document.hasFocus()) {
+            this.hideToolbar();
+        }
+    }
+
+    protected stopBubble(event: Event): void {
+        event.preventDefault();
+        event.stopPropagation();
+    }
+
+    protected isRequired(): boolean {
+        return !!this.control?.hasValidator(Validators.required);
+    }
+
+    /** The page sets the text of its form while it loads. */
+    private async waitLoadingsDone(): Promise<void> {
+        this.attached = CoreDom.waitToBeInDOM(this.element);
+        await this.attached;
+
+        const page = CoreDom.closestPage(this.element);
+        if (page) {
+            await CoreDirectivesRegistry.waitDirectivesReady(page, 'core-loading', CoreLoadingComponent);
+        }
+    }
+
+    private getValue(): string {
+        return this.control?.value ?? '';
+    }
+
+    private setContent(value: string): void {
+        const isEmpty = !value.trim();
+        const content = toEditable(isEmpty ? '<p></p>' : value);
+
+        showSitePictures(content, this.component, this.componentId);
+        this.editor.nativeElement.replaceChildren(content);
+        this.textarea.nativeElement.value = isEmpty ? '' : value;
+        this.isEmpty = isEmpty;
+    }
+
+    /** Removes blanks and empty lines, but no list or heading that is about to be filled. */
+    private clearArea(): void {
+        const area = this.editor.nativeElement;
+        const hasFocus = document.activeElement === area;
+        // Without a line break in it, browsers write beside the paragraph.
+        const empty = hasFocus ? '<p><br></p>' : '<p></p>';
+        if (area.querySelector(':not(p, br)') || area.innerHTML === empty) {
+            return;
+        }
+
+        area.innerHTML = empty;
+        if (hasFocus) {
+            getSelection()?.collapse(area.firstChild, 0);
+        }
+    }
+
+    private normalize(): void {
+        const area = this.editor.nativeElement;
+        if (!this.rteEnabled || !area.querySelector('b, i')) {
+            return;
+        }
+
+        normalizeStyles(area);
+        this.onChange();
+        this.draft?.normalize();
+    }
+
+    private setListeners(): void {
+        const area = this.editor.nativeElement;
+        const updateToolbarStyles = (): void => {
+            const styles = findActiveStyles(area);
+            if (styles.join() !== this.activeStyles.join()) {
+                this.zone.run(() => (this.activeStyles = styles));
+            }
+        };
+        const fillEmptyParagraph = (): void => {
+            if (this.isEmpty) {
+                this.clearArea();
+            }
+        };
+        this.zone.runOutsideAngular(() => {
+            document.addEventListener('selectionchange', updateToolbarStyles);
+            area.addEventListener('focus', fillEmptyParagraph);
+            area.addEventListener('blur', fillEmptyParagraph);
+        });
+
+        const values = this.control?.valueChanges.subscribe(value => this.pageSetValue(value ?? ''));
+        const pauses = CorePlatform.pause.subscribe(() => void this.draft?.save());
+        const resizes = CoreDom.onWindowResize(() => {
+            this.isPhone = CoreScreen.isMobile;
+            void this.maximizeEditorSize();
+        }, 50);
+        // A window gets its new size only after the keyboard is there.
+        const keyboard = CoreEvents.on(CoreEvents.KEYBOARD_CHANGE, () => void this.maximizeEditorSize());
+
+        this.releases.push(
+            () => document.removeEventListener('selectionchange', updateToolbarStyles),
+            () => values?.unsubscribe(),
+            () => pauses.unsubscribe(),
+            () => resizes.off(),
+            () => keyboard.off(),
+        );
+    }
+
+    private pageSetValue(value: string): void {
+        const { draft } = this;
+        if (draft?.wasRestored && value === draft.originalContent) {
+            // The page has loaded again what the draft was made of.
+            this.control?.setValue(this.textarea.nativeElement.value, { emitEvent: false });
+
+            return;
+        }
+
+        this.setContent(value);
+        this.infoMessage = undefined;
+        draft?.replace(value);
+    }
+
+    private startDraft(): void {
+        const { contextLevel, contextInstanceId, elementId, autoSave } = this;
+        const siteId = CoreSites.getCurrentSiteId();
+        if (
+            !siteId ||
+            contextLevel === undefined ||
+            contextInstanceId === undefined ||
+            elementId === undefined ||
+            (autoSave !== undefined && !isTrueOrOne(autoSave))
+        ) {
+            return;
+        }
+
+        const draft = new EditorDraft(
+            [contextLevel, contextInstanceId, elementId, this.draftExtraParams],
+            siteId,
+            () => this.getValue(),
+            () => this.showMessage('core.editor.autosavesucceeded', SAVE_MESSAGE_CLEAR_TIME),
+        );
+        const listener = CoreEvents.on(
+            CoreEvents.FORM_ACTION,
+            ({ form }) => {
+                if (form === this.element.closest('form')) {
+                    void draft.drop();
+                }
+            },
+            siteId,
+        );
+        this.draft = draft;
+        this.releases.push(() => listener.off());
+    }
+
+    private async restoreDraft(): Promise<void> {
+        const { control } = this;
+        const restored = control && (await this.draft?.restore().catch(() => undefined));
+        if (!restored) {
+            return;
+        }
+
+        control.setValue(restored.text, { emitEvent: false });
+        control.markAsDirty();
+        control.markAsTouched();
+        this.setContent(restored.text);
+        this.contentChanged.emit(restored.text);
+        if (restored.isChanged) {
+            this.showMessage('core.editor.textrecovered', RESTORE_MESSAGE_CLEAR_TIME);
+        }
+    }
+
+    private showMessage(key: string, time: number): void {
+        clearTimeout(this.messageTimer);
+        this.infoMessage = key;
+        this.messageTimer = setTimeout(() => (this.infoMessage = undefined), time);
+    }
+
+    /** Takes the room that is left at the end of the page. */
+    private async maximizeEditorSize(): Promise<void> {
+        await nextTicks(5);
+        const height = this.element.offsetHeight + (await getFreeHeight(this.content));
+
+        if (height > MIN_HEIGHT) {
+            this.element.style.setProperty('--core-rte-height', `${height - 1}px`);
+        } else {
+            this.element.style.removeProperty('--core-rte-height');
+        }
+    }
+
+    private useLabelOfItem(): void {
+        const item = this.element.closest('ion-item');
+        item?.classList.add('item-rte');
+
+        const label = item?.querySelector('ion-label');
+        if (!label || this.ariaLabelledBy) {
+            return;
+        }
+
+        const update = (): void => void (this.ariaLabelledBy = label.id || undefined);
+        const observer = new MutationObserver(update);
+        observer.observe(label, { attributes: true, attributeFilter: ['id'] });
+        label.id ||= `${this.name}-${Date.now()}-label`;
+        update();
+        this.releases.push(() => observer.disconnect());
+    }
+}

@@ -1,0 +1,135 @@
+import { Injectable } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreSites } from '@core/services/sites';
+import { CoreLogger } from '@core/singletons/logger';
+import { makeSingleton } from '@core/singletons/singletons';
+import { sortAndStringify } from '@core/utils/objects';
+import { ignoreErrors } from '@core/utils/promises';
+import { DRAFT_TABLE, type EditorDraftKey, type EditorDraftRow } from './database/editor';
+
+type ExtraParams = Record<string, unknown>;
+
+/**
+ * Keeps what was typed into a field until its form is sent or left. A field has one draft, which belongs to the editor that
+ * opened the field last.
+ */
+@Injectable({ providedIn: 'root' })
+export class CoreEditorOfflineProvider {
+    protected readonly logger = CoreLogger.getInstance('CoreEditorOfflineProvider');
+
+    /** Rejects when there is none. */
+    async getDraft(
+        contextLevel: string,
+        contextInstanceId: number,
+        elementId: string,
+        extraParams?: ExtraParams,
+        siteId?: string,
+    ): Promise<EditorDraftRow> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return db.getRecord(
+            DRAFT_TABLE,
+            this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams),
+        );
+    }
+
+    /**
+     * Makes the draft the given editor's own. Its text goes when the field has got other content since; nothing is resolved
+     * when there was no draft.
+     */
+    async resumeDraft(
+        contextLevel: string,
+        contextInstanceId: number,
+        elementId: string,
+        extraParams: ExtraParams | undefined,
+        pageInstance: string,
+        originalContent?: string,
+        siteId?: string,
+    ): Promise<EditorDraftRow | undefined> {
+        const field = [contextLevel, contextInstanceId, elementId, extraParams] as const;
+        const draft = await ignoreErrors(this.getDraft(...field, siteId));
+
+        if (!draft) {
+            await this.saveDraft(...field, pageInstance, '', originalContent, siteId);
+
+            return undefined;
+        }
+
+        const changes: Partial<EditorDraftRow> = { pageinstance: pageInstance, timemodified: Date.now() };
+        if (originalContent && originalContent !== draft.originalcontent) {
+            Object.assign(changes, { originalcontent: originalContent, drafttext: '' });
+        }
+
+        const db = await CoreSites.getSiteDb(siteId);
+        await ignoreErrors(db.updateRecords(DRAFT_TABLE, { ...changes }, this.fixDraftPrimaryData(...field)));
+
+        return { ...draft, ...changes };
+    }
+
+    /** Rejects when another editor has opened the field since. */
+    async saveDraft(
+        contextLevel: string,
+        contextInstanceId: number,
+        elementId: string,
+        extraParams: ExtraParams | undefined,
+        pageInstance: string,
+        draftText?: string | null,
+        originalContent?: string,
+        siteId?: string,
+    ): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const key = this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams);
+        const now = Date.now();
+
+        // In one statement, so that nobody can take the draft over between the question whose it is and the change.
+        const { rowsAffected } = await db.execute(
+            `INSERT INTO ${DRAFT_TABLE} (contextlevel, contextinstanceid, elementid, extraparams,
+                drafttext, pageinstance, timecreated, timemodified, originalcontent)
+            VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
+            ON CONFLICT DO UPDATE SET drafttext = excluded.drafttext, timemodified = excluded.timemodified,
+                originalcontent = COALESCE(excluded.originalcontent, originalcontent)
+            WHERE pageinstance = excluded.pageinstance`,
+            [
+                ...[key.contextlevel, key.contextinstanceid, key.elementid, key.extraparams],
+                ...[(draftText ?? '').trim(), pageInstance, now, now, originalContent || null],
+            ],
+        );
+
+        if (!rowsAffected) {
+            this.logger.warn(
+                `Discarding draft because of pageinstance. Context '${contextLevel}' '${contextInstanceId}', element '${elementId}'`,
+            );
+
+            throw new CoreError('Draft was discarded because it was modified in another page.');
+        }
+    }
+
+    /** Never rejects. */
+    async deleteDraft(
+        contextLevel: string,
+        contextInstanceId: number,
+        elementId: string,
+        extraParams?: ExtraParams,
+        siteId?: string,
+    ): Promise<void> {
+        const key = this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams);
+
+        await ignoreErrors(CoreSites.getSiteDb(siteId).then(db => db.deleteRecords(DRAFT_TABLE, key)));
+    }
+
+    protected fixDraftPrimaryData(
+        contextLevel: string,
+        contextInstanceId: number,
+        elementId: string,
+        extraParams: ExtraParams = {},
+    ): EditorDraftKey {
+        return {
+            contextlevel: contextLevel,
+            contextinstanceid: contextInstanceId,
+            elementid: elementId,
+            extraparams: sortAndStringify(extraParams),
+        };
+    }
+}
+
+export const CoreEditorOffline = makeSingleton(CoreEditorOfflineProvider);
