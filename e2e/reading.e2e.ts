@@ -22,7 +22,7 @@ test('Somebody reads a book to its end, also without a connection', async ({ app
     await expect(chapter('Birds of the open water')).toBeInViewport();
     await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
     await page.getByRole('button', { name: 'Contents' }).click();
-    await page.locator('addon-mod-book-toc').getByRole('button', { name: 'Bittern' }).click();
+    await page.locator('core-course-toc-panel').getByRole('button', { name: 'Bittern' }).click();
     await expect(chapter('Bittern')).toBeInViewport();
 
     await page.getByRole('button', { name: 'Back' }).click();
@@ -61,4 +61,28 @@ test('A folder opens its folders and files, also without a connection', async ({
         await page.getByRole('button', { name: 'Back' }).click();
         await expect(page.getByText(file)).toBeVisible();
     }
+});
+
+test('The pages of a package follow one another, also without a connection', async ({ app }) => {
+    const { page } = app;
+    const shown = page.frameLocator('core-iframe iframe').frameLocator('iframe');
+    const heading = (name: string) => shown.getByRole('heading', { name, exact: true });
+
+    await app.signIn();
+    await page.goto('/main/home/mod_imscp/2/12001');
+    await page.getByRole('button', { name: 'Open the package' }).click();
+    await expect(heading('Two knots and a boat')).toBeVisible();
+
+    await app.setOffline(true);
+    // A heading without a page lies between.
+    await page.locator('core-navigation-bar').getByRole('button', { name: /^Next/ }).click();
+    await expect(heading('Bowline')).toBeVisible();
+    await page.getByRole('button', { name: 'Contents' }).click();
+    await page.locator('core-course-toc-panel').getByRole('button', { name: 'Cleat hitch' }).click();
+    await expect(heading('Cleat hitch')).toBeVisible();
+
+    // The pages in the frame are no steps on the way back.
+    await page.goBack();
+    await page.getByRole('button', { name: 'Go on where you stopped' }).click();
+    await expect(heading('Cleat hitch')).toBeVisible();
 });

@@ -1,5 +1,8 @@
 import type { PluginFileHandler } from '@core/services/plugin-file-delegate';
 
+/** Where files have a revision. Packages are kept as they were uploaded, too. */
+const AREAS = ['content', 'backup'];
+
 /** Finds the revision in the addresses of an activity type's content, which is part of their path. */
 export class CoreCourseContentFileHandler implements PluginFileHandler {
     /** @param component As written in the addresses, such as "mod_page". */
@@ -13,10 +16,10 @@ export class CoreCourseContentFileHandler implements PluginFileHandler {
     }
 
     getComponentRevisionRegExp([, , fileArea]: string[]): RegExp | undefined {
-        return fileArea === 'content' ? new RegExp(`/${this.component}/content/([0-9]+)/`) : undefined;
+        return AREAS.includes(fileArea) ? new RegExp(`/${this.component}/${fileArea}/([0-9]+)/`) : undefined;
     }
 
-    getComponentRevisionReplace(): string {
-        return `/${this.component}/content/0/`;
+    getComponentRevisionReplace([, , fileArea]: string[]): string {
+        return `/${this.component}/${fileArea}/0/`;
     }
 }

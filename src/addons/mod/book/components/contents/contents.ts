@@ -13,12 +13,13 @@ import {
     CoreCourseModuleMainResourceComponent,
     type ShowContent,
 } from '@core/features/course/classes/main-resource-component';
+import { CoreCourseTocPanelComponent } from '@core/features/course/components/table-of-contents/toc-panel';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { BookNavStyle } from '@core/site-protocol/book';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonModBook, AddonModBookProvider, type BookRecord } from '../../services/book';
 import { type BookChapterEntry, getTocList } from '../../services/book-contents';
-import { AddonModBookTocComponent } from '../toc/toc';
+import { getTocEntries } from '../../services/toc-entries';
 import { AddonModBookSlidesItemsManagerSource, type ChapterSlide } from './chapter-slides';
 
 /** Shows the chapters of a book one at a time, and remembers where the user is. */
@@ -78,11 +79,10 @@ export class AddonModBookContentsComponent extends CoreCourseModuleMainResourceC
 
     protected async showToc(): Promise<void> {
         const id = await CoreDomUtils.openSideModal<number>({
-            component: AddonModBookTocComponent,
+            component: CoreCourseTocPanelComponent,
             componentProps: {
-                chapters: this.manager?.getSource().chapters,
+                entries: getTocEntries(this.manager?.getSource().chapters ?? [], this.book?.numbering),
                 selected: this.manager?.getSelectedItem()?.id,
-                book: this.book,
             },
         });
 
