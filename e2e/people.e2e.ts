@@ -53,8 +53,9 @@ test('A new picture of the user shows everywhere', async ({ app }) => {
     await getAddress().click();
     await page.getByRole('button', { name: 'Maya Okafor' }).click();
 
-    const chooser = page.waitForEvent('filechooser');
     await page.getByRole('button', { name: 'Change picture' }).click();
+    const chooser = page.waitForEvent('filechooser');
+    await page.getByText('Choose a file').click();
     await (await chooser).setFiles('demo-site/content/assets/people/aiko.svg');
     await expect(page.getByText('Sending')).toBeHidden();
     await page.getByRole('button', { name: 'Back' }).click();

@@ -1,5 +1,6 @@
 import { courses, SITE_HOME_ID } from '../content/courses';
 import { fullName } from '../content/people';
+import { getUploadLimit } from '../kit/drafts';
 import { defineFunction } from '../kit/function';
 import { getPictureUrl } from '../kit/people';
 import { bool, int, list, text } from '../kit/types';
@@ -64,7 +65,7 @@ export default defineFunction({
             advancedfeatures: FEATURES.map(name => ({ name, value: 1 })),
             usercanmanageownfiles: true,
             userquota: 100 * MEGABYTE,
-            usermaxuploadfilesize: 20 * MEGABYTE,
+            usermaxuploadfilesize: getUploadLimit(site),
             userhomepage: 1,
             userprivateaccesskey: site.sessions.getAccessKey(user),
             siteid: SITE_HOME_ID,

@@ -137,14 +137,15 @@ test('sends files, and parts of them, to those who may read them', async () => {
 });
 
 test('keeps uploads in the draft area of their owner', async () => {
-    const upload = async (name: string, itemid: number) => {
+    const send = async (name: string, itemid: number, content = 'Dear diary') => {
         const form = new FormData();
         form.set('token', token);
         form.set('itemid', String(itemid));
-        form.set('file', new File(['Dear diary'], name));
+        form.set('file', new File([content], name));
 
-        return (await (await fetch(`${site.url}/webservice/upload.php`, { method: 'POST', body: form })).json())[0];
+        return (await fetch(`${site.url}/webservice/upload.php`, { method: 'POST', body: form })).json();
     };
+    const upload = async (name: string, itemid: number) => (await send(name, itemid))[0];
     const { itemid } = await upload('Übung 1.txt', 0);
     const second = await upload('b.txt', itemid);
     const twice = await upload('b.txt', itemid);
@@ -153,6 +154,11 @@ test('keeps uploads in the draft area of their owner', async () => {
     assert.equal(second.itemid, itemid);
     assert.equal(twice.error, 'fileexist');
     assert.notEqual(other.itemid, itemid);
+    assert.equal((await send('game.EXE', itemid)).errorcode, 'invalidfiletype');
+
+    site.config.maxbytes = '100';
+    assert.equal((await send('long.txt', itemid, 'Dear diary'.repeat(11))).errorcode, 'maxbytes');
+    delete site.config.maxbytes;
 
     const address = `${site.url}/webservice/pluginfile.php/3000002/user/draft/${itemid}/${encodeURIComponent('Übung 1.txt')}`;
     const teacher = site.sessions.getToken(site.users.get(3));

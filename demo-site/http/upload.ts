@@ -1,4 +1,6 @@
-import { createDraftId } from '../kit/drafts';
+import { extname } from 'node:path';
+import { UPLOAD_FILE_EXISTS, UPLOAD_REFUSED_TYPE, UPLOAD_TOO_LARGE } from '../../src/core/site-protocol/uploads';
+import { createDraftId, getUploadLimit } from '../kit/drafts';
 import { now } from '../kit/clock';
 import { contextId } from '../kit/contexts';
 import { refusal } from '../kit/errors';
@@ -6,6 +8,9 @@ import { Interruption, withFaults } from '../kit/faults';
 import { toErrorRecord } from '../kit/run';
 import { fullName, type User } from '../content/people';
 import type { Exchange } from './exchange';
+
+/** Programs, which this site takes from nobody. */
+const REFUSED_EXTENSIONS = ['.bat', '.cmd', '.exe', '.scr'];
 
 /** Puts the files of a form into a file area of the user: the draft area, where everything that is sent waits. */
 export async function serveUpload(exchange: Exchange): Promise<void> {
@@ -51,6 +56,14 @@ async function store(
         throw refusal('nofile', 'No file was sent');
     }
 
+    const limit = getUploadLimit(site);
+    if (uploads.some(({ size }) => size > limit)) {
+        throw refusal(UPLOAD_TOO_LARGE, `The file is larger than the ${limit} bytes that are allowed.`);
+    }
+    if (uploads.some(({ name }) => REFUSED_EXTENSIONS.includes(extname(name).toLowerCase()))) {
+        throw refusal(UPLOAD_REFUSED_TYPE, 'This site takes no programs.');
+    }
+
     const area = { contextid: contextId('user', user.id), component: 'user', filearea };
     const id = itemid || createDraftId(site);
 
@@ -59,7 +72,13 @@ async function store(
             const content = Buffer.from(await upload.arrayBuffer());
 
             if (site.files.first({ ...area, itemid: id, filepath: '/', filename: upload.name })) {
-                return { filename: upload.name, filepath: '/', itemid: id, errortype: 'fileexist', error: 'fileexist' };
+                return {
+                    filename: upload.name,
+                    filepath: '/',
+                    itemid: id,
+                    errortype: UPLOAD_FILE_EXISTS,
+                    error: UPLOAD_FILE_EXISTS,
+                };
             }
 
             const file = site.files.add({

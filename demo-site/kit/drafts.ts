@@ -9,6 +9,11 @@ const FIRST_DRAFT = 700_000_000;
 
 const drafts = defineTable('drafts');
 
+/** Bytes that a file may have at most. Tests change it with the setting "maxbytes". */
+export function getUploadLimit(site: Site): number {
+    return Number(site.config.maxbytes ?? 20 * 1024 * 1024);
+}
+
 /** The number of a new, empty draft area. */
 export function createDraftId(site: Site): number {
     return FIRST_DRAFT + site.rows(drafts).add({}).id;

@@ -39,6 +39,9 @@ export interface RemoteFileInfo {
     repositorytype?: string;
 }
 
+/** What a form's list of files holds: files of the device, and records of files that the site has. */
+export type FileItem = FileEntry | RemoteFileInfo;
+
 /** Makes the browser's address differ from the one that a download uses: iOS hands a shared one few bytes. */
 const EMBEDDED_MARKER = '#orvelamobile-embedded';
 

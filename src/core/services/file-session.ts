@@ -1,21 +1,18 @@
 import { Injectable } from '@angular/core';
-import type { FileEntry } from '@core/native/file-system';
 import { makeSingleton } from '@core/singletons/singletons';
-import type { RemoteFileInfo } from './file-helper';
+import type { FileItem } from './file-helper';
 import { CoreSites } from './sites';
-
-type SessionFile = FileEntry | RemoteFileInfo;
 
 /** Holds the files chosen in a form, in their order, until the form's feature has taken care of them. */
 @Injectable({ providedIn: 'root' })
 export class CoreFileSessionProvider {
-    private readonly files = new Map<string, SessionFile[]>();
+    private readonly files = new Map<string, FileItem[]>();
 
-    getFiles(component: string, id: string | number, siteId?: string): SessionFile[] {
+    getFiles(component: string, id: string | number, siteId?: string): FileItem[] {
         return this.files.get(this.getKey(component, id, siteId)) ?? [];
     }
 
-    setFiles(component: string, id: string | number, files: SessionFile[], siteId?: string): void {
+    setFiles(component: string, id: string | number, files: FileItem[], siteId?: string): void {
         this.files.set(this.getKey(component, id, siteId), files);
     }
 

@@ -105,9 +105,14 @@ export class CoreFileProvider {
         return folder.toInternalURL?.() ?? folder.toURL();
     }
 
-    /** Folder of all that the app keeps for one account. */
+    /** Folder of an account's copies of what its site has. The user can free its space at any time. */
     getSiteFolder(siteId: string): string {
         return `sites/${siteId}`;
+    }
+
+    /** Folder of an account's files that still have to reach its site. It goes with the account only. */
+    getUnsentFolder(siteId: string): string {
+        return `unsent/${siteId}`;
     }
 
     // Paths.

@@ -30,6 +30,9 @@ export const UNFINISHED_ACCOUNT_ERROR_CODES = {
     POLICY: 'sitepolicynotagreed',
 } as const;
 
+/** Something that the request names is not there, or no longer. */
+export const MISSING_RECORD_ERROR_CODE = 'invalidrecord';
+
 /** The site's database can't store what was sent. Old ones have no room for emoji. */
 export const WRITE_ERROR_CODE = 'dmlwriteexception';
 

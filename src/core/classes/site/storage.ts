@@ -5,10 +5,18 @@ export async function getSpaceUsage(siteId: string): Promise<number> {
     return hasFolder(siteId) ? ignoreErrors(CoreFile.getDirectorySize(CoreFile.getSiteFolder(siteId)), 0) : 0;
 }
 
+export function deleteSiteFolder(siteId: string): Promise<void> {
+    return deleteFolder(siteId, CoreFile.getSiteFolder(siteId));
+}
+
+export function deleteUnsentFolder(siteId: string): Promise<void> {
+    return deleteFolder(siteId, CoreFile.getUnsentFolder(siteId));
+}
+
 /** Never fails: there may be no folder. */
-export async function deleteSiteFolder(siteId: string): Promise<void> {
+async function deleteFolder(siteId: string, path: string): Promise<void> {
     if (hasFolder(siteId)) {
-        await ignoreErrors(CoreFile.removeDir(CoreFile.getSiteFolder(siteId)));
+        await ignoreErrors(CoreFile.removeDir(path));
     }
 }
 

@@ -32,10 +32,13 @@ export class CoreLocalFileComponent implements OnInit {
     /** Offers to rename and to delete it. */
     @Input() manage: Flag = false;
 
+    /** Leaves the file where it is when the user deletes it: `onDelete` has the page do that. */
+    @Input() keepDeleted: Flag = false;
+
     /** Leaves clicks to the page, as far as it listens to `onClick`. */
     @Input() overrideClick: Flag = false;
 
-    /** It has been deleted. */
+    /** The user has deleted it. */
     @Output() readonly onDelete = new EventEmitter<void>();
     @Output() readonly onRename = new EventEmitter<{ file: FileEntry }>();
     @Output() readonly onClick = new EventEmitter<void>();
@@ -161,6 +164,12 @@ export class CoreLocalFileComponent implements OnInit {
         let modal: Awaited<ReturnType<typeof CoreDomUtils.showModalLoading>> | undefined;
         try {
             await CoreDomUtils.showDeleteConfirm('core.confirmdeletefile');
+            if (isTrueOrOne(this.keepDeleted)) {
+                this.onDelete.emit();
+
+                return;
+            }
+
             modal = await CoreDomUtils.showModalLoading('core.deleting', true);
             await CoreFile.removeFile(this.relativePath);
             this.onDelete.emit();

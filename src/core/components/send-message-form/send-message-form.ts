@@ -31,6 +31,9 @@ import { isTrueOrOne } from '@core/utils/values';
 })
 export class CoreSendMessageFormComponent implements OnInit, OnDestroy {
     @Input() message = '';
+
+    /** For `[(message)]`. */
+    @Output() readonly messageChange = new EventEmitter<string>();
     @Input() placeholder = '';
 
     /** Gives the field the focus when the form is shown. */
@@ -77,9 +80,14 @@ export class CoreSendMessageFormComponent implements OnInit, OnDestroy {
             return;
         }
 
-        this.message = '';
+        this.setMessage('');
         CoreForms.triggerFormSubmittedEvent(this.formElement, false, CoreSites.getCurrentSiteId());
         this.onSubmit.emit(CoreTextUtils.replaceNewLines(message, '<br>'));
+    }
+
+    protected setMessage(message: string): void {
+        this.message = message;
+        this.messageChange.emit(message);
     }
 
     textareaResized(): void {

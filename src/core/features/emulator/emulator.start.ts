@@ -1,4 +1,5 @@
 import { makeEnvironmentProviders } from '@angular/core';
+import { CoreCamera } from '@core/native/camera';
 import { CoreClipboard } from '@core/native/clipboard';
 import { CoreNativeDatabase } from '@core/native/database';
 import { CoreDevice } from '@core/native/device';
@@ -10,12 +11,14 @@ import { CoreNativeGeolocation } from '@core/native/geolocation';
 import { CoreInAppBrowser } from '@core/native/in-app-browser';
 import { CoreKeyboard } from '@core/native/keyboard';
 import { CoreNativeLocalNotifications } from '@core/native/local-notifications';
+import { CoreMediaCapture } from '@core/native/media-capture';
 import { CoreNativeNetwork } from '@core/native/network';
 import { CorePermissions } from '@core/native/permissions';
 import { CoreSecureStore } from '@core/native/secure-store';
 import { CoreSplashScreen } from '@core/native/splash-screen';
 import { CoreZip } from '@core/native/zip';
 import { onAppStart } from '@core/utils/feature';
+import { CameraMock } from './services/camera';
 import { ClipboardMock } from './services/clipboard';
 import { DatabaseMock } from './services/database';
 import { DeviceMock } from './services/device';
@@ -28,6 +31,7 @@ import { GeolocationMock } from './services/geolocation';
 import { InAppBrowserMock } from './services/in-app-browser';
 import { KeyboardMock } from './services/keyboard';
 import { LocalNotificationsMock } from './services/local-notifications';
+import { MediaCaptureMock } from './services/media-capture';
 import { NetworkMock } from './services/network';
 import { PermissionsMock } from './services/permissions';
 import { SecureStoreMock } from './services/secure-store';
@@ -36,6 +40,7 @@ import { ZipMock } from './services/zip';
 
 /** Puts the browser's implementations behind the native capabilities. */
 export const CoreEmulatorModule = makeEnvironmentProviders([
+    { provide: CoreCamera, useExisting: CameraMock },
     { provide: CoreClipboard, useExisting: ClipboardMock },
     { provide: CoreDevice, useExisting: DeviceMock },
     { provide: CoreFileOpener, useExisting: FileOpenerMock },
@@ -47,6 +52,7 @@ export const CoreEmulatorModule = makeEnvironmentProviders([
     { provide: CoreKeyboard, useExisting: KeyboardMock },
     { provide: CoreNativeGeolocation, useExisting: GeolocationMock },
     { provide: CoreNativeLocalNotifications, useExisting: LocalNotificationsMock },
+    { provide: CoreMediaCapture, useExisting: MediaCaptureMock },
     { provide: CoreNativeNetwork, useExisting: NetworkMock },
     { provide: CorePermissions, useExisting: PermissionsMock },
     { provide: CoreSecureStore, useExisting: SecureStoreMock },

@@ -1,6 +1,7 @@
 import type { CoreDatabaseTable } from '@core/classes/database/database-table';
 import { CoreError } from '@core/classes/errors/error';
 import type { CoreSite } from '@core/classes/site/site';
+import { deleteUnsentFolder } from '@core/classes/site/storage';
 import type { SiteConfig, SiteInfo } from '@core/classes/site/types';
 import { createSiteId } from '@core/site-protocol/site-id';
 import { CoreApp } from '@core/services/app';
@@ -272,6 +273,7 @@ export class SiteAccounts {
         await ignoreErrors(this.table.deleteByPrimaryKey({ id: siteId }));
         await ignoreErrors(deleteSecrets(siteId));
         await site.deleteFolder();
+        await deleteUnsentFolder(siteId);
 
         CoreEvents.trigger(CoreEvents.SITE_DELETED, site, siteId);
     }

@@ -2,6 +2,8 @@ import { Component, type OnDestroy } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
+import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
+import type { FileItem } from '@core/services/file-helper';
 import { CoreModals } from '@core/services/modals';
 import { CoreDomUtils } from '@core/services/utils/dom';
 // The compiler finds what is in an array only by the way to its file.
@@ -16,6 +18,7 @@ import { CoreKitSheetComponent } from './sheet';
     selector: 'page-core-kit',
     imports: [
         CoreEditorRichTextEditorComponent,
+        CoreAttachmentsComponent,
         CoreKitPagePartsComponent,
         CoreKitRatingsComponent,
         CoreSharedModule,
@@ -38,6 +41,7 @@ export class CoreKitPage implements OnDestroy {
             filesize: 12_400_000,
         },
     ];
+    protected attachments: FileItem[] = this.files.slice(0, 1);
     protected readonly endTime = Math.round(Date.now() / 1000) + 95;
     protected readonly text = new FormControl('<p>Reeds <strong>and</strong> rushes</p>');
     protected isDark = document.documentElement.classList.contains('dark');

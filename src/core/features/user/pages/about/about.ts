@@ -7,18 +7,20 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreLinkDirective } from '@core/directives/link';
+import { CoreFileUploaderHelper } from '@core/features/fileuploader/services/fileuploader-helper';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreUserProfileFieldComponent } from '../../components/user-profile-field/user-profile-field';
 import type { UserSummary } from '../../services/types';
 import { CoreUser, CoreUserProvider } from '../../services/user';
 import { CoreUserProfileFieldDelegate } from '../../services/user-profile-field-delegate';
 import { followRefreshes, followUserOfRoute, hideStreet } from '../shown-user';
-import { choosePicture, uploadPicture } from './choose-picture';
 import { isSamePicture } from './same-picture';
 
 /** How to reach somebody, and what else they tell of themselves. Users change their picture here. */
@@ -96,11 +98,14 @@ export class CoreUserAboutPage implements OnInit, OnDestroy {
         let modal: { dismiss(): unknown } | undefined;
 
         try {
-            const picture = await choosePicture();
+            const { itemid } = await CoreFileUploaderHelper.selectAndUploadFile(
+                -1,
+                Translate.instant('core.user.newpicture'),
+                CoreMimetypeUtils.getGroupMimeInfo('image', 'mimetypes'),
+            );
             modal = await CoreDomUtils.showModalLoading('core.sending', true);
 
-            const draftId = await uploadPicture(this.site, picture);
-            const url = await CoreUser.changeProfilePicture(draftId, this.userId, this.site.getId());
+            const url = await CoreUser.changeProfilePicture(itemid, this.userId, this.site.getId());
 
             this.announcePicture(url);
             void ignoreErrors(CoreSites.updateSiteInfo(this.site.getId()));

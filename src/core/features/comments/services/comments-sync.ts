@@ -1,0 +1,96 @@
+import { Injectable } from '@angular/core';
+import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
+import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
+import { CoreWSError } from '@core/classes/errors/wserror';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
+import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
+import { CoreComments } from './comments';
+import {
+    COMMENTS_DELETED_TABLE,
+    COMMENTS_TABLE,
+    type DeletedOfflineCommentRow,
+    type OfflineCommentRow,
+} from './database/comments';
+import type { CommentItem, CommentsSyncedEventData } from './types';
+
+/** How much the device's clock may differ from the site's, in seconds. */
+const CLOCK_TOLERANCE = 600;
+
+export const NEW_COMMENTS: Outbox<OfflineCommentRow> = {
+    table: COMMENTS_TABLE,
+    // Should the site refuse it, the user finds the text in the warning.
+    getItem: row => ({ ...getItem(row), name: CoreTextUtils.escapeHTML(row.content) }),
+    send: (row, siteId) => CoreComments.addCommentOnline(row.content, row, siteId),
+
+    async isOnSite(row, siteId) {
+        const userId = (await CoreSites.getSite(siteId)).getUserId();
+        const comments = await CoreComments.getNewestOnSite(row, siteId);
+
+        return comments.some(
+            ({ userid, timecreated, content }) =>
+                userid === userId &&
+                timecreated >= row.lastmodified - CLOCK_TOLERANCE &&
+                getWords(content) === getWords(CoreTextUtils.escapeHTML(row.content)),
+        );
+    },
+};
+
+export const DELETED_COMMENTS: Outbox<DeletedOfflineCommentRow> = {
+    table: COMMENTS_DELETED_TABLE,
+    getItem: row => ({ ...getItem(row), name: Translate.instant('core.delete') }),
+
+    async send(row, siteId) {
+        try {
+            await CoreComments.deleteCommentsOnline([row.commentid], row, siteId);
+        } catch (error) {
+            // Somebody else has deleted it, or the site's receipt got lost.
+            if (!(error instanceof CoreWSError) || error.errorcode !== MISSING_RECORD_ERROR_CODE) {
+                throw error;
+            }
+        }
+    },
+};
+
+/** Sends comments, and deletes those that the user has deleted without a connection. */
+@Injectable({ providedIn: 'root' })
+export class CoreCommentsSyncProvider extends CoreOutboxSyncProvider {
+    static readonly AUTO_SYNCED = 'core_comments_autom_synced';
+
+    override readonly syncedEvent = CoreCommentsSyncProvider.AUTO_SYNCED;
+    protected override readonly componentTranslatableString = 'core.comments.comments';
+    protected override readonly outboxes = [NEW_COMMENTS, DELETED_COMMENTS];
+
+    constructor() {
+        super('CoreCommentsSync');
+    }
+
+    getSyncId({ contextlevel, instanceid, component, itemid, area }: CommentItem): string {
+        return [contextlevel, instanceid, component, itemid, area].join('#');
+    }
+
+    syncComments(item: CommentItem, siteId?: string): Promise<SyncResult> {
+        return this.syncItem(this.getSyncId(item), siteId);
+    }
+}
+
+export const CoreCommentsSync = makeSingleton(CoreCommentsSyncProvider);
+
+function getItem(row: CommentItem): OutboxItem {
+    const event: Omit<CommentsSyncedEventData, 'warnings'> = {
+        contextLevel: row.contextlevel,
+        instanceId: row.instanceid,
+        componentName: row.component,
+        itemId: row.itemid,
+        area: row.area,
+    };
+
+    return { syncId: CoreCommentsSync.getSyncId(row), event };
+}
+
+/** The site may add markup and other breaks. */
+function getWords(html: string): string {
+    return CoreTextUtils.cleanTags(html, { singleLine: true }).replace(/\s+/g, '');
+}

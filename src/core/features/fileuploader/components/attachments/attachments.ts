@@ -1,0 +1,141 @@
+import { booleanAttribute, Component, EventEmitter, Input, type OnChanges, type OnInit, Output } from '@angular/core';
+import { CoreFileComponent } from '@core/components/file/file';
+import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
+import { BASIC_PARTS } from '@core/components/parts';
+import type { FileEntry } from '@core/native/file-system';
+import { CoreFile, CoreFileProvider } from '@core/services/file';
+import type { FileItem } from '@core/services/file-helper';
+import { CoreFileSession } from '@core/services/file-session';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { valueIsFileEntry } from '@core/utils/values';
+import { CoreFileUploader, type FiletypeList } from '../../services/fileuploader';
+import { CoreFileUploaderHelper } from '../../services/fileuploader-helper';
+
+/** Extensions that are told of one kind of file. */
+const MAX_EXTENSIONS = 5;
+
+/**
+ * The files of a form. It only collects them: what is chosen stays in temporary copies until the form sends or stores it.
+ *
+ *     <core-attachments [(files)]="attachments" [component]="component" [componentId]="id" [maxFiles]="3" />
+ *
+ * Forms whose answers are read elsewhere, such as a quiz, name a `sessionId`. `CoreFileSession` has the list then, too.
+ */
+@Component({
+    selector: 'core-attachments',
+    imports: [BASIC_PARTS, CoreFileComponent, CoreLocalFileComponent],
+    templateUrl: './attachments.html',
+    styleUrl: './attachments.scss',
+})
+export class CoreAttachmentsComponent implements OnInit, OnChanges {
+    @Input() files: readonly FileItem[] = [];
+    @Output() readonly filesChange = new EventEmitter<FileItem[]>();
+
+    /** What the files that the site has belong to. */
+    @Input() component?: string;
+    @Input() componentId?: string | number;
+
+    /** Keeps the list in `CoreFileSession`, under the component and this. */
+    @Input() sessionId?: string | number;
+
+    /** Bytes that each file may have. -1 for any number; 0, as sites write it, for what the user may send at most. */
+    @Input() maxSize = 0;
+
+    /** How many files there may be. -1 for any number. */
+    @Input() maxFiles = -1;
+
+    /** The activity's setting, such as ".pdf, image". */
+    @Input() acceptedTypes?: string;
+
+    /** Whether the form can be stored without a connection. */
+    @Input({ transform: booleanAttribute }) allowOffline = true;
+
+    @Input({ transform: booleanAttribute }) disabled = false;
+
+    protected types?: FiletypeList;
+    protected typesText = '';
+    protected sizeLimit = -1;
+    protected readableSizeLimit = '';
+
+    ngOnInit(): void {
+        this.keepSession();
+    }
+
+    ngOnChanges(): void {
+        this.types = CoreFileUploader.prepareFiletypeList(this.acceptedTypes);
+        this.typesText = this.types?.info.map(describeType).join(', ') ?? '';
+        this.sizeLimit = this.maxSize || CoreSites.getCurrentSite()?.getInfo()?.usermaxuploadfilesize || -1;
+        this.readableSizeLimit = this.sizeLimit > 0 ? CoreTextUtils.bytesToSize(this.sizeLimit, 0) : '';
+    }
+
+    protected isLocal(file: FileItem): file is FileEntry {
+        return valueIsFileEntry(file);
+    }
+
+    protected canAdd(): boolean {
+        return !this.disabled && (this.maxFiles < 0 || this.files.length < this.maxFiles);
+    }
+
+    protected async add(): Promise<void> {
+        const file = await CoreFileUploaderHelper.selectFile(
+            this.sizeLimit,
+            undefined,
+            this.types?.mimetypes,
+            this.allowOffline,
+        );
+
+        this.update([...this.files, await this.withFreeName(file)]);
+    }
+
+    protected async removeOnline(file: FileItem): Promise<void> {
+        await CoreDomUtils.showDeleteConfirm('core.confirmdeletefile');
+        this.remove(file);
+    }
+
+    protected rename(file: FileItem, renamed: FileEntry): void {
+        this.update(this.files.map(other => (other === file ? renamed : other)));
+    }
+
+    protected remove(file: FileItem): void {
+        this.update(this.files.filter(other => other !== file));
+        // What an unsent item has stored stays until the form is saved.
+        CoreFileUploader.clearTmpFiles([file]);
+    }
+
+    private update(files: FileItem[]): void {
+        this.files = files;
+        this.keepSession();
+        this.filesChange.emit(files);
+    }
+
+    private keepSession(): void {
+        if (this.component && this.sessionId !== undefined) {
+            CoreFileSession.setFiles(this.component, this.sessionId, [...this.files]);
+        }
+    }
+
+    /** Two files of the same name would be one on the site. */
+    private async withFreeName(file: FileEntry): Promise<FileEntry> {
+        const isTaken = this.files.some(other => getKey(other) === getKey(file));
+        if (!isTaken) {
+            return file;
+        }
+
+        const copies = await CoreFile.getDirectoryContents(CoreFileProvider.TMPFOLDER);
+        const usedNames = Object.fromEntries([...this.files, ...copies].map(other => [getKey(other), true]));
+        const name = CoreFile.calculateUniqueName(usedNames, file.name);
+
+        return (await CoreFile.moveFile(file.toURL(), `${CoreFileProvider.TMPFOLDER}/${name}`)) as FileEntry;
+    }
+}
+
+/** Nobody reads the eighty extensions that pictures have. */
+function describeType({ name, extlist }: FiletypeList['info'][number]): string {
+    return name && extlist.split(' ').length > MAX_EXTENSIONS ? name : `${name ?? ''} ${extlist}`.trim();
+}
+
+function getKey(file: { name: string } | { filename?: string }): string {
+    return (('name' in file ? file.name : file.filename) ?? '').toLowerCase();
+}

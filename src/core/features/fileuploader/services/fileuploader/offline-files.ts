@@ -1,0 +1,51 @@
+import type { FileEntry, FileSystemEntry } from '@core/native/file-system';
+import { CoreFile } from '@core/services/file';
+import type { FileItem } from '@core/services/file-helper';
+import { getFileUrl } from '@core/services/file/remote-file';
+import { CorePath } from '@core/singletons/path';
+import { ignoreErrors } from '@core/utils/promises';
+import { valueIsFileEntry } from '@core/utils/values';
+import type { OfflineFilesSummary } from '../fileuploader';
+import { getFreeNames } from './free-names';
+
+export async function storeFilesToUpload(folderPath: string, files: readonly FileItem[]): Promise<OfflineFilesSummary> {
+    if (!files.length) {
+        return { online: [], offline: 0 };
+    }
+
+    await CoreFile.removeUnusedFiles(folderPath, [...files]);
+
+    const folder = `${folderPath.replace(/\/$/, '')}/`;
+    const isStored = (file: FileItem): boolean => valueIsFileEntry(file) && file.fullPath.includes(folder);
+    const names = getFreeNames(files, file => isStored(file) || !valueIsFileEntry(file));
+    const localFiles = files.filter(valueIsFileEntry);
+
+    // Copied, not moved: when one fails, all are still where they were.
+    await Promise.all(
+        localFiles
+            .filter(file => !isStored(file))
+            .map(file => CoreFile.copyFile(file.toURL(), CorePath.concatenatePaths(folderPath, names.get(file)!))),
+    );
+
+    return {
+        online: files.flatMap(file =>
+            valueIsFileEntry(file) ? [] : [{ filename: file.filename ?? '', fileurl: getFileUrl(file) }],
+        ),
+        offline: localFiles.length,
+    };
+}
+
+export async function getStoredFiles(folderPath: string): Promise<FileEntry[]> {
+    const entries = await CoreFile.getDirectoryContents(folderPath);
+
+    return entries.filter((entry: FileSystemEntry): entry is FileEntry => entry.isFile);
+}
+
+export async function getStoredFilesFromOfflineFilesObject(
+    { online = [], offline }: OfflineFilesSummary,
+    folderPath: string,
+): Promise<FileItem[]> {
+    const stored = offline > 0 ? await ignoreErrors(getStoredFiles(folderPath), []) : [];
+
+    return [...online.map(file => ({ ...file })), ...stored];
+}
