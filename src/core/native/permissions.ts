@@ -20,6 +20,9 @@ export abstract class CorePermissions {
 
     abstract isLocationEnabled(): Promise<boolean>;
 
+    /** Shows the system's question, unless the user has answered it before. */
+    abstract requestMicrophone(): Promise<PermissionStatus>;
+
     /** Leaves the app. */
     abstract openLocationSettings(): void;
 

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CorePermissions, PermissionStatus } from '@core/native/permissions';
 
-/** A browser asks for the permission by itself when the position is requested, so nothing stands in the way before. */
+/** A browser asks for the permission by itself when the position or the microphone is requested, so nothing stands in the way before. */
 @Injectable({ providedIn: 'root' })
 export class PermissionsMock extends CorePermissions {
     async getLocationStatus(): Promise<PermissionStatus> {
@@ -14,6 +14,10 @@ export class PermissionsMock extends CorePermissions {
 
     async isLocationEnabled(): Promise<boolean> {
         return true;
+    }
+
+    async requestMicrophone(): Promise<PermissionStatus> {
+        return PermissionStatus.GRANTED;
     }
 
     openLocationSettings(): void {

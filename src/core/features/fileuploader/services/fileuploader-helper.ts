@@ -119,13 +119,17 @@ export class CoreFileUploaderHelperProvider {
     }
 
     async uploadAudioOrVideo(
-        _isAudio: boolean,
+        isAudio: boolean,
         maxSize: number,
         upload?: boolean,
         mimetypes?: readonly string[],
     ): Promise<Picked> {
-        const [media] = await CoreFileUploader.captureVideo({ limit: 1 }).catch(error =>
-            this.treatCaptureError(error, 'core.fileuploader.errorcapturingvideo'),
+        const capture = isAudio ? CoreFileUploader.captureAudio() : CoreFileUploader.captureVideo({ limit: 1 });
+        const [media] = await capture.catch(error =>
+            this.treatCaptureError(
+                error,
+                isAudio ? 'core.fileuploader.errorcapturingaudio' : 'core.fileuploader.errorcapturingvideo',
+            ),
         );
         this.checkType(mimetypes, media.fullPath);
 

@@ -1,11 +1,14 @@
 import { Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
+import { CoreError } from '@core/classes/errors/error';
 import type { CoreSite } from '@core/classes/site/site';
 import { type CapturedMedia, type CaptureOptions, MediaCapture } from '@core/native/media-capture';
 import type { FileEntry } from '@core/native/file-system';
 import { CoreFile, CoreFileProvider } from '@core/services/file';
 import type { FileItem, RemoteFileInfo } from '@core/services/file-helper';
 import type { WSUploadOptions, WSUploadResult } from '@core/services/ws/types';
+import { CoreModals } from '@core/services/modals';
+import { CorePlatform } from '@core/services/platform';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
@@ -149,6 +152,29 @@ export class CoreFileUploaderProvider {
     }
 
     // Recording.
+
+    /** Records inside the app where the web view can do that, or else with the phone's recorder. */
+    async captureAudio(): Promise<CapturedMedia[]> {
+        this.onAudioCapture.next(true);
+
+        try {
+            return CorePlatform.supportsMediaCapture() && CorePlatform.supportsWebAssembly()
+                ? [await this.captureAudioInApp()]
+                : ((await MediaCapture.captureAudio?.({ limit: 1 })) ?? []);
+        } finally {
+            this.onAudioCapture.next(false);
+        }
+    }
+
+    async captureAudioInApp(): Promise<CapturedMedia> {
+        const { CoreFileUploaderAudioRecorderComponent } = await import('../components/audio-recorder/audio-recorder');
+        const recording = await CoreModals.openSheet(CoreFileUploaderAudioRecorderComponent);
+        if (!recording) {
+            throw new CoreError('Recording missing from audio capture');
+        }
+
+        return recording;
+    }
 
     async captureVideo(options: CaptureOptions): Promise<CapturedMedia[]> {
         this.onVideoCapture.next(true);

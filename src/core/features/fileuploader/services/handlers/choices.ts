@@ -19,6 +19,13 @@ const keepGroup =
     (mimetypes: readonly string[]): string[] =>
         mimetypes.filter(type => type.startsWith(`${group}/`));
 
+const recordsInApp = (): boolean => CorePlatform.supportsMediaCapture() && CorePlatform.supportsWebAssembly();
+
+/** Doesn't ask the user. */
+async function hasMicrophone(): Promise<boolean> {
+    return (await navigator.mediaDevices.enumerateDevices()).some(({ kind }) => kind === 'audioinput');
+}
+
 const CoreFileUploaderAlbumHandler: UploadHandler = {
     name: 'CoreFileUploaderAlbum',
     priority: 2000,
@@ -45,6 +52,21 @@ const CoreFileUploaderCameraHandler: UploadHandler = {
         icon: 'fas-camera',
         action: (maxSize, upload, _allowOffline, mimetypes) =>
             run(helper => helper.uploadImage(false, maxSize, upload, mimetypes)),
+    }),
+};
+
+const CoreFileUploaderAudioHandler: UploadHandler = {
+    name: 'CoreFileUploaderAudio',
+    priority: 1600,
+    isEnabled: () => (recordsInApp() ? hasMicrophone() : !!MediaCapture.captureAudio),
+    getSupportedMimetypes: mimetypes =>
+        recordsInApp() ? mimetypes.filter(type => type === 'audio/mpeg') : keepGroup('audio')(mimetypes),
+    getData: () => ({
+        title: 'core.fileuploader.audio',
+        class: 'core-fileuploader-audio-handler',
+        icon: 'fas-microphone',
+        action: (maxSize, upload, _allowOffline, mimetypes) =>
+            run(helper => helper.uploadAudioOrVideo(true, maxSize, upload, mimetypes)),
     }),
 };
 
@@ -87,6 +109,7 @@ const CoreFileUploaderFileHandler: UploadHandler = {
 export const UPLOAD_HANDLERS = [
     CoreFileUploaderAlbumHandler,
     CoreFileUploaderCameraHandler,
+    CoreFileUploaderAudioHandler,
     CoreFileUploaderVideoHandler,
     CoreFileUploaderFileHandler,
 ];
