@@ -7,6 +7,7 @@ import { daysAgo } from './clock';
 import { contextId } from './contexts';
 import { missingRecord } from './errors';
 import { defineTable, type Table } from './table';
+import type { describeTags } from './tags';
 
 export type ModuleName = (typeof MODULE_NAMES)[number];
 
@@ -109,6 +110,7 @@ export interface ModuleContent {
     userid: number | null;
     author: string | null;
     license: string | null;
+    tags?: ReturnType<typeof describeTags>;
 }
 
 const types: ActivityType[] = [];

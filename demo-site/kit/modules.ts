@@ -8,6 +8,7 @@ import type { Call, GuestCall } from './call';
 import { daysAgo } from './clock';
 import { getCompletionState, getOverrider, getRuleDetails, getTimeCompleted, getTracking } from './completion';
 import { contextId } from './contexts';
+import { tagRecord } from './tags';
 import { bool, int, list, record, text } from './types';
 
 /** An activity as course pages get it. */
@@ -61,6 +62,7 @@ export const moduleRecord = record({
         userid: int().nullable(),
         author: text().nullable(),
         license: text().nullable(),
+        tags: list(tagRecord).optional(),
     }).optional(),
     contentsinfo: record({
         filescount: int(),

@@ -1,10 +1,11 @@
 import type { BookNavStyle, BookNumbering } from '../../../src/core/site-protocol/book';
-import { isTeacher } from '../../kit/access';
+import { canAccessCourse, isTeacher } from '../../kit/access';
 import { type Activity, defineActivityType, getModuleId, type ModuleContent } from '../../kit/activities';
 import { FILE_PLACEHOLDER, type GuestCall } from '../../kit/call';
 import { daysAgo } from '../../kit/clock';
 import { contextId } from '../../kit/contexts';
 import { describeContent } from '../../kit/modules';
+import { defineTagArea, describeTags } from '../../kit/tags';
 import { defineFiles } from '../files';
 
 export interface Chapter {
@@ -17,6 +18,7 @@ export interface Chapter {
     isSubchapter?: boolean;
     /** Only teachers see it. */
     hidden?: boolean;
+    tags?: string[];
 }
 
 export interface Book extends Activity {
@@ -41,14 +43,32 @@ export const books = defineActivityType<Book>('book', {
 
         return [
             describeStructure(chapters),
-            ...chapters.flatMap(({ id }) =>
-                call.site.files
-                    .where({ contextid, filearea: 'chapter', itemid: id })
-                    .map(file => ({ ...describeContent(call, file), filepath: `/${id}${file.filepath}` })),
+            ...chapters.flatMap(({ id, tags = [] }) =>
+                call.site.files.where({ contextid, filearea: 'chapter', itemid: id }).map(file => ({
+                    ...describeContent(call, file),
+                    filepath: `/${id}${file.filepath}`,
+                    ...(file.filename === 'index.html' && {
+                        tags: describeTags(call.site, tags, id, contextid),
+                    }),
+                })),
             ),
         ];
     },
 });
+
+defineTagArea('mod_book/book_chapters', call =>
+    call.site
+        .rows(books)
+        .all.filter(({ course }) => canAccessCourse(call.site, call.user, course))
+        .flatMap(book =>
+            getVisibleChapters(book, call).map(({ id, title, tags = [] }) => ({
+                tags,
+                name: title,
+                url: `${call.site.url}/mod/book/view.php?id=${getModuleId('book', book.id)}&amp;chapterid=${id}`,
+                details: book.name,
+            })),
+        ),
+);
 
 // Each chapter is a page that names the pictures beside it.
 defineFiles(site =>

@@ -34,6 +34,7 @@ books.add(({ url }) => [
                 id: 13,
                 isSubchapter: true,
                 title: 'Moorhen',
+                tags: ['Birds', 'Open water'],
                 content:
                     `${picture('moorhen.jpg?forcedownload=1', 'A moorhen among reeds')}` +
                     '<p>A red shield above the bill, and a white line along the side. She nods while she swims, as if she ' +
@@ -72,6 +73,7 @@ books.add(({ url }) => [
             {
                 id: 18,
                 title: 'What to write down',
+                tags: ['Field work'],
                 content:
                     '<p>Date, place, weather, what you saw and how sure you are. “Probably a coot” is a good note.</p>',
             },

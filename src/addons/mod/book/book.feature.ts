@@ -1,5 +1,7 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
+import { CoreTagFeedAreaHandler } from '@core/features/tag/classes/feed-area-handler';
+import { CoreTagAreaDelegate } from '@core/features/tag/services/tag-area-delegate';
 import { onAppStart } from '@core/utils/feature';
 import { AddonModBook } from './services/book';
 import { AddonModBookModuleHandler, AddonModBookModuleHandlerService } from './services/handlers/module';
@@ -16,7 +18,7 @@ export const AddonModBookModule = makeEnvironmentProviders([
         'contents',
         true,
     ),
-    onAppStart(() =>
+    onAppStart(() => {
         registerActivityType({
             handler: AddonModBookModuleHandler.instance,
             downloads: AddonModBookPrefetchHandler.instance,
@@ -28,6 +30,9 @@ export const AddonModBookModule = makeEnvironmentProviders([
                     options: { params: { chapterId: chapterid ? parseInt(chapterid, 10) : undefined } },
                 },
             }),
-        }),
-    ),
+        });
+        CoreTagAreaDelegate.registerHandler(
+            new CoreTagFeedAreaHandler('AddonModBookTagAreaHandler', 'mod_book/book_chapters'),
+        );
+    }),
 ]);

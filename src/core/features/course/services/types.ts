@@ -3,6 +3,7 @@ import type { ReadingStrategy } from '@core/classes/site/types';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { COMPLETION_STATE, COMPLETION_TRACKING } from '@core/site-protocol/completion';
 import type { ModuleDisplayData } from './module-delegate';
+import type { TagItem } from '@core/site-protocol/tag';
 
 /** How far the user is with an activity. */
 export enum CoreCourseModuleCompletionStatus {
@@ -69,7 +70,7 @@ export interface ModuleContentFile extends RemoteFileInfo {
     userid: number;
     author: string;
     license: string;
-    tags?: { id: number; name: string; rawname: string; isstandard: boolean; tagcollid: number; ordering: number }[];
+    tags?: TagItem[];
 }
 
 /** A module's dates, such as when it opens. */

@@ -1,5 +1,7 @@
 import { CoreSwipeSlidesItemsManagerSource } from '@core/classes/items-management/swipe-slides-items-manager-source';
 import type { ModuleContentFile } from '@core/features/course/services/types';
+import { CoreTag } from '@core/features/tag/services/tag';
+import type { TagItem } from '@core/features/tag/services/types';
 import { AddonModBook } from '../../services/book';
 import { type BookChapterEntry, type BookContentsMap, getContentsMap, getTocList } from '../../services/book-contents';
 
@@ -10,6 +12,7 @@ export interface ChapterSlide {
     /** Missing until the chapter comes near. */
     html?: string;
     hasFailed?: boolean;
+    tags?: TagItem[];
 }
 
 /** The chapters of a book, one a slide. Their texts are read when they come near. */
@@ -53,6 +56,10 @@ export class AddonModBookSlidesItemsManagerSource extends CoreSwipeSlidesItemsMa
     }
 
     protected override async loadItems(): Promise<ChapterSlide[]> {
-        return this.chapters.map(({ id }) => ({ id, html: this.getItem(id)?.html }));
+        return this.chapters.map(({ id }) => ({
+            id,
+            html: this.getItem(id)?.html,
+            tags: CoreTag.areTagsAvailableInSite() ? this.contentsMap[id]?.tags : undefined,
+        }));
     }
 }

@@ -14,6 +14,7 @@ import {
     type ShowContent,
 } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseTocPanelComponent } from '@core/features/course/components/table-of-contents/toc-panel';
+import { CoreTagListComponent } from '@core/features/tag/components/tag-list/tag-list';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { BookNavStyle } from '@core/site-protocol/book';
 import { ignoreErrors } from '@core/utils/promises';
@@ -34,6 +35,7 @@ import { AddonModBookSlidesItemsManagerSource, type ChapterSlide } from './chapt
         CoreNavBarButtonsComponent,
         CoreNavigationBarComponent,
         CoreSwipeSlidesComponent,
+        CoreTagListComponent,
         LIST_PARTS,
     ],
     templateUrl: './contents.html',
