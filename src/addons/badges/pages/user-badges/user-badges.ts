@@ -1,4 +1,5 @@
-import { type AfterViewInit, Component, type OnDestroy, ViewChild } from '@angular/core';
+import { type AfterViewInit, Component, inject, type OnDestroy, ViewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
 import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
@@ -51,10 +52,11 @@ class AddonBadgesUserBadgesManager extends CoreListItemsManager<IssuedBadge, Add
 export class AddonBadgesUserBadgesPage implements AfterViewInit, OnDestroy {
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
+    private readonly route = inject(ActivatedRoute);
     readonly badges = new AddonBadgesUserBadgesManager(
         CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonBadgesUserBadgesSource, [
-            CoreNavigator.getRouteNumberParam('courseId') ?? 0,
-            CoreNavigator.getRouteNumberParam('userId') ?? CoreSites.getCurrentSiteUserId(),
+            CoreNavigator.getRouteNumberParam('courseId', { route: this.route }) ?? 0,
+            CoreNavigator.getRouteNumberParam('userId', { route: this.route }) ?? CoreSites.getCurrentSiteUserId(),
         ]),
         AddonBadgesUserBadgesPage,
     );
