@@ -24,15 +24,15 @@ export abstract class CoreTagQuery {
     }
 
     /** Takes over what the page was opened with. */
-    protected readQuery(params?: Params): void {
+    protected readQuery(params: Params): void {
         const readNumber = (name: string): number | undefined => CoreNavigator.getRouteNumberParam(name, { params });
 
-        this.tagId = readNumber('tagId') || this.tagId;
-        this.tagName = CoreNavigator.getRouteParam('tagName', { params }) || this.tagName;
-        this.collectionId = readNumber('collectionId') || this.collectionId;
-        this.areaId = readNumber('areaId') || this.areaId;
-        this.fromContextId = readNumber('fromContextId') || this.fromContextId;
-        this.contextId = readNumber('contextId') || this.contextId;
+        this.tagId = readNumber('tagId') || 0;
+        this.tagName = CoreNavigator.getRouteParam('tagName', { params }) ?? '';
+        this.collectionId = readNumber('collectionId') || 0;
+        this.areaId = readNumber('areaId') || 0;
+        this.fromContextId = readNumber('fromContextId') || 0;
+        this.contextId = readNumber('contextId') || 0;
         this.recursive = CoreNavigator.getRouteBooleanParam('recursive', { params }) ?? true;
     }
 }

@@ -11,6 +11,7 @@ import { CoreGradesHelper } from '@core/features/grades/services/grades-helper';
 import type { GradesRow } from '@core/features/grades/services/types';
 import { CoreBytesToSizePipe } from '@core/pipes/bytes-to-size';
 import { CoreFilepool } from '@core/services/filepool';
+import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -22,6 +23,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { debounce } from '@core/utils/timing';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
+import { CoreCourseOptionsDelegate } from '../../services/course-options-delegate';
 import { confirmDeletion } from '../../services/course-helper/confirm-deletion';
 import { CoreCourseModuleDelegate } from '../../services/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from '../../services/module-prefetch-delegate';
@@ -33,6 +35,7 @@ export interface ModuleSummaryDisplayOptions {
     displayRefresh?: boolean;
     displayPrefetch?: boolean;
     displaySize?: boolean;
+    displayBlog?: boolean;
     displayGrades?: boolean;
 }
 
@@ -72,6 +75,9 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
     moduleNameTranslated = '';
     course?: CourseAnyRecord;
     grades?: GradesRow[];
+
+    /** The site has a blog, where courses and activities have entries. */
+    readonly blog = CoreCourseOptionsDelegate.hasHandler('AddonBlog', true);
     canPrefetch = false;
     prefetchLoading = false;
     prefetchDisabled = false;
@@ -169,6 +175,10 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
         this.removeFilesLoading = false;
         this.size = undefined;
         await this.getPackageStatus(module);
+    }
+
+    async gotoBlog(): Promise<void> {
+        await CoreNavigator.navigateToSitePath('blog/entries', { params: { cmId: this.moduleId || this.module?.id } });
     }
 
     async refresh(): Promise<void> {
@@ -269,6 +279,7 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
             displayRefresh: true,
             displayPrefetch: true,
             displaySize: true,
+            displayBlog: true,
             displayGrades: true,
             ...this.displayOptions,
         };

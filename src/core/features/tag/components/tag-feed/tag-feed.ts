@@ -12,7 +12,7 @@ import type { TagFeedItem } from '../../services/types';
     template: `
         <ion-list class="core-card-list">
             @for (item of items; track $index) {
-                <ion-item core-link capture [href]="item.url" [button]="!!item.url" [detail]="!!item.url">
+                <ion-item core-link [capture]="true" [href]="item.url" [button]="!!item.url" [detail]="!!item.url">
                     @if (item.isPortrait) {
                         <core-user-avatar slot="start" aria-hidden="true" [profileUrl]="item.pictureUrl" />
                     } @else if (item.pictureUrl) {

@@ -1,4 +1,6 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { ActivatedRoute, type Params } from '@angular/router';
+import { distinctUntilChanged, type Subscription } from 'rxjs';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
@@ -36,7 +38,7 @@ interface Area {
     imports: [CoreEmptyBoxComponent, CoreLoadingComponent, CoreSplitViewComponent, LIST_PARTS, PAGE_PARTS],
     templateUrl: './index.html',
 })
-export class CoreTagIndexPage extends CoreTagQuery implements OnInit {
+export class CoreTagIndexPage extends CoreTagQuery implements OnDestroy, OnInit {
     loaded = false;
     hasUnsupportedAreas = false;
     areas: Area[] = [];
@@ -45,6 +47,11 @@ export class CoreTagIndexPage extends CoreTagQuery implements OnInit {
     selectedAreaId?: number;
     protected loadFailed = false;
 
+    private readonly route = inject(ActivatedRoute);
+    private subscription?: Subscription;
+
+    /** Counts what was asked for: the answers to older questions are not shown. */
+    private question = 0;
     private readonly logView = CoreTime.once(() => {
         const { tagId, tagName, collectionId, areaId, fromContextId, contextId } = this;
         const place = { ta: areaId || undefined, from: fromContextId || undefined, ctx: contextId || undefined };
@@ -60,27 +67,24 @@ export class CoreTagIndexPage extends CoreTagQuery implements OnInit {
         });
     });
 
-    async ngOnInit(): Promise<void> {
-        this.readQuery();
-        if (!this.tagId && !this.tagName) {
-            // Whoever goes back from a page that was loaded anew has left the tag behind.
-            await CoreNavigator.navigate('../search', { replace: true });
-
-            return;
-        }
-
-        await this.load();
-
-        const area = this.areas.find(({ id }) => id === this.areaId) ?? this.areas[0];
-        if (area && CoreScreen.isTablet) {
-            await this.openArea(area);
-        }
+    ngOnInit(): void {
+        // The router keeps an open page whose path stays the same. An area beside the list has the same tag.
+        this.subscription = this.route.queryParams
+            .pipe(distinctUntilChanged((before, after) => getTag(before) === getTag(after)))
+            .subscribe(params => this.show(params));
     }
 
-    async load(): Promise<void> {
+    ngOnDestroy(): void {
+        this.question++;
+        this.subscription?.unsubscribe();
+    }
+
+    async load(): Promise<boolean> {
         this.loaded = false;
-        await this.fetchAreas();
-        this.loaded = true;
+        const isNewest = await this.fetchAreas();
+        this.loaded ||= isNewest;
+
+        return isNewest;
     }
 
     async refreshAreas(refresher?: HTMLIonRefresherElement): Promise<void> {
@@ -121,20 +125,59 @@ export class CoreTagIndexPage extends CoreTagQuery implements OnInit {
         });
     }
 
-    private async fetchAreas(): Promise<void> {
+    private async show(params: Params): Promise<void> {
+        this.readQuery(params);
+        if (!this.tagId && !this.tagName) {
+            // Whoever goes back from a page that was loaded anew has left the tag behind.
+            await CoreNavigator.navigate('../search', { replace: true });
+
+            return;
+        }
+
+        const { areaId } = this;
+        this.selectedAreaId = undefined;
+        this.areas = [];
+        if (!(await this.load())) {
+            return;
+        }
+
+        const area = this.areas.find(({ id }) => id === areaId) ?? this.areas[0];
+        if (area && CoreScreen.isTablet) {
+            await this.openArea(area);
+        }
+    }
+
+    /** Resolves with whether nothing else was asked for meanwhile. */
+    private async fetchAreas(): Promise<boolean> {
+        const question = ++this.question;
+
         try {
             const found = await CoreTag.getTagIndexPerArea(...this.query);
             const areas = await Promise.all(found.map(readArea));
+            if (question !== this.question) {
+                return false;
+            }
 
             this.areas = areas.filter(({ items }) => items.length);
             this.hasUnsupportedAreas = this.areas.length < areas.length;
             this.loadFailed = false;
             this.logView();
         } catch (error) {
+            if (question !== this.question) {
+                return false;
+            }
+
             this.loadFailed = true;
             void CoreDomUtils.showErrorModalDefault(error, 'Error loading tag index');
         }
+
+        return true;
     }
+}
+
+/** What tells the tag of one address from that of another. */
+function getTag({ tagId, tagName, collectionId, fromContextId, contextId }: Params): string {
+    return [tagId, tagName, collectionId, fromContextId, contextId].map(value => value ?? 0).join('#');
 }
 
 async function readArea({ ta, component, itemtype, content, nextpageurl }: TagIndexArea): Promise<Area> {

@@ -1,0 +1,76 @@
+import { COURSES } from '../demo-site/content/courses';
+import { notes } from '../demo-site/content/notes';
+import { STUDENT_ID } from '../demo-site/content/people';
+import { expect, test } from './kit/test';
+
+test('A teacher writes notes about somebody, also without a connection', async ({ app, site }) => {
+    const { page } = app;
+    await app.signIn('teacher');
+    await page.goto(`/main/home/user/profile?userId=${STUDENT_ID}&courseId=${COURSES.wetlands}`);
+    await page.getByRole('button', { name: 'Notes' }).click();
+
+    const list = page.locator('page-addon-notes-list');
+    await expect(list.getByText('Knows her ducks.')).toBeVisible();
+    await app.expectAccessible();
+    await app.takeScreenshot('notes');
+
+    await app.setOffline(true);
+    await list.getByRole('button', { name: 'Add a note' }).click();
+    const form = page.locator('addon-notes-add');
+    await form.getByRole('textbox', { name: 'Note' }).fill('Sees <more> than others');
+
+    // Nobody loses a note by a wrong tap.
+    await form.getByRole('button', { name: 'Close' }).click();
+    await page.getByRole('button', { name: 'Cancel' }).click();
+    await app.expectAccessible();
+    await form.getByRole('button', { name: 'Add a note' }).click();
+    await expect(list.getByText('Sees <more> than others')).toBeVisible();
+    await expect(list.getByText('Not sent yet')).toBeVisible();
+
+    await list.getByRole('button', { name: 'Delete notes' }).click();
+    await list.getByRole('button', { name: 'Delete: Maya Okafor' }).last().click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+    await expect(list.getByText('Is deleted as soon as there is a connection')).toBeVisible();
+
+    await app.setOffline(false);
+    await list.getByRole('button', { name: 'Synchronise now' }).click();
+    await expect(list.getByText('Not sent yet')).toBeHidden();
+    await expect(list.getByText('Sees <more> than others')).toBeVisible();
+    expect(
+        site
+            .rows(notes)
+            .where({ user: STUDENT_ID, state: 'course' })
+            .map(({ content }) => content),
+    ).toEqual(['Sees &lt;more&gt; than others']);
+});
+
+test('A learner reads the blog, and follows a tag to what else has it', async ({ app }) => {
+    const { page } = app;
+    const blog = page.locator('page-addon-blog-entries');
+    const entries = blog.getByRole('article');
+    await app.signIn();
+    await page.getByRole('tab', { name: 'Site blog' }).click();
+    await expect(entries).toHaveCount(10);
+    await app.expectAccessible();
+    await app.takeScreenshot('blog');
+
+    await blog.getByRole('switch', { name: 'Show only your own' }).click();
+    await expect(entries).toHaveCount(2);
+    await blog.getByRole('switch', { name: 'Show only your own' }).click();
+    await entries.last().scrollIntoViewIfNeeded();
+    await expect(entries).toHaveCount(17);
+
+    await blog.getByRole('link', { name: 'Ecology' }).click();
+    await page.getByRole('button', { name: 'Blog entries' }).click();
+    await app.expectAccessible();
+    await page.locator('core-tag-feed').getByText('Why I count ducks').click();
+    await expect(page).toHaveURL(/entryId=15/);
+    await expect(entries.last().getByRole('button', { name: 'Comments (1)' })).toBeVisible();
+
+    // Another tag on top of the first one, and the way back.
+    await blog.last().getByRole('link', { name: 'Birds' }).click();
+    await expect(page.locator('page-core-tag-index').getByRole('heading', { name: 'Birds' })).toBeVisible();
+    await page.locator('page-core-tag-index').getByRole('button', { name: 'Courses' }).click();
+    await page.getByText('Field Guide to Birds').click();
+    await expect(page).toHaveURL(new RegExp(`/course/${COURSES.birds}`));
+});
