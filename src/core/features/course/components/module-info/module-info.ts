@@ -3,7 +3,7 @@ import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreModIconComponent } from '@core/features/course/components/mod-icon/mod-icon';
 import { CoreCollapsibleItemDirective } from '@core/directives/collapsible-item';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
-import { CoreFormatDatePipe } from '@core/pipes/format-date';
+import { CoreRemindersDateComponent } from '@core/features/reminders/components/date/date';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseModuleDelegate } from '../../services/module-delegate';
 import type { CourseModuleRecord } from '../../services/types';
@@ -21,9 +21,9 @@ import { CoreCourseModuleCompletionComponent } from '../module-completion/module
         BASIC_PARTS,
         CoreCollapsibleItemDirective,
         CoreCourseModuleCompletionComponent,
-        CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreModIconComponent,
+        CoreRemindersDateComponent,
         LIST_PARTS,
     ],
     templateUrl: './module-info.html',

@@ -12,6 +12,7 @@ import type {
     EnrolmentMethodRecord,
     MyCoursesUpdatedData,
 } from '@core/features/courses/services/types';
+import { CoreRemindersDateComponent } from '@core/features/reminders/components/date/date';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CorePlatform } from '@core/services/platform';
@@ -53,6 +54,7 @@ type SummaryCourse = CourseAnyRecord & Partial<Pick<CourseDetailsRecord, 'contac
         CoreFormatTextDirective,
         CoreLinkDirective,
         CoreLoadingComponent,
+        CoreRemindersDateComponent,
         CoreUserAvatarComponent,
         DecimalPipe,
         LIST_PARTS,
@@ -77,6 +79,9 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
     otherEnrolments = false;
     courseMenuHandlers: CourseTabDisplayEntry<CourseMenuDisplayData>[] = [];
     progress?: number;
+
+    /** Seconds. */
+    dates: { type: string; time: number; label: string }[] = [];
     dataLoaded = false;
 
     /** Then nobody can tell whether there is a way into the course. */
@@ -264,6 +269,10 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         }
 
         this.progress = getCourseProgress(this.course);
+        this.dates = [
+            { type: 'startdate', time: Number(this.course?.['startdate']), label: 'core.course.starts' },
+            { type: 'enddate', time: Number(this.course?.['enddate']), label: 'core.course.ends' },
+        ].filter(({ time }) => time > 0);
         if (this.course) {
             this.courseMenuHandlers = await ignoreErrors(
                 CoreCourseOptionsDelegate.getMenuHandlersToDisplay(this.course, false, this.useGuestAccess),
