@@ -23,6 +23,9 @@ export async function servePage(exchange: Exchange): Promise<void> {
     if (url.pathname === '/policy.html') {
         return page('Site policy', '<p>Be kind, quote your sources, and close the gate behind you.</p>');
     }
+    if (url.pathname.startsWith('/meeting/')) {
+        return page('The meeting', '<p>Here people would see and hear one another.</p>');
+    }
     if (!user) {
         return exchange.redirect(`${site.url}/login/index.php?wantsurl=${encodeURIComponent(url.href)}`);
     }

@@ -15,7 +15,9 @@ import { CoreAnalyticsService } from '@core/services/analytics';
 import { CorePlatformService } from '@core/services/platform';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreWindow } from '@core/singletons/window';
+import { CorePromisedValue } from '@core/utils/promised-value';
 import { useApp } from '../../../testing/unit/app';
+import { CoreDomUtils } from './dom';
 import { CoreUtils } from './utils';
 import { OpenFileAction } from './utils/files';
 
@@ -53,15 +55,18 @@ describe('general utilities', () => {
     const tokenUrl = 'https://site.example/webservice/pluginfile.php/5/a.pdf?token=secret';
     const plainUrl = 'https://site.example/pluginfile.php/5/a.pdf?';
     let open: ReturnType<typeof vi.spyOn>;
+    let isTapRecent: ReturnType<typeof vi.spyOn>;
 
     beforeEach(() => {
         vi.clearAllMocks();
         platform.name = 'browser';
         open = vi.spyOn(window, 'open').mockReturnValue(null);
+        isTapRecent = vi.spyOn(navigator.userActivation, 'isActive', 'get').mockReturnValue(true);
     });
 
     afterEach(() => {
         open.mockRestore();
+        isTapRecent.mockRestore();
         delete CoreConstants.CONFIG.iabToolbarColors;
     });
 
@@ -143,6 +148,22 @@ describe('general utilities', () => {
             expect(open).toHaveBeenCalledTimes(2);
             expect(analytics.logEvent).toHaveBeenCalledTimes(2);
             confirm.mockRestore();
+        });
+
+        it('asks for another tap when the address took so long that the browser would open nothing', async () => {
+            const tapped = new CorePromisedValue<never>();
+            const alert = { onDidDismiss: () => tapped } as unknown as HTMLIonAlertElement;
+            const showAlert = vi.spyOn(CoreDomUtils.instance, 'showAlert').mockResolvedValue(alert);
+            isTapRecent.mockReturnValue(false);
+
+            const opening = CoreUtils.openInBrowser(tokenUrl, { showBrowserWarning: false });
+            await vi.waitFor(() => expect(showAlert).toHaveBeenCalledOnce());
+            expect(open).not.toHaveBeenCalled();
+
+            tapped.resolve(undefined as never);
+            await opening;
+            expect(open).toHaveBeenCalledOnce();
+            showAlert.mockRestore();
         });
 
         it.each(['javascript:alert(1)', ' java\nscript:alert(1)', 'data:text/html,<script>1</script>'])(

@@ -53,6 +53,11 @@ export async function openInBrowser(url: string, options: OpenBrowserOptions): P
         }
     }
 
+    if (!CorePlatform.isMobile() && navigator.userActivation && !navigator.userActivation.isActive) {
+        // The site took long to tell the address, and the tap doesn't count any more.
+        await announceBrowser(Translate.instant('core.pageisready'));
+    }
+
     void CoreAnalytics.logEvent({ type: CoreAnalyticsEventType.OPEN_LINK, link: shownUrl });
     window.open(url, '_system', 'noopener');
 }

@@ -1,0 +1,72 @@
+import { Component, type OnInit } from '@angular/core';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { BASIC_PARTS } from '@core/components/parts';
+import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
+import type { ShowContent } from '@core/features/course/classes/main-resource-component';
+import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreTimeUtils } from '@core/services/utils/time';
+import { CoreTime } from '@core/singletons/time';
+import { CHAT_COMPONENT } from '../../component';
+import { AddonModChat, type ChatRecord } from '../../services/chat';
+import { AddonModChatModuleHandlerService } from '../../services/handlers/module';
+
+/** The door of a chat: what it is about, when people meet there next, and what they said before. */
+@Component({
+    selector: 'addon-mod-chat-index',
+    imports: [BASIC_PARTS, CoreCourseModuleInfoComponent, CoreLoadingComponent],
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+})
+export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComponent implements OnInit {
+    override component = CHAT_COMPONENT;
+    override pluginName = 'chat';
+
+    protected chat?: ChatRecord;
+
+    /** When the next session begins, and how long that is. Missing when there is none. */
+    protected nextSession?: { date: string; fromnow: string };
+
+    constructor() {
+        super('AddonModChatIndexComponent');
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+        await this.loadContent();
+    }
+
+    protected async open(page: 'chat' | 'sessions'): Promise<void> {
+        await CoreNavigator.navigateToSitePath(
+            `${AddonModChatModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.module.id}/${page}`,
+            { params: { module: this.module } },
+        );
+    }
+
+    protected override invalidateContent(): Promise<void> {
+        return AddonModChat.invalidateActivities(this.courseId);
+    }
+
+    protected override async fetchContent(): Promise<ShowContent> {
+        const chat = await AddonModChat.getActivity(this.courseId, this.module.id);
+        const { chattime = 0, schedule } = chat;
+        const seconds = chattime - CoreTimeUtils.timestamp();
+
+        return () => {
+            this.chat = chat;
+            this.description = chat.intro;
+            this.nextSession =
+                schedule && seconds > 0
+                    ? { date: CoreTimeUtils.userDate(chattime * 1000), fromnow: CoreTime.formatTime(seconds) }
+                    : undefined;
+            this.dataRetrieved.emit(chat);
+        };
+    }
+
+    protected override async logActivity(): Promise<void> {
+        if (this.chat) {
+            await AddonModChat.logView(this.chat.id);
+            this.analyticsLogEvent('mod_chat_view_chat');
+        }
+    }
+}

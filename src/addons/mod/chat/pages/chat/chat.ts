@@ -1,0 +1,238 @@
+import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import type { Subscription } from 'rxjs';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { PAGE_PARTS } from '@core/components/parts';
+import { CoreSendMessageFormComponent } from '@core/components/send-message-form/send-message-form';
+import { CoreContentDirective } from '@core/directives/content';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import type { CanLeave } from '@core/guards/can-leave';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreApp } from '@core/services/app';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { NgZone } from '@core/singletons/angular';
+import { CoreEvents } from '@core/singletons/events';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { nextTick } from '@core/utils/timing';
+import { AddonModChatMessagesComponent } from '../../components/messages/messages';
+import { AddonModChatUsersModalComponent, type ChatUsersPanelResult } from '../../components/users-modal/users-modal';
+import { AddonModChat, AddonModChatProvider } from '../../services/chat';
+import { type FormattedChatMessage, formatMessage } from '../../services/format-message';
+
+/** A chat room: what people say there from the moment in which the user comes in. */
+@Component({
+    selector: 'page-addon-mod-chat-chat',
+    imports: [
+        AddonModChatMessagesComponent,
+        CoreContentDirective,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        CoreSendMessageFormComponent,
+        PAGE_PARTS,
+    ],
+    templateUrl: './chat.html',
+    styleUrl: './chat.scss',
+})
+export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
+    protected courseId = 0;
+    protected cmId = 0;
+    protected title = '';
+    protected messages: FormattedChatMessage[] = [];
+
+    /** What is being written. */
+    protected newMessage = '';
+    protected loaded = false;
+    protected sending = false;
+    protected isOnline = CoreNetwork.isOnline();
+    protected polling?: ReturnType<typeof setInterval>;
+
+    @ViewChild(IonContent) protected content?: IonContent;
+
+    private chatId = 0;
+    private sessionId = '';
+    private lastTime = 0;
+    private pollingRunning = false;
+
+    /** The room was entered and its first messages are there. Only then new ones are asked for. */
+    private hasBegun = false;
+    private isShown = true;
+    private readonly currentUserId = CoreSites.getCurrentSiteUserId();
+    private readonly onlineObserver: Subscription = CoreNetwork.onChange().subscribe(() =>
+        NgZone.run(() => (this.isOnline = CoreNetwork.isOnline())),
+    );
+
+    async ngOnInit(): Promise<void> {
+        await this.enter();
+    }
+
+    ngOnDestroy(): void {
+        this.isShown = false;
+        this.stopPolling();
+        this.onlineObserver.unsubscribe();
+    }
+
+    ionViewDidEnter(): void {
+        this.isShown = true;
+        if (this.hasBegun) {
+            this.startPolling();
+        } else if (this.loaded) {
+            // The user was elsewhere while it failed.
+            void this.enter();
+        }
+    }
+
+    ionViewWillLeave(): void {
+        this.isShown = false;
+        CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'chat' });
+        this.stopPolling();
+    }
+
+    async canLeave(): Promise<boolean> {
+        if (this.messages.some(({ special }) => !special)) {
+            await CoreDomUtils.showConfirm(Translate.instant('addon.mod_chat.confirmloss'));
+        }
+
+        return true;
+    }
+
+    /** @param beep Id of whom to call. */
+    protected async sendMessage(text: string, beep = 0): Promise<void> {
+        if (!this.isOnline || (!beep && !text.trim())) {
+            return;
+        }
+
+        this.sending = true;
+        try {
+            await AddonModChat.sendMessage(this.sessionId, text, beep);
+            void ignoreErrors(this.fetchMessagesInterval());
+        } catch (error) {
+            CoreApp.closeKeyboard();
+            // The user may have gone on to the next one.
+            this.newMessage = [text.replaceAll('<br>', '\n'), this.newMessage].filter(Boolean).join('\n');
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhilesendingmessage', true);
+        } finally {
+            this.sending = false;
+        }
+    }
+
+    protected async showChatUsers(): Promise<void> {
+        const result = await CoreDomUtils.openSideModal<ChatUsersPanelResult>({
+            component: AddonModChatUsersModalComponent,
+            componentProps: { sessionId: this.sessionId, cmId: this.cmId },
+        });
+
+        if (result?.talkTo) {
+            this.newMessage = `To ${result.talkTo}: ${this.newMessage}`;
+        }
+        if (result?.beepTo) {
+            void this.sendMessage('', result.beepTo);
+        }
+    }
+
+    protected async reconnect(): Promise<void> {
+        const modal = await CoreDomUtils.showModalLoading();
+
+        try {
+            await this.fetchMessagesInterval();
+            this.startPolling();
+        } catch {
+            // The user has been told.
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    private async enter(): Promise<void> {
+        this.loaded = false;
+        try {
+            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
+            this.cmId = CoreNavigator.getRequiredRouteNumberParam('cmId');
+            const chat = await AddonModChat.getActivity(this.courseId, this.cmId);
+
+            this.title = chat.name;
+            this.chatId = chat.id;
+            if (!this.isShown) {
+                return;
+            }
+
+            this.sessionId = await AddonModChat.loginUser(chat.id);
+            await this.fetchMessages();
+            this.hasBegun = true;
+            this.startPolling();
+            this.logView();
+        } catch (error) {
+            if (this.isShown) {
+                void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhileconnecting', true);
+                void CoreNavigator.back();
+            }
+        } finally {
+            this.loaded = true;
+        }
+    }
+
+    private startPolling(): void {
+        if (this.isShown) {
+            this.polling ??= setInterval(
+                () => void ignoreErrors(this.fetchMessagesInterval()),
+                AddonModChatProvider.POLL_INTERVAL,
+            );
+        }
+    }
+
+    private stopPolling(): void {
+        clearInterval(this.polling);
+        this.polling = undefined;
+    }
+
+    private async fetchMessagesInterval(): Promise<void> {
+        if (!this.isOnline || this.pollingRunning) {
+            return;
+        }
+
+        this.pollingRunning = true;
+        try {
+            await this.fetchMessages().catch(async () => {
+                // The site forgets who has been silent for long.
+                this.sessionId = await AddonModChat.loginUser(this.chatId);
+                await this.fetchMessages();
+            });
+        } catch (error) {
+            this.stopPolling();
+            if (this.isShown) {
+                void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhileretrievingmessages', true);
+            }
+
+            throw error;
+        } finally {
+            this.pollingRunning = false;
+        }
+    }
+
+    private async fetchMessages(): Promise<void> {
+        const { messages, chatnewlasttime } = await AddonModChat.getLatestMessages(this.sessionId, this.lastTime);
+
+        this.lastTime = chatnewlasttime || this.lastTime;
+        for (const message of await AddonModChat.getMessagesUserData(messages, this.courseId)) {
+            this.messages.push(formatMessage(this.currentUserId, message, this.messages.at(-1)));
+        }
+
+        if (messages.length) {
+            await nextTick();
+            await this.content?.scrollToBottom();
+        }
+    }
+
+    private logView(): void {
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
+            ws: 'mod_chat_get_chat_latest_messages',
+            name: this.title,
+            data: { chatid: this.chatId, category: 'chat' },
+            url: `/mod/chat/gui_ajax/index.php?id=${this.chatId}`,
+        });
+    }
+}
