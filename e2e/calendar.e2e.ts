@@ -1,0 +1,74 @@
+import { calendarEvents } from '../demo-site/content/calendar';
+import { expect, TABLET, test } from './kit/test';
+
+test('Somebody sees what is due, is reminded of it, and plans something without a connection', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const calendar = page.locator('page-addon-calendar-index');
+    const day = page.locator('page-addon-calendar-day');
+    const event = page.locator('page-addon-calendar-event');
+    const form = page.locator('page-addon-calendar-edit-event');
+
+    await app.signIn();
+    await page.getByRole('tab', { name: 'Calendar' }).click();
+    await expect(calendar.locator('td.today')).toBeVisible();
+    await app.expectAccessible();
+    await app.takeScreenshot('calendar');
+
+    await calendar.getByRole('button', { name: 'Upcoming events' }).click();
+    await expect(calendar.getByText('Field day', { exact: true })).toBeVisible();
+    await app.expectAccessible();
+    await calendar.getByRole('button', { name: 'Choose events' }).click();
+    await page.getByRole('switch', { name: 'Course' }).click();
+    await page.getByRole('button', { name: 'Close' }).click();
+    await expect(calendar.getByText('Field day', { exact: true })).toBeHidden();
+    await calendar.getByRole('button', { name: 'Month', exact: true }).click();
+
+    await calendar.locator('td.today').getByRole('button').first().click();
+    await expect(day.getByText('Return the binoculars')).toBeVisible();
+    await app.expectAccessible();
+
+    // Written, changed and taken along without a connection.
+    await app.setOffline(true);
+    await day.getByRole('button', { name: 'New event' }).click();
+    await form.getByRole('textbox', { name: 'Name' }).fill('Buy boots');
+    await app.expectAccessible();
+    await form.getByRole('button', { name: 'Save' }).click();
+    await day.getByText('Buy boots').click();
+    await expect(event.getByText('Not sent yet')).toBeVisible();
+    await expect(event.getByText('Default (1 hour before)')).toBeVisible();
+    await app.expectAccessible();
+    await event.getByRole('button', { name: 'Change event' }).click();
+    await form.getByRole('textbox', { name: 'Name' }).fill('Buy rubber boots');
+    await form.getByRole('button', { name: 'Back' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(event.getByText('Buy rubber boots')).toBeVisible();
+    await event.getByRole('button', { name: 'Back' }).click();
+
+    await app.setOffline(false);
+    await day.getByRole('button', { name: 'Back' }).click();
+    await calendar.getByRole('button', { name: 'Display options' }).click();
+    await page.getByRole('button', { name: 'Synchronise now' }).click();
+    await expect
+        .poll(() =>
+            site
+                .rows(calendarEvents)
+                .all.filter(({ name }) => name.includes('boots'))
+                .map(({ name }) => name),
+        )
+        .toEqual(['Buy rubber boots']);
+});
+
+test.describe('on a tablet', () => {
+    test.use(TABLET);
+
+    test('months show the names of events', async ({ app }) => {
+        await app.signIn();
+        await app.open('/main/calendar/index');
+        await app.page.getByRole('button', { name: 'Return the binoculars' }).click();
+        await expect(app.page.getByRole('heading', { name: 'Return the binoculars' })).toBeVisible();
+    });
+});

@@ -1,0 +1,97 @@
+import { CoreCoursesHelper } from '@core/features/courses/services/courses-helper';
+import type { EnrolledCourseRecord } from '@core/features/courses/services/types';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { getPlainName } from '@core/services/utils/text/plain-name';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
+import { waitBriefly } from '@core/utils/wait-briefly';
+import { AddonCalendarFilterComponent } from '../components/filter/filter';
+import { AddonCalendar } from '../services/calendar';
+import { AddonCalendarOffline } from '../services/calendar-offline';
+import { AddonCalendarSync, CALENDAR_SYNC_ID } from '../services/calendar-sync';
+import { makeFilter } from './filter';
+
+/** What pages with a calendar have in common: the filter, what waits to be sent, and the ways to events. */
+export abstract class CalendarPage {
+    filter = makeFilter();
+    canCreate = false;
+
+    /** Something waits to be sent. */
+    hasOffline = false;
+    loaded = false;
+
+    private readonly listeners: ListenerHandle[];
+
+    constructor() {
+        const siteId = CoreSites.getCurrentSiteId();
+
+        this.listeners = [
+            CoreEvents.on('addon_calendar_changed', () => this.refreshData(), siteId),
+            CoreEvents.on('addon_calendar_autom_synced', () => this.refreshData(), siteId),
+            CoreEvents.on('addon_calendar_filter_changed', filter => {
+                if (filter === this.filter) {
+                    this.filterChanged();
+                    void this.loadRights();
+                }
+            }),
+        ];
+    }
+
+    /** Reads everything anew. */
+    abstract refreshData(): Promise<void>;
+    protected abstract filterChanged(): void;
+
+    async doRefresh(refresher?: HTMLIonRefresherElement): Promise<void> {
+        await this.sync(true);
+        await this.refreshData();
+        void refresher?.complete();
+    }
+
+    async openFilter(): Promise<void> {
+        const { courses } = await CoreCoursesHelper.getCoursesForPopover(this.filter.courseId);
+        const named: EnrolledCourseRecord[] = await Promise.all(
+            courses.map(async course => ({ ...course, fullname: await getPlainName(course.fullname) })),
+        );
+
+        await CoreDomUtils.openSideModal({
+            component: AddonCalendarFilterComponent,
+            componentProps: { courses: named, filter: this.filter },
+        });
+    }
+
+    /** @param timestamp Where a new event begins, in milliseconds. */
+    async openEdit(timestamp?: number): Promise<void> {
+        await CoreNavigator.navigateToSitePath('calendar/edit/0', {
+            params: { timestamp, courseId: this.filter.courseId },
+        });
+    }
+
+    /** Has what waits sent first, but lets nobody wait for a dead network. */
+    protected async sync(showErrors = false): Promise<void> {
+        try {
+            const sync = AddonCalendarSync.syncEvents();
+            await (showErrors ? sync : waitBriefly(sync, CoreSites.getCurrentSite()));
+        } catch (error) {
+            if (showErrors) {
+                void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
+            }
+        }
+        void ignoreErrors(AddonCalendarSync.tellWarnings(CALENDAR_SYNC_ID));
+    }
+
+    protected async loadRights(): Promise<void> {
+        const [canCreate, hasOffline] = await Promise.all([
+            AddonCalendar.canEditEvents(this.filter.courseId),
+            ignoreErrors(AddonCalendarOffline.hasOfflineData(), false),
+        ]);
+
+        this.canCreate = canCreate;
+        this.hasOffline = hasOffline;
+    }
+
+    protected stopListening(): void {
+        this.listeners.forEach(listener => listener.off());
+    }
+}

@@ -1,0 +1,91 @@
+import { CoreSwipeSlidesDynamicItemsManagerSource } from '@core/classes/items-management/swipe-slides-dynamic-items-manager-source';
+import type { SwipeSlidesDynamicItem } from '@core/classes/items-management/swipe-slides-dynamic-items-manager-source';
+import { CoreNetwork } from '@core/services/network';
+import { type Dayjs, dayjs } from '@core/utils/dates';
+import { AddonCalendar } from '../services/calendar';
+import { AddonCalendarHelper } from '../services/calendar-helper';
+import type { CalendarFilter, CalendarMonthAnswer, CalendarWeek } from '../services/types';
+import { CalendarViewData } from './view-data';
+
+export interface CalendarMonthItem extends SwipeSlidesDynamicItem {
+    /** The first day. */
+    moment: Dayjs;
+    weeks?: CalendarWeek[];
+    isCurrentMonth?: boolean;
+}
+
+/** The months of a calendar, with what the user has changed on the device. */
+export class AddonCalendarMonthSlidesItemsManagerSource extends CoreSwipeSlidesDynamicItemsManagerSource<CalendarMonthItem> {
+    readonly data = new CalendarViewData();
+
+    constructor(
+        moment: Dayjs,
+        private readonly filter: CalendarFilter,
+    ) {
+        super({ moment });
+    }
+
+    override getItemId({ moment }: CalendarMonthItem): string {
+        return moment.format('YYYY-MM');
+    }
+
+    /** Applies the filter to what is loaded. */
+    filterEvents(weeks = this.getItems()?.flatMap(item => item.weeks ?? []) ?? []): void {
+        for (const day of weeks.flatMap(({ days }) => days)) {
+            day.filteredEvents = AddonCalendarHelper.getFilteredEvents(
+                day.eventsFormated ?? [],
+                this.filter,
+                this.data.categories,
+            );
+        }
+    }
+
+    protected override async loadItemData({ moment }: CalendarMonthItem, preload = false): Promise<CalendarMonthItem> {
+        const item: CalendarMonthItem = { moment, isCurrentMonth: moment.isSame(dayjs(), 'month') };
+        const frame = await AddonCalendarHelper.getOfflineMonthWeeks(moment);
+
+        if (preload) {
+            return { ...item, weeks: frame.weeks };
+        }
+
+        const answer = await this.readMonth(moment);
+        const weeks = answer?.weeks ?? frame.weeks;
+        const today = dayjs();
+
+        await Promise.all(
+            weeks
+                .flatMap(({ days }) => days)
+                .map(async day => {
+                    const date = moment.date(day.mday);
+                    day.eventsFormated = await this.data.merge(day.events, date);
+                    // The site counts the days of its own place.
+                    day.istoday = date.isSame(today, 'day');
+                    day.ispast = date.isBefore(today, 'day');
+                }),
+        );
+        this.filterEvents(weeks);
+
+        return { ...item, weeks };
+    }
+
+    protected override getPreviousItem({ moment }: CalendarMonthItem): CalendarMonthItem {
+        return { moment: moment.subtract(1, 'month') };
+    }
+
+    protected override getNextItem({ moment }: CalendarMonthItem): CalendarMonthItem {
+        return { moment: moment.add(1, 'month') };
+    }
+
+    /** Without a connection, months that were never seen have only what waits on the device. */
+    private async readMonth(moment: Dayjs): Promise<CalendarMonthAnswer | undefined> {
+        try {
+            return await AddonCalendar.getMonthlyEvents(moment.year(), moment.month() + 1);
+        } catch (error) {
+            if (CoreNetwork.isOnline()) {
+                throw error;
+            }
+
+            return undefined;
+        }
+    }
+}

@@ -1,0 +1,73 @@
+import { CoreCourses } from '@core/features/courses/services/courses';
+import { type Dayjs, dayjs } from '@core/utils/dates';
+import { ignoreErrors } from '@core/utils/promises';
+import { AddonCalendar } from '../services/calendar';
+import { AddonCalendarHelper } from '../services/calendar-helper';
+import { AddonCalendarOffline } from '../services/calendar-offline';
+import type { CalendarEventData, CategoriesById, FormattedCalendarEvent } from '../services/types';
+
+/** What all parts of a calendar view need: what waits on the device, the categories for the filter, the way to write times. */
+export class CalendarViewData {
+    timeFormat = 'core.strftimetime';
+    categories?: CategoriesById;
+    private offlineEvents: FormattedCalendarEvent[] = [];
+    private deletedIds = new Set<number>();
+
+    async load(): Promise<void> {
+        const [rows, deletedIds, timeFormat] = await Promise.all([
+            AddonCalendarOffline.getAllEditedEvents(),
+            AddonCalendarOffline.getAllDeletedEventsIds(),
+            AddonCalendar.getCalendarTimeFormat(),
+            this.loadCategories(),
+        ]);
+
+        this.offlineEvents = rows.map(row => AddonCalendarHelper.formatOfflineEventData(row));
+        this.deletedIds = new Set(deletedIds);
+        this.timeFormat = timeFormat;
+    }
+
+    async invalidate(): Promise<void> {
+        this.categories = undefined;
+        await ignoreErrors(
+            Promise.all([
+                AddonCalendar.invalidateEvents(),
+                AddonCalendar.invalidateTimeFormat(),
+                CoreCourses.invalidateCategories(0, true),
+            ]),
+        );
+    }
+
+    /**
+     * The site's events with what the user has changed on the device.
+     *
+     * @param from The first day of the list.
+     * @param to The last one.
+     */
+    async merge(events: CalendarEventData[], from: Dayjs, to = from): Promise<FormattedCalendarEvent[]> {
+        const { offlineEvents, deletedIds } = this;
+        const changedIds = new Set(offlineEvents.map(({ id }) => id));
+        const online = await Promise.all(
+            events.filter(({ id }) => !changedIds.has(id)).map(event => AddonCalendarHelper.formatEventData(event)),
+        );
+        const offline = offlineEvents.filter(event => isOnDays(event, from, to)).map(event => ({ ...event }));
+
+        [...online, ...offline].forEach(event => (event.deleted = deletedIds.has(event.id)));
+
+        return offline.length ? AddonCalendarHelper.sortEvents([...online, ...offline]) : online;
+    }
+
+    private async loadCategories(): Promise<void> {
+        // Without them the filter lets all events of categories through.
+        const categories = this.categories ? undefined : await ignoreErrors(CoreCourses.getCategories(0, true));
+
+        if (categories) {
+            this.categories = Object.fromEntries(categories.map(category => [category.id, category]));
+        }
+    }
+}
+
+function isOnDays({ timestart, timeduration = 0 }: CalendarEventData, from: Dayjs, to: Dayjs): boolean {
+    return (
+        !dayjs(timestart * 1000).isAfter(to, 'day') && !dayjs((timestart + timeduration) * 1000).isBefore(from, 'day')
+    );
+}

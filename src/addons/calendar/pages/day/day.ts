@@ -1,0 +1,146 @@
+import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { CoreSwipeSlidesDynamicItemsManager } from '@core/classes/items-management/swipe-slides-dynamic-items-manager';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { PAGE_PARTS } from '@core/components/parts';
+import { CoreSwipeSlidesComponent } from '@core/components/swipe-slides/swipe-slides';
+import { CoreFabDirective } from '@core/directives/fab';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTimeUtils } from '@core/services/utils/time';
+import { dayjs } from '@core/utils/dates';
+import { CalendarPage } from '../../classes/calendar-page';
+import {
+    AddonCalendarDaySlidesItemsManagerSource,
+    type CalendarDayItem,
+    makeDay,
+} from '../../classes/day-slides-source';
+import { AddonCalendarEventsSource } from '../../classes/events-source';
+import { AddonCalendarEventListComponent } from '../../components/event-list/event-list';
+import { AddonCalendarEventType } from '../../services/types';
+
+/** What is on a day; the user swipes to the next one. */
+@Component({
+    selector: 'page-addon-calendar-day',
+    imports: [
+        AddonCalendarEventListComponent,
+        CoreEmptyBoxComponent,
+        CoreFabDirective,
+        CoreLoadingComponent,
+        CoreSwipeSlidesComponent,
+        IonFab,
+        IonFabButton,
+        PAGE_PARTS,
+    ],
+    templateUrl: './day.html',
+    styleUrl: './day.scss',
+})
+export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnInit {
+    @ViewChild(CoreSwipeSlidesComponent) protected slides?: CoreSwipeSlidesComponent<CalendarDayItem>;
+
+    manager?: CoreSwipeSlidesDynamicItemsManager<CalendarDayItem, AddonCalendarDaySlidesItemsManagerSource>;
+    periodName = '';
+
+    /** The lists that the pages of events have from here. */
+    private readonly eventsSources = new Set<AddonCalendarEventsSource>();
+
+    get selectedDayIsCurrent(): boolean {
+        return !!this.manager?.getSelectedItem()?.moment.isSame(dayjs(), 'day');
+    }
+
+    async ngOnInit(): Promise<void> {
+        const { filter } = this;
+        const types = Object.values(AddonCalendarEventType);
+
+        types.forEach(type => (filter[type] = CoreNavigator.getRouteBooleanParam(type) ?? true));
+        filter.courseId = CoreNavigator.getRouteNumberParam('courseId') || undefined;
+        filter.categoryId = CoreNavigator.getRouteNumberParam('categoryId') || undefined;
+        filter.filtered = !!filter.courseId || types.some(type => !filter[type]);
+
+        const now = dayjs();
+        const day = now
+            .date(1)
+            .year(CoreNavigator.getRouteNumberParam('year') ?? now.year())
+            .month((CoreNavigator.getRouteNumberParam('month') ?? now.month() + 1) - 1)
+            .date(CoreNavigator.getRouteNumberParam('day') ?? now.date());
+
+        this.manager = new CoreSwipeSlidesDynamicItemsManager(
+            new AddonCalendarDaySlidesItemsManagerSource(day, filter),
+        );
+        this.manager.addListener({
+            onSelectedItemUpdated: item =>
+                (this.periodName = item ? CoreTimeUtils.userDate(item.moment.valueOf(), 'core.strftimedaydate') : ''),
+        });
+
+        await this.sync();
+        await this.fetchData();
+    }
+
+    ngOnDestroy(): void {
+        this.stopListening();
+        this.manager?.destroy();
+        this.eventsSources.forEach(source => CoreRoutedItemsManagerSourcesTracker.removeReference(source, this));
+    }
+
+    override async refreshData(): Promise<void> {
+        const source = this.manager?.getSource();
+
+        source?.markAllItemsDirty();
+        await source?.data.invalidate();
+        await this.fetchData();
+    }
+
+    async goToCurrentDay(): Promise<void> {
+        const today = makeDay(dayjs());
+
+        await this.manager?.getSource().loadItem(today);
+        await this.slides?.slideToItem(today);
+    }
+
+    async loadNext(): Promise<void> {
+        await this.slides?.slideNext();
+    }
+
+    async loadPrevious(): Promise<void> {
+        await this.slides?.slidePrev();
+    }
+
+    async gotoEvent(eventId: number, day: CalendarDayItem): Promise<void> {
+        const date = day.moment.format('MMDDYYYY');
+        const source = CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonCalendarEventsSource, [date]);
+
+        CoreRoutedItemsManagerSourcesTracker.addReference(source, this);
+        this.eventsSources.add(source);
+        source.setEvents(day.filteredEvents);
+        await source.reload();
+        await CoreNavigator.navigateToSitePath(`calendar/event/${eventId}`, { params: { date } });
+    }
+
+    /** Begins a new event on the day that is shown, at this time of the day. */
+    async addEvent(): Promise<void> {
+        const now = dayjs();
+        const day = this.manager?.getSelectedItem()?.moment ?? now;
+
+        await this.openEdit(day.hour(now.hour()).minute(now.minute()).valueOf());
+    }
+
+    protected override filterChanged(): void {
+        this.manager?.getSource().filterEvents();
+    }
+
+    private async fetchData(): Promise<void> {
+        const source = this.manager?.getSource();
+
+        try {
+            await Promise.all([source?.data.load(), this.loadRights()]);
+            await source?.load(this.manager?.getSelectedItem());
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.calendar.errorloadevents', true);
+        }
+
+        this.loaded = true;
+    }
+}

@@ -1,0 +1,326 @@
+import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { FormControl, FormsModule } from '@angular/forms';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreCourses } from '@core/features/courses/services/courses';
+import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
+import {
+    CoreRemindersSetReminderMenuComponent,
+    type ReminderMenuResult,
+} from '@core/features/reminders/components/set-reminder-menu/set-reminder-menu';
+import { CoreReminders, CoreRemindersService } from '@core/features/reminders/services/reminders';
+import type { CanLeave } from '@core/guards/can-leave';
+import { CoreGroups } from '@core/services/groups';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreSync } from '@core/services/sync';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { compareNames, getPlainName } from '@core/services/utils/text/plain-name';
+import { CoreEvents } from '@core/singletons/events';
+import { CoreForms } from '@core/singletons/forms';
+import { Translate } from '@core/singletons/translate';
+import { CALENDAR_DURATIONS } from '@core/site-protocol/calendar';
+import { dayjs } from '@core/utils/dates';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { AddonCalendar, AddonCalendarProvider } from '../../services/calendar';
+import { AddonCalendarHelper } from '../../services/calendar-helper';
+import { AddonCalendarOffline, type CalendarEventFormData } from '../../services/calendar-offline';
+import { AddonCalendarSync, CALENDAR_SYNC_ID } from '../../services/calendar-sync';
+import { AddonCalendarEventType, type CalendarEventData } from '../../services/types';
+
+interface Choice {
+    id: number;
+    name: string;
+}
+
+/** A reminder of a new event. Without a time it is the usual one. */
+interface NewReminder {
+    time?: number;
+    label: string;
+}
+
+/** In the order in which people choose them: their own events are the most. */
+const { CATEGORY, COURSE, GROUP, SITE, USER } = AddonCalendarEventType;
+const TYPES = [USER, GROUP, COURSE, CATEGORY, SITE];
+
+/** What the browser's fields for dates hold. */
+const DATE_FORMAT = 'YYYY-MM-DDTHH:mm';
+
+/** The form for a new event, or one to change. */
+@Component({
+    selector: 'page-addon-calendar-edit-event',
+    imports: [CoreEditorRichTextEditorComponent, CoreLoadingComponent, FORM_PARTS, FormsModule, LIST_PARTS, PAGE_PARTS],
+    templateUrl: './edit-event.html',
+    styleUrl: './edit-event.scss',
+})
+export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
+    @ViewChild('editEventForm') protected form?: ElementRef<HTMLFormElement>;
+
+    eventId?: number;
+    courseId = 0;
+    loaded = false;
+    eventTypes: AddonCalendarEventType[] = [];
+    courses: Choice[] = [];
+    categories: Choice[] = [];
+    groups: Choice[] = [];
+
+    /** Of a new event. */
+    reminders: NewReminder[] = [];
+
+    /** How many events the series has that is changed. */
+    protected seriesLength = 0;
+    protected data: CalendarEventFormData = {
+        name: '',
+        timestart: 0,
+        eventtype: USER,
+        categoryid: null,
+        courseid: null,
+        groupcourseid: null,
+        groupid: null,
+        description: '',
+        location: '',
+        duration: CALENDAR_DURATIONS.NONE,
+        timedurationuntil: null,
+        timedurationminutes: null,
+        repeat: 0,
+        repeats: 1,
+        repeatid: null,
+        repeateditall: 1,
+    };
+
+    protected start = '';
+    protected end = '';
+    protected readonly description = new FormControl<string | null>('');
+    protected readonly durations = CALENDAR_DURATIONS;
+    protected readonly component = AddonCalendarProvider.COMPONENT;
+    protected isTried = false;
+    private readonly siteId = CoreSites.getCurrentSiteId();
+
+    /** Changes are told by it. Nothing once the event is saved. */
+    private originalData?: CalendarEventFormData;
+
+    async ngOnInit(): Promise<void> {
+        this.eventId = CoreNavigator.getRouteNumberParam('eventId') || undefined;
+        this.courseId = CoreNavigator.getRouteNumberParam('courseId') || 0;
+
+        const time = dayjs(CoreNavigator.getRouteNumberParam('timestamp') ?? Date.now());
+        this.start = time.format(DATE_FORMAT);
+        this.end = time.add(1, 'hour').format(DATE_FORMAT);
+        this.data.courseid = this.courseId || null;
+
+        CoreSync.blockOperation(AddonCalendarSync.component, CALENDAR_SYNC_ID, 'edit', this.siteId);
+        await Promise.all([this.initReminders(), this.fetchData()]);
+        this.originalData = this.readForm();
+    }
+
+    ngOnDestroy(): void {
+        this.unblockSync();
+    }
+
+    async canLeave(): Promise<boolean> {
+        if (
+            AddonCalendarHelper.hasEventDataChanged(this.readForm(), this.originalData) &&
+            !(await promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'))))
+        ) {
+            return false;
+        }
+
+        CoreForms.triggerFormCancelledEvent(this.form, this.siteId);
+
+        return true;
+    }
+
+    async refreshData(refresher?: HTMLIonRefresherElement): Promise<void> {
+        await ignoreErrors(
+            Promise.all([
+                AddonCalendar.invalidateEvents(),
+                CoreCourses.invalidateUserCourses(),
+                CoreCourses.invalidateCategories(0, true),
+            ]),
+        );
+        await this.loadChoices().catch(error => CoreDomUtils.showErrorModalDefault(error, 'Error getting data.'));
+        void refresher?.complete();
+    }
+
+    async groupCourseSelected(): Promise<void> {
+        this.data.groupid = null;
+        await this.loadGroups();
+    }
+
+    async addReminder(event: Event): Promise<void> {
+        const result = await CoreDomUtils.openPopover<ReminderMenuResult>({
+            event,
+            component: CoreRemindersSetReminderMenuComponent,
+            componentProps: { eventTime: dayjs(this.start).unix() },
+        });
+
+        if (result) {
+            this.reminders.push({ time: result.timeBefore, label: getLabel(result.timeBefore) });
+        }
+    }
+
+    removeReminder(reminder: NewReminder): void {
+        this.reminders = this.reminders.filter(other => other !== reminder);
+    }
+
+    protected get isComplete(): boolean {
+        const { name, eventtype, categoryid, courseid, groupid, duration, timedurationminutes } = this.data;
+
+        return (
+            !!name.trim() &&
+            dayjs(this.start).isValid() &&
+            (eventtype !== CATEGORY || !!categoryid) &&
+            (eventtype !== COURSE || !!courseid) &&
+            (eventtype !== GROUP || !!groupid) &&
+            (duration !== CALENDAR_DURATIONS.UNTIL || this.end >= this.start) &&
+            (duration !== CALENDAR_DURATIONS.MINUTES || Number(timedurationminutes) > 0)
+        );
+    }
+
+    async submit(): Promise<void> {
+        this.isTried = true;
+        if (!this.isComplete) {
+            return;
+        }
+
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+
+        try {
+            const { sent, event } = await AddonCalendar.submitEvent(this.eventId, this.readForm(), {
+                reminders: this.eventId ? [] : this.reminders,
+            });
+
+            CoreForms.triggerFormSubmittedEvent(this.form, sent, this.siteId);
+            void CoreDomUtils.showSaved(sent);
+            await this.returnToList(event.id);
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    private async returnToList(eventId: number): Promise<void> {
+        // What the news starts may send something.
+        this.unblockSync();
+        this.originalData = undefined;
+        CoreEvents.trigger('addon_calendar_changed', { eventId }, this.siteId);
+        await CoreNavigator.back();
+    }
+
+    private async fetchData(): Promise<void> {
+        try {
+            const { eventId } = this;
+
+            if (eventId) {
+                const row = await ignoreErrors(AddonCalendarOffline.getEvent(eventId));
+                if (row) {
+                    const { id: _, timecreated, userid, ...data } = row;
+                    this.loadEventData(data);
+                } else {
+                    this.loadEventData(this.toFormData(await AddonCalendar.getEventById(eventId)));
+                }
+            }
+
+            await this.loadChoices();
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.calendar.errorloadevent', true);
+            this.originalData = undefined;
+            await CoreNavigator.back();
+        }
+
+        this.loaded = true;
+    }
+
+    private loadEventData(data: CalendarEventFormData): void {
+        this.data = data;
+        this.seriesLength = data.repeatid ? (data.repeats ?? 0) : 0;
+        this.description.setValue(data.description);
+        this.start = dayjs(data.timestart * 1000).format(DATE_FORMAT);
+        this.end = dayjs((data.timedurationuntil ?? data.timestart + 3600) * 1000).format(DATE_FORMAT);
+    }
+
+    private toFormData(event: CalendarEventData): CalendarEventFormData {
+        const courseId = event.course?.id ?? event.courseid ?? null;
+        const isLong = !!event.timeduration;
+
+        return {
+            ...this.data,
+            name: event.name,
+            timestart: event.timestart,
+            eventtype: event.eventtype as AddonCalendarEventType,
+            categoryid: event.category?.id ?? event.categoryid ?? null,
+            courseid: courseId,
+            groupcourseid: courseId,
+            groupid: event.groupid ?? null,
+            description: event.description ?? '',
+            location: event.location ?? '',
+            duration: isLong ? CALENDAR_DURATIONS.UNTIL : CALENDAR_DURATIONS.NONE,
+            timedurationuntil: isLong ? event.timestart + (event.timeduration ?? 0) : null,
+            repeat: event.repeatid ? 1 : 0,
+            repeats: event.eventcount || 1,
+            repeatid: event.repeatid ?? null,
+        };
+    }
+
+    private async loadChoices(): Promise<void> {
+        const allowed = await AddonCalendar.getAllowedEventTypes(this.courseId);
+        this.eventTypes = TYPES.filter(type => allowed.includes(type));
+        if (!this.eventTypes.includes(this.data.eventtype)) {
+            this.data.eventtype = this.eventTypes[0] ?? USER;
+        }
+
+        const [courses, categories] = await Promise.all([
+            allowed.some(type => type === COURSE || type === GROUP) ? CoreCourses.getUserCourses() : [],
+            allowed.includes(CATEGORY) ? CoreCourses.getCategories(0, true) : [],
+            this.loadGroups(),
+        ]);
+
+        this.courses = await Promise.all(
+            courses.map(async ({ id, fullname }) => ({ id, name: await getPlainName(fullname) })),
+        );
+        this.courses.sort((a, b) => compareNames(a.name, b.name));
+        this.categories = await Promise.all(
+            categories.map(async ({ id, name }) => ({ id, name: await getPlainName(name) })),
+        );
+    }
+
+    private async loadGroups(): Promise<void> {
+        const { groupcourseid } = this.data;
+        const groups = groupcourseid ? await CoreGroups.getUserGroupsInCourse(groupcourseid) : [];
+
+        this.groups = await Promise.all(
+            groups.map(async ({ id, name }) => ({ id: Number(id), name: await getPlainName(name) })),
+        );
+    }
+
+    private async initReminders(): Promise<void> {
+        const time = await CoreReminders.getDefaultNotificationTime();
+
+        if (!this.eventId && time !== CoreRemindersService.DISABLED) {
+            this.reminders = [{ label: getLabel(time, true) }];
+        }
+    }
+
+    private readForm(): CalendarEventFormData {
+        return {
+            ...this.data,
+            name: this.data.name.trim(),
+            description: this.description.value ?? '',
+            timestart: dayjs(this.start).unix(),
+            timedurationuntil:
+                this.data.duration === CALENDAR_DURATIONS.UNTIL ? dayjs(this.end).unix() : this.data.timedurationuntil,
+            timedurationminutes: Number(this.data.timedurationminutes) || null,
+            repeat: this.data.repeat ? 1 : 0,
+            repeats: Number(this.data.repeats) || 1,
+        };
+    }
+
+    private unblockSync(): void {
+        CoreSync.unblockOperation(AddonCalendarSync.component, CALENDAR_SYNC_ID, 'edit', this.siteId);
+    }
+}
+
+function getLabel(seconds: number, isDefault = false): string {
+    const { value, unit } = CoreRemindersService.convertSecondsToValueAndUnit(seconds);
+
+    return CoreReminders.getUnitValueLabel(value, unit, isDefault);
+}

@@ -1,0 +1,269 @@
+import { Component, type OnDestroy, type OnInit } from '@angular/core';
+import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreLinkDirective } from '@core/directives/link';
+import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
+import { CoreCourses } from '@core/features/courses/services/courses';
+import {
+    CoreRemindersSetReminderMenuComponent,
+    type ReminderMenuResult,
+} from '@core/features/reminders/components/set-reminder-menu/set-reminder-menu';
+import { CoreReminders } from '@core/features/reminders/services/reminders';
+import { CoreGroups } from '@core/services/groups';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { AddonCalendarEventsSource } from '../../classes/events-source';
+import { AddonCalendar } from '../../services/calendar';
+import { AddonCalendarHelper, type EventReminderDisplay } from '../../services/calendar-helper';
+import { AddonCalendarOffline } from '../../services/calendar-offline';
+import { AddonCalendarSync } from '../../services/calendar-sync';
+import type { FormattedCalendarEvent } from '../../services/types';
+
+class AddonCalendarEventsSwipeItemsManager extends CoreSwipeNavigationItemsManager<
+    FormattedCalendarEvent,
+    AddonCalendarEventsSource
+> {}
+
+/** An event, and when the user is reminded of it. */
+@Component({
+    selector: 'page-addon-calendar-event',
+    imports: [
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreLinkDirective,
+        CoreLoadingComponent,
+        CoreSwipeNavigationDirective,
+        LIST_PARTS,
+        PAGE_PARTS,
+    ],
+    templateUrl: './event.html',
+    styleUrl: './event.scss',
+})
+export class AddonCalendarEventPage implements OnDestroy, OnInit {
+    /** Below 0 for events that the site doesn't have yet. */
+    eventId = 0;
+    event?: FormattedCalendarEvent;
+    eventLoaded = false;
+    reminders: EventReminderDisplay[] = [];
+
+    /** The other events of the day that the page was opened from. */
+    events?: AddonCalendarEventsSwipeItemsManager;
+
+    protected courseName = '';
+    protected groupName = '';
+    private readonly siteId = CoreSites.getCurrentSiteId();
+    private listeners: ListenerHandle[] = [];
+
+    /** Counts loads: only the newest one shows what it has read. */
+    private load = 0;
+
+    protected get canEdit(): boolean {
+        return !!this.event && !this.event.deleted && !this.event.modulename && !!this.event.canedit;
+    }
+
+    protected get canDelete(): boolean {
+        return !!this.event && !this.event.deleted && !this.event.modulename && !!this.event.candelete;
+    }
+
+    async ngOnInit(): Promise<void> {
+        try {
+            this.eventId = CoreNavigator.getRequiredRouteNumberParam('id');
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            void CoreNavigator.back();
+
+            return;
+        }
+
+        const refresh = (): void => void this.fetchEvent();
+        this.listeners = [
+            CoreEvents.on('addon_calendar_changed', refresh, this.siteId),
+            CoreEvents.on('addon_calendar_autom_synced', refresh, this.siteId),
+        ];
+        await this.initializeSwipeManager();
+        await this.fetchEvent();
+    }
+
+    ngOnDestroy(): void {
+        this.load++;
+        this.listeners.forEach(listener => listener.off());
+        this.events?.destroy();
+    }
+
+    async doRefresh(refresher?: HTMLIonRefresherElement): Promise<void> {
+        try {
+            await AddonCalendarSync.syncEvents();
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
+        }
+        if (this.eventId > 0) {
+            await ignoreErrors(AddonCalendar.invalidateEvent(this.eventId));
+        }
+        await this.fetchEvent();
+        void refresher?.complete();
+    }
+
+    async addReminder(event: Event): Promise<void> {
+        const { event: calendarEvent } = this;
+        if (!calendarEvent) {
+            return;
+        }
+
+        const result = await CoreDomUtils.openPopover<ReminderMenuResult>({
+            event,
+            component: CoreRemindersSetReminderMenuComponent,
+            componentProps: { eventTime: calendarEvent.timestart },
+        });
+
+        if (result) {
+            await AddonCalendar.addEventReminder(calendarEvent, result.timeBefore, this.siteId);
+            await this.loadReminders();
+        }
+    }
+
+    async deleteReminder(id: number, event: Event): Promise<void> {
+        event.preventDefault();
+        event.stopPropagation();
+
+        if (await promiseWorks(CoreDomUtils.showDeleteConfirm())) {
+            await CoreReminders.removeReminder(id, this.siteId);
+            await this.loadReminders();
+        }
+    }
+
+    async openEdit(): Promise<void> {
+        await CoreNavigator.navigateToSitePath(`calendar/edit/${this.eventId}`);
+    }
+
+    async deleteEvent(): Promise<void> {
+        const { event } = this;
+        if (!event) {
+            return;
+        }
+
+        const isSeries = this.eventId > 0 && (event.eventcount ?? 0) > 1;
+        const deleteAll = isSeries ? await this.askForSeries(event) : false;
+        const name = isSeries ? undefined : event.name;
+        if (
+            deleteAll === undefined ||
+            (name && !(await promiseWorks(CoreDomUtils.showDeleteConfirm('addon.calendar.confirmeventdelete'))))
+        ) {
+            return;
+        }
+
+        const isOnSite = await AddonCalendar.deleteEvent(this.eventId, event.name, deleteAll);
+
+        this.announceChange();
+        void CoreDomUtils.showToast(
+            isOnSite ? 'addon.calendar.eventcalendareventdeleted' : 'core.savedoffline',
+            true,
+            ToastDuration.LONG,
+        );
+        if (isOnSite) {
+            await CoreNavigator.back();
+        }
+    }
+
+    async undoDelete(): Promise<void> {
+        await AddonCalendarOffline.unmarkDeleted(this.eventId);
+        this.announceChange();
+    }
+
+    async fetchEvent(): Promise<void> {
+        const load = ++this.load;
+
+        // It has got another id on the site.
+        this.eventId = AddonCalendarSync.siteIds.get(this.eventId) ?? this.eventId;
+        const { eventId } = this;
+
+        try {
+            const row = await ignoreErrors(AddonCalendarOffline.getEvent(eventId));
+            const event = row
+                ? AddonCalendarHelper.formatOfflineEventData(row)
+                : await AddonCalendarHelper.formatEventData(await AddonCalendar.getEventById(eventId));
+            const timeFormat = await AddonCalendar.getCalendarTimeFormat();
+
+            event.deleted = await AddonCalendarOffline.isEventDeleted(eventId);
+            event.formattedtime = AddonCalendar.formatEventTime(event, timeFormat);
+            const [courseName, groupName] = await Promise.all([getCourseName(event), getGroupName(event)]);
+            if (load !== this.load) {
+                return;
+            }
+
+            this.event = event;
+            this.courseName = courseName;
+            this.groupName = groupName;
+            await this.loadReminders();
+        } catch (error) {
+            if (load !== this.load) {
+                return;
+            }
+
+            this.event = undefined;
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.calendar.errorloadevent', true);
+        }
+
+        this.eventLoaded = true;
+    }
+
+    private async loadReminders(): Promise<void> {
+        if (this.event) {
+            this.reminders = await AddonCalendarHelper.getEventReminders(
+                this.eventId,
+                this.event.timestart,
+                this.siteId,
+            );
+        }
+    }
+
+    private async initializeSwipeManager(): Promise<void> {
+        const date = CoreNavigator.getRouteParam('date');
+        const source = date && CoreRoutedItemsManagerSourcesTracker.getSource(AddonCalendarEventsSource, [date]);
+
+        if (source) {
+            this.events = new AddonCalendarEventsSwipeItemsManager(source);
+            await this.events.start();
+        }
+    }
+
+    /** Resolves with whether the whole series is to go; with nothing when the user wants neither. */
+    private async askForSeries({ eventcount }: FormattedCalendarEvent): Promise<boolean | undefined> {
+        return new Promise(resolve => {
+            void CoreDomUtils.showAlertWithOptions({
+                header: Translate.instant('addon.calendar.deleteseries'),
+                message: Translate.instant('addon.calendar.deleteseriesinfo', { $a: eventcount }),
+                buttons: [
+                    { text: Translate.instant('core.cancel'), role: 'cancel' },
+                    { text: Translate.instant('addon.calendar.deleteone'), handler: () => resolve(false) },
+                    { text: Translate.instant('addon.calendar.deleteall'), handler: () => resolve(true) },
+                ],
+            }).then(alert => alert.onDidDismiss().then(() => resolve(undefined)));
+        });
+    }
+
+    private announceChange(): void {
+        CoreEvents.trigger('addon_calendar_changed', { eventId: this.eventId }, this.siteId);
+    }
+}
+
+async function getCourseName({ courseid, course }: FormattedCalendarEvent): Promise<string> {
+    if (!courseid || courseid === CoreSites.getCurrentSiteHomeId()) {
+        return '';
+    }
+
+    return course?.fullname ?? (await ignoreErrors(CoreCourses.getUserCourse(courseid, true)))?.fullname ?? '';
+}
+
+async function getGroupName({ groupid, courseid }: FormattedCalendarEvent): Promise<string> {
+    const groups = groupid && courseid ? await ignoreErrors(CoreGroups.getUserGroupsInCourse(courseid), []) : [];
+
+    return groups.find(({ id }) => id === groupid)?.name ?? '';
+}

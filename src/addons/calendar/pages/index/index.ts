@@ -1,0 +1,103 @@
+import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { ActivatedRoute, type Params } from '@angular/router';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { distinctUntilChanged, type Subscription } from 'rxjs';
+import { CoreContextMenuComponent } from '@core/components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@core/components/context-menu/context-menu-item';
+import { PAGE_PARTS } from '@core/components/parts';
+import { CoreFabDirective } from '@core/directives/fab';
+import { CoreMainMenuDeepLinkManager } from '@core/features/mainmenu/classes/deep-link-manager';
+import { CoreMainMenuUserButtonComponent } from '@core/features/mainmenu/components/user-menu-button/user-menu-button';
+import { CoreNavigator } from '@core/services/navigator';
+import { CalendarPage } from '../../classes/calendar-page';
+import { AddonCalendarCalendarComponent, type CalendarDate } from '../../components/calendar/calendar';
+import { AddonCalendarUpcomingEventsComponent } from '../../components/upcoming-events/upcoming-events';
+
+/** The calendar: its months, or what comes next. */
+@Component({
+    selector: 'page-addon-calendar-index',
+    imports: [
+        AddonCalendarCalendarComponent,
+        AddonCalendarUpcomingEventsComponent,
+        CoreContextMenuComponent,
+        CoreContextMenuItemComponent,
+        CoreFabDirective,
+        CoreMainMenuUserButtonComponent,
+        IonFab,
+        IonFabButton,
+        PAGE_PARTS,
+    ],
+    templateUrl: './index.html',
+})
+export class AddonCalendarIndexPage extends CalendarPage implements OnDestroy, OnInit {
+    @ViewChild(AddonCalendarCalendarComponent) protected calendar?: AddonCalendarCalendarComponent;
+    @ViewChild(AddonCalendarUpcomingEventsComponent) protected upcoming?: AddonCalendarUpcomingEventsComponent;
+
+    /** Else the list of what comes next. */
+    showCalendar = true;
+    year?: number;
+
+    /** 1 to 12. */
+    month?: number;
+
+    private readonly route = inject(ActivatedRoute);
+    private subscription?: Subscription;
+
+    async ngOnInit(): Promise<void> {
+        this.showCalendar = !CoreNavigator.getRouteBooleanParam('upcoming', { route: this.route });
+        new CoreMainMenuDeepLinkManager().treatLink();
+
+        // The router keeps an open page whose path stays the same.
+        this.subscription = this.route.queryParams
+            .pipe(distinctUntilChanged((before, after) => JSON.stringify(before) === JSON.stringify(after)))
+            .subscribe(params => this.readParams(params));
+
+        await this.sync();
+        await this.loadRights();
+        this.loaded = true;
+    }
+
+    ngOnDestroy(): void {
+        this.subscription?.unsubscribe();
+        this.stopListening();
+    }
+
+    override async refreshData(): Promise<void> {
+        await Promise.all([this.loadRights(), this.calendar?.refreshData(), this.upcoming?.refreshData()]);
+    }
+
+    toggleDisplay(): void {
+        this.showCalendar = !this.showCalendar;
+    }
+
+    async gotoEvent(eventId: number): Promise<void> {
+        await CoreNavigator.navigateToSitePath(`calendar/event/${eventId}`);
+    }
+
+    async gotoDay(date: CalendarDate): Promise<void> {
+        await CoreNavigator.navigateToSitePath('calendar/day', { params: { ...date, ...this.filter } });
+    }
+
+    async openSettings(): Promise<void> {
+        await CoreNavigator.navigateToSitePath('calendar/calendar-settings');
+    }
+
+    protected override filterChanged(): void {
+        this.calendar?.filterChanged();
+        this.upcoming?.filterChanged();
+    }
+
+    private readParams(params: Params): void {
+        const readNumber = (name: string): number | undefined => CoreNavigator.getRouteNumberParam(name, { params });
+
+        this.filter.courseId = readNumber('courseId') || undefined;
+        this.filter.filtered = !!this.filter.courseId;
+        this.year = readNumber('year');
+        this.month = readNumber('month');
+        this.filterChanged();
+        if (this.year && this.month) {
+            void this.calendar?.viewMonth(this.month, this.year);
+        }
+    }
+}

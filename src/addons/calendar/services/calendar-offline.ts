@@ -1,0 +1,88 @@
+import { Injectable } from '@angular/core';
+import { CoreSites } from '@core/services/sites';
+import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
+import {
+    DELETED_EVENTS_TABLE,
+    type DeletedCalendarEventRow,
+    EVENTS_TABLE,
+    type OfflineCalendarEventRow,
+} from './database/calendar-offline';
+
+/** An event as the form gives it. */
+export type CalendarEventFormData = Omit<OfflineCalendarEventRow, 'id' | 'timecreated' | 'userid'>;
+
+/** Keeps the events that the user has written, changed or deleted until the site knows of it. */
+@Injectable({ providedIn: 'root' })
+export class AddonCalendarOfflineProvider {
+    /** @param eventId Nothing for a new event. */
+    async saveEvent(
+        eventId: number | undefined,
+        data: CalendarEventFormData,
+        siteId?: string,
+    ): Promise<OfflineCalendarEventRow> {
+        const site = await CoreSites.getSite(siteId);
+        const timecreated = Date.now();
+        const row = { ...data, id: eventId || -timecreated, timecreated, userid: site.getUserId() ?? 0 };
+        await site.getDb().insertRecord(EVENTS_TABLE, row);
+
+        return row;
+    }
+
+    async deleteEvent(id: number, siteId?: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        await db.deleteRecords(EVENTS_TABLE, { id });
+    }
+
+    /** Rejects when nothing of it waits. */
+    async getEvent(id: number, siteId?: string): Promise<OfflineCalendarEventRow> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return db.getRecord(EVENTS_TABLE, { id });
+    }
+
+    async getAllEditedEvents(siteId?: string): Promise<OfflineCalendarEventRow[]> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return db.getRecords(EVENTS_TABLE);
+    }
+
+    async getAllEditedEventsIds(siteId?: string): Promise<number[]> {
+        return (await this.getAllEditedEvents(siteId)).map(({ id }) => id);
+    }
+
+    /** Remembers that an event of the site is to be deleted. */
+    async markDeleted(id: number, name = '', deleteAll = false, siteId?: string): Promise<DeletedCalendarEventRow> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const row: DeletedCalendarEventRow = { id, name, repeat: deleteAll ? 1 : 0, timemodified: Date.now() };
+        await db.insertRecord(DELETED_EVENTS_TABLE, row);
+
+        return row;
+    }
+
+    async unmarkDeleted(id: number, siteId?: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        await db.deleteRecords(DELETED_EVENTS_TABLE, { id });
+    }
+
+    async getAllDeletedEventsIds(siteId?: string): Promise<number[]> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return (await db.getRecords<DeletedCalendarEventRow>(DELETED_EVENTS_TABLE)).map(({ id }) => id);
+    }
+
+    async isEventDeleted(id: number, siteId?: string): Promise<boolean> {
+        return !!(await ignoreErrors(this.getAllDeletedEventsIds(siteId)))?.includes(id);
+    }
+
+    /** Whether anything waits to be sent. */
+    async hasOfflineData(siteId?: string): Promise<boolean> {
+        const ids = await Promise.all([this.getAllEditedEventsIds(siteId), this.getAllDeletedEventsIds(siteId)]);
+
+        return ids.flat().length > 0;
+    }
+}
+
+export const AddonCalendarOffline = makeSingleton(AddonCalendarOfflineProvider);

@@ -1,0 +1,161 @@
+import { Injectable } from '@angular/core';
+import { CoreWSError } from '@core/classes/errors/wserror';
+import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
+import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
+import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
+import { dayjs } from '@core/utils/dates';
+import { ignoreErrors } from '@core/utils/promises';
+import { AddonCalendar } from './calendar';
+import { AddonCalendarOffline } from './calendar-offline';
+import { readLocalEvent } from './calendar/local-events';
+import { type CalendarEventRow, EVENTS_TABLE } from './database/calendar';
+import {
+    DELETED_EVENTS_TABLE,
+    type DeletedCalendarEventRow,
+    EVENTS_TABLE as CHANGED_EVENTS_TABLE,
+    type OfflineCalendarEventRow,
+} from './database/calendar-offline';
+import type { CalendarEventData } from './types';
+
+/** All changes of a calendar are one item: while an event is edited, the others wait too. */
+export const CALENDAR_SYNC_ID = 'calendar';
+
+export interface CalendarSyncResult extends SyncResult {
+    /** The event that was sent last, as the site has it. */
+    event?: CalendarEventData;
+}
+
+const getItem = ({ name }: { name: string }): ReturnType<Outbox<object>['getItem']> => ({
+    syncId: CALENDAR_SYNC_ID,
+    name: CoreTextUtils.escapeHTML(name),
+});
+
+export const DELETED_EVENTS: Outbox<DeletedCalendarEventRow, CalendarSyncResult> = {
+    table: DELETED_EVENTS_TABLE,
+    getItem,
+
+    async send({ id, repeat }, siteId) {
+        try {
+            await AddonCalendar.deleteEventOnline(id, !!repeat, siteId);
+        } catch (error) {
+            // Somebody else has deleted it, or the site's receipt got lost.
+            if (!(error instanceof CoreWSError) || error.errorcode !== MISSING_RECORD_ERROR_CODE) {
+                throw error;
+            }
+        }
+
+        const ids = repeat ? await getSeries(id, siteId) : [id];
+        await Promise.all(
+            ids.flatMap(eventId => [
+                AddonCalendar.deleteLocalEvent(eventId, siteId),
+                // A change of it has nowhere to go.
+                AddonCalendarOffline.deleteEvent(eventId, siteId),
+            ]),
+        );
+    },
+};
+
+export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult> = {
+    table: CHANGED_EVENTS_TABLE,
+    getItem,
+
+    async send(row, siteId) {
+        const event = await AddonCalendar.submitEventOnline(row, siteId);
+        AddonCalendarSync.siteIds.set(row.id, event.id);
+
+        return { event };
+    },
+
+    async isOnSite(row, siteId) {
+        if (row.id > 0) {
+            return false;
+        }
+
+        const start = dayjs(row.timestart * 1000);
+        const { events } = await AddonCalendar.getDayEvents(
+            start.year(),
+            start.month() + 1,
+            start.date(),
+            true,
+            siteId,
+        );
+        const found = events.find(
+            ({ name, timestart, userid, eventtype }) =>
+                timestart === row.timestart &&
+                eventtype === row.eventtype &&
+                (!userid || userid === row.userid) &&
+                CoreTextUtils.cleanTags(name) === row.name.trim(),
+        );
+
+        if (found) {
+            AddonCalendarSync.siteIds.set(row.id, found.id);
+            await ignoreErrors(AddonCalendar.adoptReminders(row.id, found.id, siteId));
+        }
+
+        return !!found;
+    },
+
+    /** Events tell when they were changed. The device's clock may be wrong: what it has seen already isn't newer. */
+    async findNewer({ id, timecreated }, siteId) {
+        if (id < 0) {
+            return undefined;
+        }
+
+        const known = await ignoreErrors(readLocalEvent(id, siteId));
+        await AddonCalendar.invalidateEvent(id, siteId);
+        const { timemodified = 0 } = await AddonCalendar.getEventById(id, siteId);
+
+        return timemodified > (known?.timemodified ?? 0) && timemodified * 1000 > timecreated
+            ? Translate.instant('core.warningchangedonsite')
+            : undefined;
+    },
+
+    /** Of an event that was refused nobody wants to be reminded. One that was sent has its reminders by another id. */
+    async removeFiles({ id }, siteId) {
+        if (id < 0) {
+            await AddonCalendar.deleteLocalEvent(id, siteId);
+        }
+    },
+};
+
+/** Sends the events that the user has written, changed and deleted. */
+@Injectable({ providedIn: 'root' })
+export class AddonCalendarSyncProvider extends CoreOutboxSyncProvider<CalendarSyncResult> {
+    static readonly AUTO_SYNCED = 'addon_calendar_autom_synced';
+
+    override readonly syncedEvent = AddonCalendarSyncProvider.AUTO_SYNCED;
+    protected override readonly componentTranslatableString = 'addon.calendar.calendarevent';
+    protected override readonly outboxes = [DELETED_EVENTS, CHANGED_EVENTS];
+
+    /** The site's ids of events that were written on the device, by the ids that they had there. */
+    readonly siteIds = new Map<number, number>();
+
+    constructor() {
+        super('AddonCalendarSync');
+    }
+
+    syncEvents(siteId?: string): Promise<CalendarSyncResult> {
+        return this.syncItem(CALENDAR_SYNC_ID, siteId);
+    }
+
+    protected override async afterSync(_item: unknown, siteId: string): Promise<void> {
+        await AddonCalendar.invalidateEvents(siteId);
+    }
+}
+
+export const AddonCalendarSync = makeSingleton(AddonCalendarSyncProvider);
+
+/** The events of the series that are on the device. */
+async function getSeries(id: number, siteId: string): Promise<number[]> {
+    const db = await CoreSites.getSiteDb(siteId);
+    const event = await ignoreErrors(readLocalEvent(id, siteId));
+    const rows = event?.repeatid
+        ? await db.getRecords<CalendarEventRow>(EVENTS_TABLE, { repeatid: event.repeatid })
+        : [];
+
+    return [...new Set([id, ...rows.map(row => row.id)])];
+}

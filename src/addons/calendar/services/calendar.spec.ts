@@ -1,0 +1,235 @@
+import { REMINDERS_SITE_SCHEMA } from '@core/features/reminders/services/database/reminders';
+import { CoreReminders, CoreRemindersService } from '@core/features/reminders/services/reminders';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreLocalNotifications } from '@core/services/local-notifications';
+import { CoreNetwork } from '@core/services/network';
+import { dayjs } from '@core/utils/dates';
+import { useAccounts } from '../../../testing/unit/account';
+import { makeFilter } from '../classes/filter';
+import { CalendarViewData } from '../classes/view-data';
+import { AddonCalendar } from './calendar';
+import { AddonCalendarHelper } from './calendar-helper';
+import { AddonCalendarOffline, type CalendarEventFormData } from './calendar-offline';
+import { AddonCalendarSync } from './calendar-sync';
+import { storeEvents } from './calendar/local-events';
+import { CALENDAR_SITE_SCHEMA } from './database/calendar';
+import { CALENDAR_OFFLINE_SITE_SCHEMA } from './database/calendar-offline';
+import { AddonCalendarEventType, type CalendarEventData, type FormattedCalendarEvent } from './types';
+
+const HOUR = 3600;
+const start = dayjs().add(3, 'day').startOf('hour').unix();
+
+describe('AddonCalendar', () => {
+    const { network, server, signIn } = useAccounts([
+        {
+            provide: CORE_SITE_SCHEMAS,
+            useValue: [CALENDAR_SITE_SCHEMA, CALENDAR_OFFLINE_SITE_SCHEMA, REMINDERS_SITE_SCHEMA],
+            multi: true,
+        },
+    ]);
+    let onSite: CalendarEventData[];
+    let isReceiptLost = false;
+
+    const setOnline = (online: boolean): void => {
+        vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(online);
+    };
+    const makeForm = (values: Partial<CalendarEventFormData> = {}): CalendarEventFormData => ({
+        name: 'Exam & <more>',
+        timestart: start,
+        eventtype: AddonCalendarEventType.USER,
+        categoryid: null,
+        courseid: null,
+        groupcourseid: null,
+        groupid: null,
+        description: '',
+        location: '',
+        duration: 0,
+        timedurationuntil: null,
+        timedurationminutes: null,
+        repeat: 0,
+        repeats: 1,
+        repeatid: null,
+        repeateditall: 1,
+        ...values,
+    });
+    const getNames = async (): Promise<string[]> => {
+        const data = new CalendarViewData();
+        await AddonCalendar.invalidateEvents();
+        await data.load();
+        const day = dayjs(start * 1000);
+        const { events } = await AddonCalendar.getDayEvents(day.year(), day.month() + 1, day.date());
+
+        return (await data.merge(events, day)).map(
+            ({ name, offline, deleted }) => `${name}${offline ? ' (waits)' : ''}${deleted ? ' (goes)' : ''}`,
+        );
+    };
+    const getReminderTimes = async (id: number): Promise<number[]> =>
+        (await AddonCalendar.getEventReminders(id)).map(({ time, timebefore }) =>
+            timebefore === CoreRemindersService.DEFAULT_REMINDER_TIMEBEFORE ? time : time - timebefore,
+        );
+
+    beforeAll(async () => {
+        vi.spyOn(CoreLocalNotifications.instance, 'schedule').mockResolvedValue();
+        vi.spyOn(CoreLocalNotifications.instance, 'cancel').mockResolvedValue();
+        Object.assign(server.functions, {
+            core_calendar_get_calendar_day_view: () => ({ events: onSite }),
+            core_calendar_get_calendar_event_by_id: ({ eventid }: Record<string, string>) => ({
+                event: onSite.find(({ id }) => id === Number(eventid)),
+            }),
+            core_calendar_submit_create_update_form: ({ formdata }: Record<string, string>) => {
+                const form = new URLSearchParams(formdata);
+                const id = Number(form.get('id')) || 100 + onSite.length;
+                if (form.get('name') === 'Bad') {
+                    return { validationerror: true };
+                }
+
+                const event = {
+                    id,
+                    name: form.get('name')!,
+                    eventtype: form.get('eventtype')!,
+                    timestart: Number(form.get('timestart')),
+                    timemodified: dayjs().unix(),
+                };
+                onSite = [...onSite.filter(other => other.id !== id), event];
+
+                return { event, validationerror: false };
+            },
+            core_calendar_delete_calendar_events: (sent: Record<string, string>) => {
+                onSite = onSite.filter(({ id }) => id !== Number(sent['events[0][eventid]']));
+
+                return null;
+            },
+            core_course_get_categories: () => [],
+            core_user_get_user_preferences: () => ({ preferences: [], warnings: [] }),
+        });
+        network.answer = async request => {
+            const answer = server.answer(request);
+            if (isReceiptLost && request.body['wsfunction'] === 'core_calendar_submit_create_update_form') {
+                isReceiptLost = false;
+
+                return { status: 502, body: '' };
+            }
+
+            return answer;
+        };
+        await signIn();
+    });
+
+    beforeEach(() => {
+        onSite = [{ id: 1, name: 'Old', eventtype: 'user', timestart: start, timemodified: 5 }];
+        setOnline(true);
+    });
+
+    it('keeps new events without a connection, sends each once, and takes their reminders along', async () => {
+        setOnline(false);
+        const { sent, event } = await AddonCalendar.submitEvent(undefined, makeForm(), {
+            reminders: [{ time: HOUR }, { time: HOUR }, {}],
+        });
+        expect([sent, event.id < 0]).toEqual([false, true]);
+        expect(await getReminderTimes(event.id)).toEqual([start - HOUR, start]);
+        setOnline(true);
+        expect(await getNames()).toEqual(['Exam &amp; &lt;more&gt; (waits)', 'Old']);
+
+        await Promise.all([AddonCalendarSync.syncEvents(), AddonCalendarSync.syncEvents()]);
+        expect((await getNames()).sort()).toEqual(['Exam & <more>', 'Old']);
+
+        const siteId = AddonCalendarSync.siteIds.get(event.id)!;
+        expect(await getReminderTimes(siteId)).toEqual([start - HOUR, start]);
+        expect(await getReminderTimes(event.id)).toEqual([]);
+    });
+
+    it('recognises an event on the site whose receipt got lost', async () => {
+        isReceiptLost = true;
+        await AddonCalendar.submitEvent(undefined, makeForm({ name: 'Once' }));
+        await AddonCalendarSync.syncEvents();
+
+        expect((await getNames()).sort()).toEqual(['Old', 'Once']);
+    });
+
+    it('drops what the site refuses, and tells why', async () => {
+        await expect(AddonCalendar.submitEvent(undefined, makeForm({ name: 'Bad' }))).rejects.toThrow(/does not take/);
+
+        expect(await AddonCalendarOffline.hasOfflineData()).toBe(false);
+    });
+
+    it('leaves an event alone that has been changed on the site since', async () => {
+        await AddonCalendar.getEventById(1);
+        setOnline(false);
+        await AddonCalendar.submitEvent(1, makeForm({ name: 'Mine', timestart: start + HOUR }));
+        setOnline(true);
+        Object.assign(onSite[0], { name: 'Theirs', timemodified: dayjs().unix() + 60 });
+
+        const { warnings } = await AddonCalendarSync.syncEvents();
+        expect(warnings).toEqual([expect.stringContaining('changed on the site since')]);
+        expect(await getNames()).toEqual(['Theirs']);
+    });
+
+    it('deletes events also without a connection, and their changes with them', async () => {
+        setOnline(false);
+        await AddonCalendar.submitEvent(1, makeForm({ name: 'Changed' }));
+        expect(await AddonCalendar.deleteEvent(1, 'Old')).toBe(false);
+        setOnline(true);
+        expect(await getNames()).toEqual(['Changed (waits) (goes)']);
+
+        expect((await AddonCalendarSync.syncEvents()).warnings).toEqual([]);
+        expect([onSite, await AddonCalendarOffline.hasOfflineData()]).toEqual([[], false]);
+    });
+
+    it('reminds of events that it sees for the first time, and follows them', async () => {
+        const event = { id: 50, name: 'Deadline', eventtype: 'due', timestart: start };
+        await Promise.all([storeEvents([event]), storeEvents([event])]);
+        expect(await getReminderTimes(50)).toEqual([start]);
+
+        await storeEvents([{ ...event, timestart: start + HOUR }]);
+        expect(await getReminderTimes(50)).toEqual([start + HOUR]);
+
+        // Somebody who doesn't want it isn't asked again.
+        const [{ id }] = await AddonCalendar.getEventReminders(50);
+        await CoreReminders.removeReminder(id);
+        await storeEvents([{ ...event, name: 'New name' }]);
+        expect(await getReminderTimes(50)).toEqual([]);
+    });
+});
+
+describe('AddonCalendarHelper', () => {
+    const { signIn } = useAccounts();
+    beforeAll(async () => void (await signIn()));
+
+    it.each([
+        ['user events, whatever the course', { eventtype: 'user' }, true],
+        ['those of the course', { eventtype: 'course', courseid: 5 }, true],
+        ['not those of others', { eventtype: 'course', courseid: 6 }, false],
+        ['those of a category above', { eventtype: 'category', categoryid: 1 }, true],
+        ['not those of another category', { eventtype: 'category', categoryid: 3 }, false],
+        ['no type that is switched off', { eventtype: 'group', courseid: 5 }, false],
+    ])('lets through %s', (_, values, isShown) => {
+        const event = { formattedType: values.eventtype, ...values } as FormattedCalendarEvent;
+        const filter = { ...makeFilter(5), categoryId: 2, group: false };
+        const categories = Object.fromEntries(
+            [
+                { id: 1, parent: 0 },
+                { id: 2, parent: 1 },
+                { id: 3, parent: 0 },
+            ].map(category => [category.id, category]),
+        );
+
+        expect(AddonCalendarHelper.getFilteredEvents([event], filter, categories as never)).toHaveLength(
+            Number(isShown),
+        );
+    });
+
+    it('draws months that the site has never shown', async () => {
+        const { weeks } = await AddonCalendarHelper.getOfflineMonthWeeks(dayjs('2026-02-01'));
+
+        // It begins on a Sunday, the last day of the week.
+        expect(
+            weeks.map(({ prepadding, days, postpadding }) => [prepadding.length, days.length, postpadding.length]),
+        ).toEqual([
+            [6, 1, 0],
+            [0, 7, 0],
+            [0, 7, 0],
+            [0, 7, 0],
+            [0, 6, 1],
+        ]);
+    });
+});

@@ -1,0 +1,440 @@
+import { Injectable } from '@angular/core';
+import { CoreWSError } from '@core/classes/errors/wserror';
+import { CoreSite } from '@core/classes/site/site';
+import type { WSPreSets } from '@core/classes/site/types';
+import { CoreConstants } from '@core/constants';
+import { CoreCourses } from '@core/features/courses/services/courses';
+import type { ReminderRow } from '@core/features/reminders/services/database/reminders';
+import { CoreReminders } from '@core/features/reminders/services/reminders';
+import { CoreUser } from '@core/features/user/services/user';
+import { CoreConfig } from '@core/services/config';
+import { CoreGroups } from '@core/services/groups';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreTimeUtils } from '@core/services/utils/time';
+import { CoreUtils } from '@core/services/utils/utils';
+import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
+import { CALENDAR_FEATURE, CALENDAR_FORMS, CALENDAR_TIME_FORMATS } from '@core/site-protocol/calendar';
+import { dayjs } from '@core/utils/dates';
+import { ignoreErrors } from '@core/utils/promises';
+import { CALENDAR_COMPONENT } from '../component';
+import { AddonCalendarOffline, type CalendarEventFormData } from './calendar-offline';
+import { AddonCalendarSync, CHANGED_EVENTS, DELETED_EVENTS } from './calendar-sync';
+import { addReminder, type EventWithStart, followEvent, readLocalEvent, storeEvents } from './calendar/local-events';
+import { EVENTS_TABLE } from './database/calendar';
+import type { OfflineCalendarEventRow } from './database/calendar-offline';
+import {
+    AddonCalendarEventType,
+    type CalendarDaysEvents,
+    type CalendarEventData,
+    type CalendarMonthAnswer,
+} from './types';
+
+const CACHE_KEY = 'mmaCalendar:';
+const FROM_SITE: WSPreSets = { getFromCache: false, emergencyCache: false };
+
+export interface CalendarSubmitOptions {
+    siteId?: string;
+
+    /** For new events: seconds before the start; nothing stands for the usual time. */
+    reminders?: { time?: number }[];
+}
+
+/** Reads and writes the events of the site, and keeps copies with their reminders. */
+@Injectable({ providedIn: 'root' })
+export class AddonCalendarProvider {
+    static readonly COMPONENT = CALENDAR_COMPONENT;
+
+    /** Days ahead for which events are read to remind people of them. */
+    static readonly DAYS_INTERVAL = 30;
+
+    /** The setting with the week's first day, as a site has told it last. */
+    static readonly STARTING_WEEK_DAY = 'addon_calendar_starting_week_day';
+
+    // Reading events.
+
+    /** Gives the copy on the device when the site can't be asked. */
+    async getEventById(id: number, siteId?: string): Promise<CalendarEventData> {
+        const site = await CoreSites.getSite(siteId);
+
+        try {
+            const { event } = await site.read<{ event: CalendarEventData }>(
+                'core_calendar_get_calendar_event_by_id',
+                { eventid: id },
+                { cacheKey: getEventCacheKey(id), updateFrequency: CoreSite.FREQUENCY_RARELY },
+            );
+            void ignoreErrors(storeEvents([event], site.getId()));
+
+            return event;
+        } catch (error) {
+            return readLocalEvent(id, siteId).catch(() => {
+                throw error;
+            });
+        }
+    }
+
+    /** @param month 1 to 12. */
+    async getDayEvents(
+        year: number,
+        month: number,
+        day: number,
+        ignoreCache = false,
+        siteId?: string,
+    ): Promise<CalendarDaysEvents> {
+        const answer = await this.read<CalendarDaysEvents>(
+            'core_calendar_get_calendar_day_view',
+            { year, month, day },
+            `${getDayCacheKey()}${year}:${month}:${day}`,
+            ignoreCache,
+            siteId,
+        );
+        void ignoreErrors(storeEvents(answer.events, siteId));
+
+        return answer;
+    }
+
+    /** @param month 1 to 12. */
+    async getMonthlyEvents(
+        year: number,
+        month: number,
+        ignoreCache = false,
+        siteId?: string,
+    ): Promise<CalendarMonthAnswer> {
+        const answer = await this.read<CalendarMonthAnswer>(
+            'core_calendar_get_calendar_monthly_view',
+            { year, month, mini: true },
+            `${getMonthCacheKey()}${year}:${month}`,
+            ignoreCache,
+            siteId,
+        );
+        const events = answer.weeks.flatMap(({ days }) => days.flatMap(day => day.events));
+
+        void ignoreErrors(storeEvents(events, siteId));
+        if (CoreNetwork.isOnline() && answer.daynames?.[0]) {
+            void ignoreErrors(CoreConfig.set(AddonCalendarProvider.STARTING_WEEK_DAY, answer.daynames[0].dayno));
+        }
+
+        return answer;
+    }
+
+    async getUpcomingEvents(ignoreCache = false, siteId?: string): Promise<CalendarDaysEvents> {
+        const answer = await this.read<CalendarDaysEvents>(
+            'core_calendar_get_calendar_upcoming_view',
+            {},
+            getUpcomingCacheKey(),
+            ignoreCache,
+            siteId,
+        );
+        void ignoreErrors(storeEvents(answer.events, siteId));
+
+        return answer;
+    }
+
+    /** The events of the next days, which the user is to be reminded of. */
+    async getEventsList(siteId?: string): Promise<CalendarEventData[]> {
+        const site = await CoreSites.getSite(siteId);
+        const timestart = CoreTimeUtils.timestamp();
+        const [courses, groups] = await Promise.all([
+            CoreCourses.getUserCourses(false, site.getId()),
+            CoreGroups.getAllUserGroups(site.getId()),
+        ]);
+
+        const { events } = await site.read<CalendarDaysEvents>(
+            'core_calendar_get_calendar_events',
+            {
+                options: {
+                    userevents: true,
+                    siteevents: true,
+                    timestart,
+                    timeend: timestart + AddonCalendarProvider.DAYS_INTERVAL * CoreConstants.SECONDS_DAY - 1,
+                },
+                events: {
+                    courseids: [...courses.map(({ id }) => id), site.getSiteHomeId()],
+                    groupids: groups.map(({ id }) => id),
+                },
+            },
+            {
+                // The times are others with every call.
+                cacheKey: `${CACHE_KEY}list`,
+                getCacheUsingCacheKey: true,
+                uniqueCacheKey: true,
+                updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+            },
+        );
+        await storeEvents(events, site.getId());
+
+        return events;
+    }
+
+    // What the user may do, and likes.
+
+    /** The types of events that the user may write, in a course or anywhere. */
+    async getAllowedEventTypes(courseId?: number, siteId?: string): Promise<AddonCalendarEventType[]> {
+        const site = await CoreSites.getSite(siteId);
+        const { allowedeventtypes = [] } = await site.read<{ allowedeventtypes?: AddonCalendarEventType[] }>(
+            'core_calendar_get_allowed_event_types',
+            courseId ? { courseid: courseId } : {},
+            { cacheKey: getTypesCacheKey(courseId) },
+        );
+
+        return allowedeventtypes;
+    }
+
+    async canEditEvents(courseId?: number, siteId?: string): Promise<boolean> {
+        try {
+            const site = await CoreSites.getSite(siteId);
+
+            return (
+                site.isVersionGreaterEqualThan('3.7.1') && !!(await this.getAllowedEventTypes(courseId, siteId)).length
+            );
+        } catch {
+            return false;
+        }
+    }
+
+    /** How many days ahead the user wants to see; without an end when nobody has said it. */
+    async getCalendarLookAhead(siteId?: string): Promise<number> {
+        const site = await CoreSites.getSite(siteId);
+        const preference = await ignoreErrors(CoreUser.getUserPreference('calendar_lookahead', site.getId()));
+        const days = parseInt(preference ?? site.getStoredConfig('calendar_lookahead') ?? '', 10);
+
+        return Number.isNaN(days) ? Infinity : days;
+    }
+
+    /** A format for `userDate`. */
+    async getCalendarTimeFormat(siteId?: string): Promise<string> {
+        const site = await CoreSites.getSite(siteId);
+        const preference = await ignoreErrors(CoreUser.getUserPreference('calendar_timeformat', site.getId()));
+        const format = Number(preference) === 0 ? site.getStoredConfig('calendar_site_timeformat') : preference;
+
+        if (format === CALENDAR_TIME_FORMATS.TF_12) {
+            return Translate.instant('core.strftimetime12');
+        }
+        if (format === CALENDAR_TIME_FORMATS.TF_24) {
+            return Translate.instant('core.strftimetime24');
+        }
+
+        return !format || format === '0' ? Translate.instant('core.strftimetime') : format;
+    }
+
+    isCalendarDisabledInSite(site = CoreSites.getCurrentSite()): boolean {
+        return !!site?.isFeatureDisabled(CALENDAR_FEATURE);
+    }
+
+    async isDisabled(siteId?: string): Promise<boolean> {
+        return this.isCalendarDisabledInSite(await CoreSites.getSite(siteId));
+    }
+
+    // Writing times.
+
+    /** Names a day: "Today", or "Friday, 3 May". Milliseconds. */
+    getDayRepresentation(time: number, useCommonWords = true): string {
+        const days = dayjs(time).startOf('day').diff(dayjs().startOf('day'), 'day', true);
+        const word = useCommonWords && { '-1': 'yesterday', '0': 'today', '1': 'tomorrow' }[String(Math.round(days))];
+
+        return word
+            ? Translate.instant(`addon.calendar.${word}`)
+            : CoreTimeUtils.userDate(time, 'core.strftimedayshort');
+    }
+
+    /** @param shownDay The day of the list, in milliseconds. Without one, the text names the day. */
+    formatEventTime(
+        { timestart, timeduration = 0 }: Pick<CalendarEventData, 'timestart' | 'timeduration'>,
+        format: string,
+        shownDay?: number,
+    ): string {
+        const write = (seconds: number, day?: number): string => {
+            const time = CoreTimeUtils.userDate(seconds * 1000, format);
+
+            return day !== undefined && dayjs(seconds * 1000).isSame(day, 'day')
+                ? time
+                : `${this.getDayRepresentation(seconds * 1000)}, ${time}`;
+        };
+        const start = write(timestart, shownDay);
+
+        return timeduration ? `${start} – ${write(timestart + timeduration, shownDay ?? timestart * 1000)}` : start;
+    }
+
+    // Writing events. What is handed over is on the device first.
+
+    /**
+     * @param eventId Nothing for a new event.
+     * @returns Whether the site has it, and the event as it is now. Rejects when the site has refused it.
+     */
+    async submitEvent(
+        eventId: number | undefined,
+        data: CalendarEventFormData,
+        { siteId, reminders = [] }: CalendarSubmitOptions = {},
+    ): Promise<{ sent: boolean; event: CalendarEventData | OfflineCalendarEventRow }> {
+        const row = await AddonCalendarOffline.saveEvent(eventId, data, siteId);
+        const event = { ...row, name: CoreTextUtils.escapeHTML(row.name) };
+
+        // One after the other: equal ones must see each other.
+        for (const { time } of reminders) {
+            await ignoreErrors(this.addEventReminder(event, time, siteId));
+        }
+        await ignoreErrors(followEvent(await this.getEventReminders(row.id, siteId), event, siteId));
+
+        const answer = await AddonCalendarSync.deliverForAnswer(CHANGED_EVENTS, row, siteId);
+
+        return { sent: !!answer, event: answer?.event ?? row };
+    }
+
+    async submitEventOnline(row: OfflineCalendarEventRow, siteId?: string): Promise<CalendarEventData> {
+        const site = await CoreSites.getSite(siteId);
+        const { timecreated: _, ...fields } = row;
+        const isNew = row.id < 0;
+        const formdata = CoreUtils.objectToGetParams({
+            ...fields,
+            id: isNew ? 0 : row.id,
+            // The site reads a box that is not ticked as one that is sent.
+            repeat: !!row.repeat || undefined,
+            description: { text: row.description, format: 1 },
+            userid: site.getUserId(),
+            visible: 1,
+            instance: 0,
+            [isNew ? CALENDAR_FORMS.CREATE : CALENDAR_FORMS.UPDATE]: 1,
+        });
+        const { event, validationerror } = await site.write<{ event?: CalendarEventData; validationerror?: boolean }>(
+            'core_calendar_submit_create_update_form',
+            { formdata },
+        );
+
+        if (validationerror || !event) {
+            throw new CoreWSError({
+                message: Translate.instant('addon.calendar.invalidform'),
+                errorcode: 'validationerror',
+            });
+        }
+
+        if (isNew) {
+            await ignoreErrors(this.adoptReminders(row.id, event.id, site.getId()));
+        }
+        await ignoreErrors(storeEvents([event], site.getId(), false));
+
+        return event;
+    }
+
+    /** Gives the reminders of an event that was written on the device to the site's one. */
+    adoptReminders(offlineId: number, eventId: number, siteId?: string): Promise<void> {
+        return CoreReminders.updateReminders(
+            { instanceId: eventId },
+            { instanceId: offlineId, component: CALENDAR_COMPONENT },
+            siteId,
+        );
+    }
+
+    /** @returns Whether the site has deleted it. If not, it does so later. */
+    async deleteEvent(id: number, name: string, deleteAll = false, siteId?: string): Promise<boolean> {
+        if (id < 0) {
+            await AddonCalendarOffline.deleteEvent(id, siteId);
+            await this.deleteLocalEvent(id, siteId);
+
+            return true;
+        }
+
+        const row = await AddonCalendarOffline.markDeleted(id, name, deleteAll, siteId);
+
+        return AddonCalendarSync.deliver(DELETED_EVENTS, row, siteId);
+    }
+
+    async deleteEventOnline(id: number, deleteAll = false, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.write(
+            'core_calendar_delete_calendar_events',
+            { events: [{ eventid: id, repeat: deleteAll }] },
+            { responseExpected: false },
+        );
+    }
+
+    // Reminders, and the copies on the device.
+
+    getEventReminders(eventId: number, siteId?: string): Promise<ReminderRow[]> {
+        return CoreReminders.getReminders({ instanceId: eventId, component: CALENDAR_COMPONENT }, siteId);
+    }
+
+    /** @param timeBefore Seconds; the usual time unless given. */
+    addEventReminder(event: EventWithStart, timeBefore?: number, siteId?: string): Promise<void> {
+        return addReminder(event, timeBefore, siteId);
+    }
+
+    /** Forgets an event, and the reminders of it. */
+    async deleteLocalEvent(id: number, siteId?: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        await Promise.all([
+            ignoreErrors(db.deleteRecords(EVENTS_TABLE, { id })),
+            ignoreErrors(CoreReminders.removeReminders({ instanceId: id, component: CALENDAR_COMPONENT }, siteId)),
+        ]);
+    }
+
+    /** Reads what lies ahead, so that the user is reminded of it. */
+    async updateSiteEventReminders(siteId: string): Promise<void> {
+        if (!(await this.isDisabled(siteId))) {
+            await this.getEventsList(siteId);
+        }
+    }
+
+    /** Opens the event of a reminder. */
+    async notificationClicked({ instanceId, siteId }: { instanceId: number; siteId: string }): Promise<void> {
+        if (await this.isDisabled(siteId)) {
+            return;
+        }
+
+        await CoreNavigator.navigateToSitePath('calendar', {
+            siteId,
+            preferCurrentTab: false,
+            nextNavigation: { path: `calendar/event/${instanceId}`, isSitePath: true },
+        });
+    }
+
+    // Having stored answers read anew.
+
+    async invalidateEvent(id: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.invalidateWsCacheForKey(getEventCacheKey(id));
+    }
+
+    /** All days, months and lists. */
+    async invalidateEvents(siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.invalidateWsCacheForKeyStartingWith(CACHE_KEY);
+    }
+
+    async invalidateTimeFormat(siteId?: string): Promise<void> {
+        await Promise.all([
+            CoreUser.invalidateUserPreference('calendar_timeformat', siteId),
+            CoreUser.invalidateUserPreference('calendar_lookahead', siteId),
+        ]);
+    }
+
+    private async read<T>(
+        name: string,
+        parameters: object,
+        cacheKey: string,
+        ignoreCache: boolean,
+        siteId?: string,
+    ): Promise<T> {
+        const site = await CoreSites.getSite(siteId);
+
+        return site.read<T>(name, parameters, {
+            cacheKey,
+            updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+            ...(ignoreCache && FROM_SITE),
+        });
+    }
+}
+
+export const AddonCalendar = makeSingleton(AddonCalendarProvider);
+
+const getEventCacheKey = (id: number): string => `${CACHE_KEY}event:${id}`;
+const getDayCacheKey = (): string => `${CACHE_KEY}day:`;
+const getMonthCacheKey = (): string => `${CACHE_KEY}month:`;
+const getUpcomingCacheKey = (): string => `${CACHE_KEY}upcoming`;
+const getTypesCacheKey = (courseId = 0): string => `${CACHE_KEY}types:${courseId}`;

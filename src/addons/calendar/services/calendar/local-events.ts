@@ -1,0 +1,147 @@
+import { CoreReminders, CoreRemindersService } from '@core/features/reminders/services/reminders';
+import type { ReminderRow } from '@core/features/reminders/services/database/reminders';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
+import { ignoreErrors } from '@core/utils/promises';
+import { CALENDAR_COMPONENT } from '../../component';
+import { AddonCalendarOffline } from '../calendar-offline';
+import { type CalendarEventRow, EVENTS_TABLE } from '../database/calendar';
+import type { CalendarEventData } from '../types';
+
+/** What has a start that the user can be reminded of. */
+export type EventWithStart = Pick<CalendarEventData, 'id' | 'name' | 'eventtype' | 'timestart'> & { url?: string };
+
+/** The newest job of each site. Two that store the same new event would give it two reminders. */
+const lastJobs = new Map<string, Promise<void>>();
+
+/**
+ * Keeps the events for times without a connection, and brings their reminders in line. Events that are seen for the first time
+ * get a reminder at the usual time.
+ */
+export function storeEvents(
+    events: CalendarEventData[],
+    siteId = CoreSites.getCurrentSiteId(),
+    addDefaultReminder = true,
+): Promise<void> {
+    const job = (lastJobs.get(siteId) ?? Promise.resolve()).then(() => store(events, siteId, addDefaultReminder));
+    lastJobs.set(siteId, ignoreErrors(job));
+
+    return job;
+}
+
+async function store(events: CalendarEventData[], siteId: string, addDefaultReminder: boolean): Promise<void> {
+    if (!events.length) {
+        return;
+    }
+
+    const db = await CoreSites.getSiteDb(siteId);
+    const rows = new Map(events.map(event => [event.id, toRow(event)]));
+    const { sql, params } = db.whereClauseList('id', [...rows.keys()]);
+    const [storedRows, reminders, editedIds] = await Promise.all([
+        db.getRecordsSelect<CalendarEventRow>(EVENTS_TABLE, sql, params),
+        CoreReminders.getReminders({ component: CALENDAR_COMPONENT }, siteId),
+        AddonCalendarOffline.getAllEditedEventsIds(siteId),
+    ]);
+    const stored = new Map(storedRows.map(row => [row.id, row]));
+    const changed = [...rows.values()].filter(row => !isSame(row, stored.get(row.id)));
+
+    await db.insertRecords(EVENTS_TABLE, changed);
+
+    for (const row of changed) {
+        const ofEvent = reminders.filter(({ instanceId }) => instanceId === row.id);
+
+        if (!stored.has(row.id) && !ofEvent.length && addDefaultReminder) {
+            await addReminder({ ...row, url: row.url ?? '' }, undefined, siteId);
+        } else if (!editedIds.includes(row.id)) {
+            // What the user has changed on the device counts until the site has it.
+            await followEvent(ofEvent, row, siteId);
+        }
+    }
+}
+
+/** Moves reminders to the event's start, and gives them its name. */
+export async function followEvent(
+    reminders: ReminderRow[],
+    { timestart, name }: Pick<EventWithStart, 'timestart' | 'name'>,
+    siteId?: string,
+): Promise<void> {
+    const title = await getPlainName(name);
+    const outdated = reminders.filter(reminder => reminder.time !== timestart || reminder.title !== title);
+
+    await Promise.all(
+        outdated.map(reminder => CoreReminders.updateReminder({ ...reminder, time: timestart, title }, siteId)),
+    );
+}
+
+/** @param timeBefore Seconds; the usual time unless given. Does nothing when there is one at that time. */
+export async function addReminder(
+    event: EventWithStart,
+    timeBefore: number = CoreRemindersService.DEFAULT_REMINDER_TIMEBEFORE,
+    siteId?: string,
+): Promise<void> {
+    const owner = { component: CALENDAR_COMPONENT, instanceId: event.id };
+
+    if ((await CoreReminders.getReminders({ ...owner, timebefore: timeBefore }, siteId)).length) {
+        return;
+    }
+
+    await CoreReminders.addReminder(
+        {
+            ...owner,
+            type: event.eventtype,
+            time: event.timestart,
+            timebefore: timeBefore,
+            title: await getPlainName(event.name),
+            url: event.url ?? '',
+        },
+        siteId,
+    );
+}
+
+export async function readLocalEvent(id: number, siteId?: string): Promise<CalendarEventData> {
+    const db = await CoreSites.getSiteDb(siteId);
+
+    return fromRow(await db.getRecord<CalendarEventRow>(EVENTS_TABLE, { id }));
+}
+
+function fromRow({ category, course, canedit, candelete, ...row }: CalendarEventRow): CalendarEventData {
+    return {
+        ...Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null)),
+        canedit: !!canedit,
+        candelete: !!candelete,
+        category: CoreTextUtils.parseJSON(category ?? '', undefined),
+        course: CoreTextUtils.parseJSON(course ?? '', undefined),
+    } as CalendarEventData;
+}
+
+function toRow(event: CalendarEventData): CalendarEventRow {
+    return {
+        id: event.id,
+        name: event.name,
+        description: event.description ?? '',
+        eventtype: event.eventtype,
+        timestart: event.timestart,
+        timeduration: event.timeduration ?? 0,
+        categoryid: event.categoryid ?? event.category?.id ?? null,
+        courseid: event.course?.id ?? event.courseid ?? null,
+        groupid: event.groupid ?? null,
+        userid: event.userid ?? null,
+        instance: event.instance ?? null,
+        modulename: event.modulename ?? null,
+        timemodified: event.timemodified ?? null,
+        repeatid: event.repeatid ?? null,
+        eventcount: event.eventcount ?? null,
+        location: event.location ?? null,
+        url: event.url ?? null,
+        viewurl: event.viewurl ?? null,
+        canedit: event.canedit ? 1 : 0,
+        candelete: event.candelete ? 1 : 0,
+        category: event.category ? JSON.stringify(event.category) : null,
+        course: event.course ? JSON.stringify(event.course) : null,
+    };
+}
+
+function isSame(row: CalendarEventRow, stored?: CalendarEventRow): boolean {
+    return !!stored && Object.entries(row).every(([name, value]) => stored[name as keyof CalendarEventRow] === value);
+}
