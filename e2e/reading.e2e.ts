@@ -17,6 +17,8 @@ test('Somebody reads a book to its end, also without a connection', async ({ app
     const picture = page.getByRole('img', { name: 'A reedbed in the morning' });
     await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
 
+    // The rest of the book follows while somebody reads.
+    await page.waitForLoadState('networkidle');
     await app.setOffline(true);
     await page.reload();
     await expect(chapter('Birds of the open water')).toBeInViewport();

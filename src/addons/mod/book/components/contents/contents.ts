@@ -15,6 +15,7 @@ import {
 } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseTocPanelComponent } from '@core/features/course/components/table-of-contents/toc-panel';
 import { CoreTagListComponent } from '@core/features/tag/components/tag-list/tag-list';
+import { CoreCourse } from '@core/features/course/services/course';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { BookNavStyle } from '@core/site-protocol/book';
 import { ignoreErrors } from '@core/utils/promises';
@@ -96,19 +97,18 @@ export class AddonModBookContentsComponent extends CoreCourseModuleMainResourceC
     }
 
     protected override async fetchContent(refresh = false): Promise<ShowContent> {
-        const [download, book] = await Promise.all([
-            this.downloadResourceIfNeeded(refresh),
+        const [book, contents] = await Promise.all([
             AddonModBook.getActivity(this.courseId, this.module.id),
+            CoreCourse.getModuleContents(this.module),
         ]);
-        const { contents } = this.module;
         const chapterId = this.linkedChapterId ?? (await ignoreErrors(AddonModBook.getLastChapterViewed(book.id)));
 
         return () => {
             this.book = book;
-            this.warning = download.failed ? this.getErrorDownloadingSomeFilesMessage(download.error, true) : '';
             this.displayNavBar = book.navstyle !== BookNavStyle.TOC_ONLY && getTocList(contents).length > 1;
             this.manager ??= this.createManager(chapterId);
             void this.showChapters(this.manager);
+            void ignoreErrors(this.download(this.manager, refresh));
             this.dataRetrieved.emit(book);
         };
     }
@@ -121,6 +121,15 @@ export class AddonModBookContentsComponent extends CoreCourseModuleMainResourceC
         manager.addListener({ onSelectedItemUpdated: slide => slide && void this.onChapterViewed(slide.id) });
 
         return manager;
+    }
+
+    /** A long book takes its time. It is read meanwhile. */
+    private async download(manager: NonNullable<typeof this.manager>, refresh: boolean): Promise<void> {
+        const { failed, error } = await this.downloadResourceIfNeeded(refresh);
+
+        this.warning = failed ? this.getErrorDownloadingSomeFilesMessage(error, true) : '';
+        // The device may have had an older edition.
+        await this.showChapters(manager);
     }
 
     private async showChapters(manager: NonNullable<typeof this.manager>): Promise<void> {
