@@ -250,7 +250,6 @@ choices.add(() => [
         position: 3,
         name: 'Which day suits you for the field day?',
         intro: '<p>We go as soon as most of you can come. Places in the boat are few.</p>',
-        timeclose: daysAhead(9),
         options: [
             { text: multilang('Friday', 'Freitag') },
             { text: 'Saturday' },

@@ -8,6 +8,7 @@ import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { ApplicationInit } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { onAppStart } from '@core/utils/feature';
+import { ignoreErrors } from '@core/utils/promises';
 import { MAIN_MENU_ROUTES, MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { CALENDAR_COMPONENT } from './component';
 import { CALENDAR_SITE_SCHEMA } from './services/database/calendar';
@@ -43,7 +44,7 @@ export const AddonCalendarModule = makeEnvironmentProviders([
         // New accounts are reminded of what lies ahead, also by those who never open the calendar.
         CoreEvents.on(CoreEvents.SITE_ADDED, async ({ siteId }) => {
             const { AddonCalendar } = await import('./services/calendar');
-            await AddonCalendar.updateSiteEventReminders(siteId);
+            await ignoreErrors(AddonCalendar.updateSiteEventReminders(siteId));
         });
     }),
 ]);
