@@ -81,7 +81,7 @@ test('People go on as soon as the site has their choice', async ({ app, site }) 
     await page.getByText('Wetland Ecology').first().click();
     await page.getByRole('button', { name: 'Course index' }).click();
     await page.getByRole('button', { name: 'What makes a wetland', exact: true }).click();
-    await page.getByText('Which day suits you').click();
+    await page.getByRole('button', { name: 'Which day suits you' }).click();
 
     await page.getByText('Saturday').click();
 

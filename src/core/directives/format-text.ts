@@ -174,12 +174,14 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
 
         const { text, contextLevel = '', contextInstanceId = -1 } = this;
         const options = this.getOptions();
+        // Whoever has just signed out leaves texts behind that nothing filters any more.
         const filtering =
+            !!site &&
             this.mustFilter() &&
-            CoreFilterHelper.getFiltersAndFormatText(text, contextLevel, contextInstanceId, options, site?.getId());
+            CoreFilterHelper.getFiltersAndFormatText(text, contextLevel, contextInstanceId, options, site.getId());
 
         // The site takes its time to tell which filters are on. Most are, so the text shows as if all were.
-        const filters = filtering && site ? CoreFilterDelegate.getEnabledFilters(contextLevel, contextInstanceId) : [];
+        const filters = filtering ? CoreFilterDelegate.getEnabledFilters(contextLevel, contextInstanceId) : [];
         let shown: string | undefined;
         if (!filtering || filters.length) {
             const guess = { ...this.getOptions(), contextLevel, filter: !!filtering };

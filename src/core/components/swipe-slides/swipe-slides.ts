@@ -178,9 +178,19 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
 
         this.activeSlideIndexes = item === undefined ? [] : [index];
         if (item !== undefined) {
+            this.stopOthers(index);
             this.onDidChange.emit({ index, item });
             void this.scrollToTop();
         }
+    }
+
+    /** A film would go on talking out of sight. */
+    private stopOthers(shownIndex: number): void {
+        [...(this.slider?.children ?? [])].forEach((slide, index) => {
+            if (index !== shownIndex) {
+                slide.querySelectorAll<HTMLMediaElement>('video, audio').forEach(media => media.pause());
+            }
+        });
     }
 
     private async initialize(manager: CoreSwipeSlidesItemsManager<Item>): Promise<void> {

@@ -43,14 +43,15 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
     protected title = '';
     protected messages: FormattedChatMessage[] = [];
 
-    /** What is being written. */
-    protected newMessage = '';
     protected loaded = false;
     protected sending = false;
     protected isOnline = CoreNetwork.isOnline();
     protected polling?: ReturnType<typeof setInterval>;
 
     @ViewChild(IonContent) protected content?: IonContent;
+
+    /** Holds what is being written. */
+    @ViewChild(CoreSendMessageFormComponent) protected form!: CoreSendMessageFormComponent;
 
     private chatId = 0;
     private sessionId = '';
@@ -110,9 +111,9 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
             await AddonModChat.sendMessage(this.sessionId, text, beep);
             void ignoreErrors(this.fetchMessagesInterval());
         } catch (error) {
-            CoreApp.closeKeyboard();
             // The user may have gone on to the next one.
-            this.newMessage = [text.replaceAll('<br>', '\n'), this.newMessage].filter(Boolean).join('\n');
+            this.form.message = [text.replaceAll('<br>', '\n'), this.form.message].filter(Boolean).join('\n');
+            CoreApp.closeKeyboard();
             void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhilesendingmessage', true);
         } finally {
             this.sending = false;
@@ -126,7 +127,7 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
         });
 
         if (result?.talkTo) {
-            this.newMessage = `To ${result.talkTo}: ${this.newMessage}`;
+            this.form.message = `To ${result.talkTo}: ${this.form.message}`;
         }
         if (result?.beepTo) {
             void this.sendMessage('', result.beepTo);
