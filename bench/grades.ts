@@ -20,12 +20,13 @@ async function store(site: CoreSite, courseid: number): Promise<void> {
         feedback: { content: '<p>Well done. Next time, write down the place too.</p>' },
     }));
     const gradeitems = ids.map(id => ({ id, itemtype: 'mod', graderaw: 7.5, gradedategraded: id }));
-    const data = { courseid, userid };
+    // As they travel.
+    const data = { courseid: String(courseid), userid: String(userid) };
 
     await site.saveToCache('gradereport_user_get_grades_table', data, { tables: [{ maxdepth: 2, tabledata }] }, {});
     await site.saveToCache(
         'gradereport_user_get_grade_items',
-        { ...data, groupid: 0 },
+        { ...data, groupid: '0' },
         { usergrades: [{ gradeitems }] },
         {},
     );
@@ -37,6 +38,9 @@ async function open(courseId: number): Promise<void> {
 
     const page = show(CoreGradesCoursePage);
     while (!page.element.querySelector('.core-loading-loaded tbody tr')) {
+        if (page.element.querySelector('core-empty-box')) {
+            throw new Error('The table was not found on the device.');
+        }
         await nextFrame();
     }
     page.remove();
