@@ -39,6 +39,7 @@ export const SITES = {
         missingFunctions: [
             BATCH_FUNCTION,
             'core_badges_get_user_badge_by_hash',
+            'core_message_get_unread_notification_count',
             'core_reportbuilder_list_reports',
             'core_reportbuilder_retrieve_report',
             'core_reportbuilder_view_report',

@@ -24,6 +24,8 @@ export interface User {
     policyagreed: boolean;
     forcePasswordChange: boolean;
     preferences: Record<string, string>;
+    /** Wants to hear nothing from the site. */
+    emailstop?: boolean;
 }
 
 /** The accounts that the start prints. The app's configuration offers them by their names. */

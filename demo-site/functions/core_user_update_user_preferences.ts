@@ -10,9 +10,13 @@ export default defineFunction({
         preferences: list({ type: text(), value: text().optional() }).default([]),
     },
     answer: null,
-    run({ userid, preferences }, { user }) {
+    run({ userid, preferences, emailstop }, { user }) {
         if (userid && userid !== user.id) {
             throw noPermission('Change the preferences of others');
+        }
+
+        if (emailstop !== undefined) {
+            user.emailstop = emailstop;
         }
 
         for (const { type, value } of preferences) {

@@ -1,4 +1,6 @@
 import { Injectable } from '@angular/core';
+import { type Observable, Subject } from 'rxjs';
+import { CoreSites } from '@core/services/sites';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 
@@ -19,6 +21,15 @@ export interface PushNotificationData {
     /** The part of the site that sent it, such as "mod_assign". */
     orvelacomponent?: string;
     courseid?: number | string;
+
+    /** Id of the notification on the site. */
+    id?: number;
+
+    /** Address of what it is about. */
+    contexturl?: string;
+
+    /** What the sender has added, such as `appurl`, an address that the app opens. */
+    customdata?: Record<string, unknown>;
     [field: string]: unknown;
 }
 
@@ -29,6 +40,9 @@ export interface PushClickHandler {
 
     /** The highest of those that take a notification opens it. */
     priority: number;
+
+    /** By this name sites switch the handler off. */
+    featureName?: string;
     handles(notification: PushNotificationData): Promise<boolean>;
     handleClick(notification: PushNotificationData): Promise<void>;
 }
@@ -38,6 +52,8 @@ export interface PushClickHandler {
 export class CorePushNotificationsDelegateService {
     private readonly logger = CoreLogger.getInstance('CorePushNotificationsDelegate');
     private readonly clickHandlers = new Map<string, PushClickHandler>();
+    private readonly counterHandlers: Record<string, string> = {};
+    private readonly receivedPushes = new Subject<PushNotificationData>();
 
     /** Returns false when there is a handler of this name. */
     registerClickHandler(handler: PushClickHandler): boolean {
@@ -52,11 +68,36 @@ export class CorePushNotificationsDelegateService {
         return true;
     }
 
+    /** Tells the screens of a notification that has come while the app is open. */
+    received(notification: PushNotificationData): void {
+        this.receivedPushes.next(notification);
+    }
+
+    /** The notifications that come from now on. */
+    on(_event: 'receive'): Observable<PushNotificationData> {
+        return this.receivedPushes;
+    }
+
+    /** Counts the badge of a main menu entry on the app's icon, by the entry's name. */
+    registerCounterHandler(name: string): void {
+        this.counterHandlers[name] = name;
+    }
+
+    isCounterHandlerRegistered(name: string): boolean {
+        return Object.hasOwn(this.counterHandlers, name);
+    }
+
+    getCounterHandlers(): Record<string, string> {
+        return this.counterHandlers;
+    }
+
     async clicked(notification: PushNotificationData): Promise<void> {
         const handlers = await Promise.all(
             [...this.clickHandlers.values()].map(async handler => {
                 try {
-                    return (await handler.handles(notification)) ? [handler] : [];
+                    return (await this.isEnabled(handler, notification)) && (await handler.handles(notification))
+                        ? [handler]
+                        : [];
                 } catch (error) {
                     this.logger.error(`'${handler.name}' failed for a notification`, error);
 
@@ -69,6 +110,10 @@ export class CorePushNotificationsDelegateService {
             .flat()
             .sort((a, b) => b.priority - a.priority)[0]
             ?.handleClick(notification);
+    }
+
+    private async isEnabled({ featureName }: PushClickHandler, { site }: PushNotificationData): Promise<boolean> {
+        return !featureName || !(await CoreSites.isFeatureDisabled(featureName, site));
     }
 }
 

@@ -1,0 +1,42 @@
+import { useAccounts } from '../../../testing/unit/account';
+import { AddonNotifications, AddonNotificationsGetReadType as Type } from '../services/notifications';
+import type { FormattedNotification } from '../services/types';
+import { AddonLegacyNotificationsNotificationsSource } from './notifications-source';
+
+describe('The notifications of an older site', () => {
+    const { signIn } = useAccounts();
+    /** How many of each kind the site has. */
+    let totals: Partial<Record<Type, number>>;
+
+    beforeAll(async () => void (await signIn()));
+    beforeEach(() => {
+        vi.spyOn(AddonNotifications.instance, 'getNotificationsWithStatus').mockImplementation(
+            async (type, { offset = 0, limit = 0 } = {}) =>
+                Array.from({ length: Math.max(0, Math.min(limit, totals[type]! - offset)) }, (_, index) => ({
+                    id: (type === Type.UNREAD ? 0 : 1000) + offset + index,
+                })) as FormattedNotification[],
+        );
+    });
+    afterEach(() => vi.restoreAllMocks());
+
+    it.each([
+        [3, 47],
+        [20, 5],
+        [40, 30],
+        [45, 0],
+        [0, 21],
+        [0, 0],
+    ])('come whole and once, %i unread ones before %i others', async (unread, read) => {
+        totals = { [Type.UNREAD]: unread, [Type.READ]: read };
+        const source = new AddonLegacyNotificationsNotificationsSource();
+
+        for (let page = 0; page < 10 && !source.isCompleted(); page++) {
+            await source.load();
+        }
+
+        expect(source.getItems()?.map(({ id }) => id)).toEqual([
+            ...Array.from({ length: unread }, (_, index) => index),
+            ...Array.from({ length: read }, (_, index) => 1000 + index),
+        ]);
+    });
+});

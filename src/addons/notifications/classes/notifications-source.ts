@@ -1,0 +1,81 @@
+import {
+    CoreRoutedItemsManagerSource,
+    type LoadedItemsPage,
+} from '@core/classes/items-management/routed-items-manager-source';
+import {
+    AddonNotifications,
+    AddonNotificationsGetReadType,
+    AddonNotificationsProvider,
+} from '../services/notifications';
+import type { FormattedNotification } from '../services/types';
+
+interface LoadedNotifications {
+    notifications: FormattedNotification[];
+    hasMoreNotifications: boolean;
+}
+
+/** The user's notifications, the newest first. */
+export class AddonNotificationsNotificationsSource extends CoreRoutedItemsManagerSource<FormattedNotification> {
+    /** How many there are of each kind, once the last one has been seen. */
+    protected totals: Partial<Record<AddonNotificationsGetReadType, number>> = {};
+
+    override getItemPath({ id }: FormattedNotification): string {
+        return String(id);
+    }
+
+    override getPageLength(): number {
+        return AddonNotificationsProvider.LIST_LIMIT;
+    }
+
+    protected override async loadPageItems(page: number): Promise<LoadedItemsPage<FormattedNotification>> {
+        const { notifications, hasMoreNotifications } = await this.loadNotifications(
+            AddonNotificationsGetReadType.BOTH,
+            page * this.getPageLength(),
+        );
+
+        return { items: notifications, hasMoreItems: hasMoreNotifications };
+    }
+
+    protected async loadNotifications(
+        type: AddonNotificationsGetReadType,
+        offset: number,
+        limit = this.getPageLength(),
+    ): Promise<LoadedNotifications> {
+        // One more tells whether there are more.
+        const found = await AddonNotifications.getNotificationsWithStatus(type, { offset, limit: limit + 1 });
+        const hasMoreNotifications = found.length > limit;
+
+        this.totals[type] = hasMoreNotifications ? undefined : offset + found.length;
+
+        return { notifications: found.slice(0, limit), hasMoreNotifications };
+    }
+}
+
+/** For sites that give the unread ones and the others apart: the unread ones come first. */
+export class AddonLegacyNotificationsNotificationsSource extends AddonNotificationsNotificationsSource {
+    protected override async loadPageItems(page: number): Promise<LoadedItemsPage<FormattedNotification>> {
+        const { READ, UNREAD } = AddonNotificationsGetReadType;
+        const length = this.getPageLength();
+        const getUnreadTotal = (): number => this.totals[UNREAD] ?? Infinity;
+        const items: FormattedNotification[] = [];
+
+        if (!page) {
+            this.totals = {};
+        }
+        if (getUnreadTotal() > page * length) {
+            items.push(...(await this.loadNotifications(UNREAD, page * length)).notifications);
+        }
+        if (getUnreadTotal() >= (page + 1) * length) {
+            // The others are still to come.
+            return { items, hasMoreItems: true };
+        }
+
+        const read = await this.loadNotifications(
+            READ,
+            Math.max(0, page * length - getUnreadTotal()),
+            length - items.length,
+        );
+
+        return { items: [...items, ...read.notifications], hasMoreItems: read.hasMoreNotifications };
+    }
+}

@@ -1,0 +1,79 @@
+import { Injectable } from '@angular/core';
+import { CoreMainMenuProvider } from '@core/features/mainmenu/services/mainmenu';
+import type { MainMenuHandler, MainMenuHandlerData } from '@core/features/mainmenu/services/mainmenu-delegate';
+import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
+import { CoreSites } from '@core/services/sites';
+import { CoreEvents } from '@core/singletons/events';
+import { makeSingleton } from '@core/singletons/singletons';
+import { isTrueOrOne } from '@core/utils/values';
+import { NOTIFICATIONS_PAGE_NAME } from '../../constants';
+import { AddonNotificationsEvents } from '../events';
+
+/** The notifications in the main menu, with the number of unread ones. */
+@Injectable({ providedIn: 'root' })
+export class AddonNotificationsMainMenuHandlerService implements MainMenuHandler {
+    static readonly PAGE_NAME = NOTIFICATIONS_PAGE_NAME;
+
+    readonly name = 'AddonNotifications';
+    readonly priority = 600;
+
+    private readonly data: MainMenuHandlerData = {
+        icon: 'fas-bell',
+        title: 'addon.notifications.notifications',
+        page: NOTIFICATIONS_PAGE_NAME,
+        class: 'addon-notifications-handler',
+        showBadge: true,
+        badge: '',
+        badgeA11yText: 'addon.notifications.unreadnotification',
+        loading: true,
+    };
+
+    /** Keeps the number up to date from now on. */
+    initialize(): void {
+        const update = ({ siteId }: { siteId?: string }): Promise<void> => this.updateBadge(siteId);
+
+        CoreEvents.on(AddonNotificationsEvents.READ_CHANGED, update);
+        CoreEvents.on(AddonNotificationsEvents.READ_CRON, update);
+        CoreEvents.on(CoreEvents.LOGOUT, () => Object.assign(this.data, { badge: '', loading: true }));
+        CorePushNotificationsDelegate.on('receive').subscribe(({ notif, site }) => {
+            if (isTrueOrOne(notif)) {
+                void this.updateBadge(site);
+            }
+        });
+        CorePushNotificationsDelegate.registerCounterHandler(this.name);
+    }
+
+    isEnabled(): boolean {
+        return true;
+    }
+
+    getDisplayData(): MainMenuHandlerData {
+        if (this.data.loading) {
+            void this.updateBadge();
+        }
+
+        return this.data;
+    }
+
+    private async updateBadge(siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+        if (!siteId || !CoreSites.isCurrentSite(siteId)) {
+            return;
+        }
+
+        const { AddonNotifications } = await import('../notifications');
+        const { count, hasMore } = await AddonNotifications.getUnreadNotificationsCount(undefined, siteId);
+        if (!CoreSites.isCurrentSite(siteId)) {
+            return;
+        }
+
+        this.data.badge = count ? `${count}${hasMore ? '+' : ''}` : '';
+        this.data.loading = false;
+        CoreEvents.trigger(
+            CoreMainMenuProvider.MAIN_MENU_HANDLER_BADGE_UPDATED,
+            { handler: this.name, value: count },
+            siteId,
+        );
+    }
+}
+
+export const AddonNotificationsMainMenuHandler = makeSingleton(AddonNotificationsMainMenuHandlerService);
