@@ -64,7 +64,11 @@ function hostPages() {
     Object.assign(document.body.style, { height: '100%', margin: 0 });
     Object.assign(frame.style, { border: 0, width: '100%', height: '100%', display: 'block' });
     frame.allow = 'autoplay; fullscreen';
-    frame.onload = () => port.postMessage({ isLoaded: true });
+    frame.onload = () => {
+        // What a screen reader calls the frame.
+        frame.title = frame.contentDocument?.title || location.host;
+        port.postMessage({ isLoaded: true });
+    };
 
     // What the pages and the app have to say to each other.
     window.addEventListener('message', ({ source, data }) => {

@@ -87,6 +87,18 @@ describe('a chat room', () => {
         expect(back).not.toHaveBeenCalled();
     });
 
+    test('that can’t be entered is left once, however soon that shows', async () => {
+        login.mockRejectedValue(new Error('No connection'));
+        await enter();
+        await vi.waitFor(() => expect(back).toHaveBeenCalled());
+        ref.instance.ionViewDidEnter();
+        await new Promise(resolve => setTimeout(resolve, 50));
+
+        expect(login).toHaveBeenCalledOnce();
+        expect(back).toHaveBeenCalledOnce();
+        expect(showError).toHaveBeenCalledOnce();
+    });
+
     test('asks from the last answer on, waits for the first one, and comes in again when it was forgotten', async () => {
         const first = new CorePromisedValue<object>();
         read.mockReturnValueOnce(first);

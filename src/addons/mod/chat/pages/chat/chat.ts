@@ -77,10 +77,12 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
     }
 
     ionViewDidEnter(): void {
+        const isBack = !this.isShown;
+
         this.isShown = true;
         if (this.hasBegun) {
             this.startPolling();
-        } else if (this.loaded) {
+        } else if (isBack && this.loaded) {
             // The user was elsewhere while it failed.
             void this.enter();
         }
