@@ -5,6 +5,7 @@ import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreGroups } from '@core/services/groups';
 import { makeSingleton } from '@core/singletons/singletons';
+import type { ChatMessageRecord } from '@core/site-protocol/chat';
 import { CHAT_COMPONENT } from '../../component';
 import type { AddonModChatProvider } from '../chat';
 
@@ -25,36 +26,40 @@ export class AddonModChatPrefetchHandlerService extends CoreCourseActivityPrefet
 
     private async prefetchChat(module: CourseModuleRecord, courseId: number, siteId: string): Promise<void> {
         const { AddonModChat } = await import('../chat');
+        const { CoreUser } = await import('@core/features/user/services/user');
         const options = { cmId: module.id, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
         const [chat, { groups, defaultGroupId }] = await Promise.all([
             AddonModChat.getActivity(courseId, module.id, options),
             CoreGroups.getActivityGroupInfo(module.id, false, undefined, siteId, true),
         ]);
-        const prefetchGroup = async (groupId: number): Promise<void> => {
+        const readGroup = async (groupId: number): Promise<ChatMessageRecord[][]> => {
             const [sessions] = await Promise.all([
                 AddonModChat.getSessions(chat.id, groupId, true, options),
                 AddonModChat.getSessions(chat.id, groupId, false, options),
             ]);
 
-            await Promise.all(
-                sessions.map(async ({ sessionstart, sessionend }) => {
-                    const period = [sessionstart, sessionend] as const;
-                    const messages = await AddonModChat.getSessionMessages(chat.id, ...period, groupId, options);
-
-                    await AddonModChat.getMessagesUserData(messages, courseId, siteId);
-                }),
+            return Promise.all(
+                sessions.map(({ sessionstart, sessionend }) =>
+                    AddonModChat.getSessionMessages(chat.id, sessionstart, sessionend, groupId, options),
+                ),
             );
         };
+        const groupIds = groups.length ? groups.map(({ id }) => id) : [defaultGroupId];
 
-        await Promise.all([
+        const [sessions] = await Promise.all([
+            Promise.all(groupIds.map(readGroup)),
             CoreFilepool.addFilesToQueue(
                 siteId,
                 this.getIntroFilesFromInstance(module, chat),
                 this.component,
                 module.id,
             ),
-            ...(groups.length ? groups.map(({ id }) => id) : [defaultGroupId]).map(prefetchGroup),
         ]);
+        await CoreUser.prefetchProfiles(
+            sessions.flat(2).map(({ userid }) => userid),
+            courseId,
+            siteId,
+        );
     }
 }
 
