@@ -24,6 +24,8 @@ import { type BookChapterEntry, getTocList } from '../../services/book-contents'
 import { getTocEntries } from '../../services/toc-entries';
 import { AddonModBookSlidesItemsManagerSource, type ChapterSlide } from './chapter-slides';
 
+type ChapterManager = CoreSwipeSlidesItemsManager<ChapterSlide, AddonModBookSlidesItemsManagerSource>;
+
 /** Shows the chapters of a book one at a time, and remembers where the user is. */
 @Component({
     selector: 'addon-mod-book-contents',
@@ -52,7 +54,7 @@ export class AddonModBookContentsComponent extends CoreCourseModuleMainResourceC
     protected displayNavBar = false;
     protected navigationItems: NavigationBarItem<BookChapterEntry>[] = [];
     protected readonly slidesOpts: SwipeSlidesOptions = { autoHeight: true, scrollOnChange: 'top' };
-    protected manager?: CoreSwipeSlidesItemsManager<ChapterSlide, AddonModBookSlidesItemsManagerSource>;
+    protected manager?: ChapterManager;
 
     @ViewChild(CoreSwipeSlidesComponent) protected slides?: CoreSwipeSlidesComponent<ChapterSlide>;
 
@@ -113,10 +115,9 @@ export class AddonModBookContentsComponent extends CoreCourseModuleMainResourceC
         };
     }
 
-    private createManager(chapterId?: number): NonNullable<typeof this.manager> {
-        const manager = new CoreSwipeSlidesItemsManager<ChapterSlide, AddonModBookSlidesItemsManagerSource>(
-            new AddonModBookSlidesItemsManagerSource(this.module.id, chapterId),
-        );
+    private createManager(chapterId?: number): ChapterManager {
+        const source = new AddonModBookSlidesItemsManagerSource(this.module.id, chapterId);
+        const manager: ChapterManager = new CoreSwipeSlidesItemsManager(source);
 
         manager.addListener({ onSelectedItemUpdated: slide => slide && void this.onChapterViewed(slide.id) });
 
@@ -124,7 +125,7 @@ export class AddonModBookContentsComponent extends CoreCourseModuleMainResourceC
     }
 
     /** A long book takes its time. It is read meanwhile. */
-    private async download(manager: NonNullable<typeof this.manager>, refresh: boolean): Promise<void> {
+    private async download(manager: ChapterManager, refresh: boolean): Promise<void> {
         const { failed, error } = await this.downloadResourceIfNeeded(refresh);
 
         this.warning = failed ? this.getErrorDownloadingSomeFilesMessage(error, true) : '';
@@ -132,7 +133,7 @@ export class AddonModBookContentsComponent extends CoreCourseModuleMainResourceC
         await this.showChapters(manager);
     }
 
-    private async showChapters(manager: NonNullable<typeof this.manager>): Promise<void> {
+    private async showChapters(manager: ChapterManager): Promise<void> {
         const selected = manager.getSelectedItem();
 
         await manager.getSource().setContents(this.module.contents);

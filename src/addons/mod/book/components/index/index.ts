@@ -53,8 +53,8 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
     }
 
     /** Back from the reader. */
-    override async ionViewWillEnter(): Promise<void> {
-        super.ionViewWillEnter();
+    override async ionViewDidEnter(): Promise<void> {
+        super.ionViewDidEnter();
         if (this.book) {
             this.lastChapterId = await AddonModBook.getLastChapterViewed(this.book.id);
         }

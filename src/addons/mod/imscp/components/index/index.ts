@@ -51,8 +51,8 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
     }
 
     /** Back from the pages. */
-    override async ionViewWillEnter(): Promise<void> {
-        super.ionViewWillEnter();
+    override async ionViewDidEnter(): Promise<void> {
+        super.ionViewDidEnter();
         if (this.packageId) {
             this.lastHref = await AddonModImscp.getLastItemViewed(this.packageId);
         }
