@@ -1,4 +1,5 @@
 import { GROUP_MODES } from '../../../src/core/site-protocol/groups';
+import { RATING_AGGREGATES } from '../../../src/core/site-protocol/rating';
 import { getModuleId } from '../../kit/activities';
 import { daysAgo, daysAhead, now } from '../../kit/clock';
 import { contextId } from '../../kit/contexts';
@@ -48,6 +49,8 @@ forums.add(() => [
         name: 'What did you see this week?',
         type: 'general',
         groupmode: GROUP_MODES.VISIBLE,
+        scale: 5,
+        assessed: RATING_AGGREGATES.AVERAGE,
         intro: '<p>Post one bird, plant or puddle. Reply to at least one other.</p>',
     },
 ]);

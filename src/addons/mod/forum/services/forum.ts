@@ -1,45 +1,401 @@
 import { Injectable } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
 import { CoreSite } from '@core/classes/site/site';
-import type { ReadingStrategy } from '@core/classes/site/types';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
+import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
+import type { ActivityWsOptions } from '@core/features/course/services/types';
+import { CoreUser } from '@core/features/user/services/user';
+import { CoreGroups } from '@core/services/groups';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
+import { getPlainName } from '@core/services/utils/text/plain-name';
+import {
+    FORUM_ALL_PARTICIPANTS,
+    FORUM_LOCK_STATES,
+    FORUM_SORT_ORDER_PREFERENCE,
+    FORUM_SORT_ORDERS,
+} from '@core/site-protocol/forum';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { FORUM_COMPONENT } from '../component';
+import { type OldPostRecord, translateOldPost, translateTags } from './older-sites';
+import type {
+    ForumAccessInformation,
+    ForumCanAddDiscussionResult,
+    ForumDiscussionRecord,
+    ForumDiscussionsPage,
+    ForumPostRecord,
+    ForumPosts,
+    ForumRecord,
+    ForumSortOrder,
+} from './types';
 
-export interface ForumRecord {
-    id: number;
-    cmid: number;
-    course: number;
+/** Which discussions to read. */
+export interface DiscussionsOptions extends ActivityWsOptions {
+    /** One of `FORUM_SORT_ORDERS`. The newest posts come first unless it is given. */
+    sortOrder?: number;
 
-    /** "news" marks the site's announcements. */
-    type: string;
-    name: string;
+    /** Begins at 0. */
+    page?: number;
+
+    /** Without it, or with 0, those of all groups. */
+    groupId?: number;
 }
 
-/** Reads the forums of courses. */
-@Injectable({ providedIn: 'root' })
-export class AddonModForumProvider {
-    async getCourseForums(
-        courseId: number,
-        options: { siteId?: string; readingStrategy?: ReadingStrategy } = {},
-    ): Promise<ForumRecord[]> {
-        const site = await CoreSites.getSite(options.siteId);
+const DISCUSSIONS = 'mod_forum_get_forum_discussions';
+const POSTS = 'mod_forum_get_discussion_posts';
 
-        return site.read<ForumRecord[]>(
+/** What sites without `DISCUSSIONS` have. */
+const OLD_DISCUSSIONS = 'mod_forum_get_forum_discussions_paginated';
+const OLD_POSTS = 'mod_forum_get_forum_discussion_posts';
+
+/** Reads forums, their discussions and posts, and writes what the user does there to the site. */
+@Injectable({ providedIn: 'root' })
+export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRecord> {
+    static readonly COMPONENT = FORUM_COMPONENT;
+    static readonly DISCUSSIONS_PER_PAGE = 20;
+
+    static readonly NEW_DISCUSSION_EVENT = 'addon_mod_forum_new_discussion';
+    static readonly REPLY_DISCUSSION_EVENT = 'addon_mod_forum_reply_discussion';
+    static readonly CHANGE_DISCUSSION_EVENT = 'addon_mod_forum_change_discussion_status';
+    static readonly MARK_READ_EVENT = 'addon_mod_forum_mark_read';
+
+    constructor() {
+        super({ modName: 'forum', component: FORUM_COMPONENT });
+    }
+
+    // Forums.
+
+    async getCourseForums(courseId: number, options: ActivityWsOptions = {}): Promise<ForumRecord[]> {
+        const forums = await this.read<ForumRecord[]>(
             'mod_forum_get_forums_by_courses',
             { courseids: [courseId] },
-            {
-                cacheKey: this.getForumDataCacheKey(courseId),
-                updateFrequency: CoreSite.FREQUENCY_RARELY,
-                ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
-            },
+            { cacheKey: this.getCacheKey('forum', courseId), updateFrequency: CoreSite.FREQUENCY_RARELY },
+            { ...options, cmId: undefined },
+        );
+
+        return forums.map(forum => ({ ...forum, coursemodule: forum.cmid }));
+    }
+
+    getForum(courseId: number, cmId: number, options?: ActivityWsOptions): Promise<ForumRecord> {
+        return this.getActivity(courseId, cmId, options);
+    }
+
+    override async getActivityByField(
+        courseId: number,
+        field: string & keyof ForumRecord,
+        value: unknown,
+        options?: ActivityWsOptions,
+    ): Promise<ForumRecord> {
+        const forum = (await this.getCourseForums(courseId, options)).find(
+            candidate => String(candidate[field]) === String(value),
+        );
+
+        if (!forum) {
+            throw new CoreError(Translate.instant('core.course.modulenotfound'));
+        }
+
+        return forum;
+    }
+
+    async getAccessInformation(forumId: number, options: ActivityWsOptions = {}): Promise<ForumAccessInformation> {
+        const site = await CoreSites.getSite(options.siteId);
+        const name = 'mod_forum_get_forum_access_information';
+
+        return site.wsAvailable(name)
+            ? this.read(name, { forumid: forumId }, { cacheKey: this.getCacheKey('access', forumId) }, options)
+            : {};
+    }
+
+    /** @param groupId `FORUM_ALL_PARTICIPANTS` unless given. */
+    async canAddDiscussion(
+        forumId: number,
+        groupId: number = FORUM_ALL_PARTICIPANTS,
+        options?: ActivityWsOptions,
+    ): Promise<ForumCanAddDiscussionResult> {
+        const answer = await this.read<Partial<ForumCanAddDiscussionResult> & { status: boolean }>(
+            'mod_forum_can_add_discussion',
+            { forumid: forumId, groupid: groupId },
+            { cacheKey: this.getCacheKey('canadd', forumId, groupId) },
+            options,
+        );
+
+        return { canpindiscussions: false, cancreateattachment: true, ...answer };
+    }
+
+    // Discussions.
+
+    async getDiscussions(forumId: number, options: DiscussionsOptions = {}): Promise<ForumDiscussionsPage> {
+        const { sortOrder = FORUM_SORT_ORDERS.LASTPOST_DESC, page = 0, groupId } = options;
+        const site = await CoreSites.getSite(options.siteId);
+        const preSets = { cacheKey: this.getCacheKey('discussions', forumId, sortOrder) };
+        const perpage = AddonModForumProvider.DISCUSSIONS_PER_PAGE;
+        const isNewestFirst = sortOrder === FORUM_SORT_ORDERS.LASTPOST_DESC;
+        const readOld = (strategy = options.readingStrategy): Promise<{ discussions: ForumDiscussionRecord[] }> =>
+            this.read(
+                OLD_DISCUSSIONS,
+                { forumid: forumId, page, perpage, sortby: 'timemodified', sortdirection: 'DESC' },
+                preSets,
+                { ...options, readingStrategy: strategy },
+            );
+        let answer: { discussions: ForumDiscussionRecord[] };
+
+        if (site.wsAvailable(DISCUSSIONS)) {
+            answer = await this.read<typeof answer>(
+                DISCUSSIONS,
+                { forumid: forumId, page, perpage, sortorder: sortOrder, ...(groupId ? { groupid: groupId } : {}) },
+                preSets,
+                options,
+            ).catch(error => {
+                // The site may have been older when the device last saw the forum.
+                if (isNewestFirst && !CoreNetwork.isOnline()) {
+                    return readOld(ReadingStrategy.PREFER_CACHE);
+                }
+
+                throw error;
+            });
+        } else if (isNewestFirst) {
+            answer = await readOld();
+        } else {
+            throw new CoreError('Sorting not supported with the old WS method.');
+        }
+
+        this.storeUsers(
+            answer.discussions.flatMap(discussion => [
+                {
+                    id: discussion.userid,
+                    fullname: discussion.userfullname || undefined,
+                    profileimageurl: discussion.userpictureurl,
+                },
+                {
+                    id: discussion.usermodified,
+                    fullname: discussion.usermodifiedfullname,
+                    profileimageurl: discussion.usermodifiedpictureurl,
+                },
+            ]),
+            site.getId(),
+        );
+
+        return { discussions: answer.discussions, canLoadMore: answer.discussions.length >= perpage };
+    }
+
+    /**
+     * Reads several pages, one after the other.
+     *
+     * @param numPages All unless given.
+     * @returns Also what was read before a page failed: then `error` is true.
+     */
+    async getDiscussionsInPages(
+        forumId: number,
+        { numPages = Infinity, page = 0, ...options }: DiscussionsOptions & { numPages?: number } = {},
+    ): Promise<{ discussions: ForumDiscussionRecord[]; error: boolean }> {
+        const discussions: ForumDiscussionRecord[] = [];
+
+        try {
+            for (let read = 0; read < numPages; read++) {
+                const result = await this.getDiscussions(forumId, { ...options, page: page + read });
+                discussions.push(...result.discussions);
+
+                if (!result.canLoadMore) {
+                    break;
+                }
+            }
+
+            return { discussions, error: false };
+        } catch {
+            return { discussions, error: true };
+        }
+    }
+
+    /** Finds a discussion of which only the id is known. */
+    async getDiscussionById(
+        forumId: number,
+        cmId: number,
+        discussionId: number,
+        siteId?: string,
+    ): Promise<ForumDiscussionRecord> {
+        for (let page = 0; ; page++) {
+            const { discussions, canLoadMore } = await this.getDiscussions(forumId, { cmId, page, siteId });
+            const found = discussions.find(({ discussion }) => discussion === discussionId);
+
+            if (found) {
+                return found;
+            }
+            if (!canLoadMore) {
+                throw new CoreError('Discussion not found');
+            }
+        }
+    }
+
+    /** Gives discussions the names of their groups. */
+    async formatDiscussionsGroups<T extends { groupid: number; groupname?: string }>(
+        cmId: number,
+        discussions: T[],
+    ): Promise<T[]> {
+        const { groups } = await ignoreErrors(CoreGroups.getActivityAllowedGroups(cmId), { groups: [] });
+        const names = new Map(
+            await Promise.all(groups.map(async ({ id, name }) => [id, await getPlainName(name)] as const)),
+        );
+
+        return discussions.map(discussion => ({
+            ...discussion,
+            groupname:
+                discussion.groupid === FORUM_ALL_PARTICIPANTS
+                    ? Translate.instant('core.allparticipants')
+                    : names.get(discussion.groupid),
+        }));
+    }
+
+    // Posts.
+
+    async getDiscussionPosts(discussionId: number, options: ActivityWsOptions = {}): Promise<ForumPosts> {
+        const site = await CoreSites.getSite(options.siteId);
+        const isOld = !this.isGetDiscussionPostsAvailable(site);
+        const answer = await this.read<Omit<ForumPosts, 'posts'> & { posts: (ForumPostRecord | OldPostRecord)[] }>(
+            isOld ? OLD_POSTS : POSTS,
+            { discussionid: discussionId },
+            { cacheKey: this.getCacheKey('posts', discussionId) },
+            options,
+        );
+        const posts = answer.posts.map(post =>
+            isOld ? translateOldPost(post as OldPostRecord) : translateTags(post as ForumPostRecord),
+        );
+
+        this.storeUsers(
+            posts.map(({ author }) => ({ ...author, profileimageurl: author.urls?.profileimage })),
+            site.getId(),
+        );
+
+        return { ...answer, posts };
+    }
+
+    isGetDiscussionPostsAvailable(site = CoreSites.getCurrentSite()): boolean {
+        return !!site?.wsAvailable(POSTS);
+    }
+
+    // The order of discussions.
+
+    isDiscussionListSortingAvailable(): boolean {
+        return !!CoreSites.getCurrentSite()?.wsAvailable(DISCUSSIONS);
+    }
+
+    getAvailableSortOrders(): ForumSortOrder[] {
+        const { LASTPOST_DESC, LASTPOST_ASC, CREATED_DESC, CREATED_ASC, REPLIES_DESC, REPLIES_ASC } = FORUM_SORT_ORDERS;
+        const orders = [
+            { value: LASTPOST_DESC, label: 'addon.mod_forum.discussionlistsortbylastpostdesc' },
+            { value: LASTPOST_ASC, label: 'addon.mod_forum.discussionlistsortbylastpostasc' },
+            { value: CREATED_DESC, label: 'addon.mod_forum.discussionlistsortbycreateddesc' },
+            { value: CREATED_ASC, label: 'addon.mod_forum.discussionlistsortbycreatedasc' },
+            { value: REPLIES_DESC, label: 'addon.mod_forum.discussionlistsortbyrepliesdesc' },
+            { value: REPLIES_ASC, label: 'addon.mod_forum.discussionlistsortbyrepliesasc' },
+        ];
+
+        return this.isDiscussionListSortingAvailable() ? orders : orders.slice(0, 1);
+    }
+
+    /** What the user has chosen, in this forum or another. */
+    async getSelectedSortOrder(): Promise<ForumSortOrder> {
+        const orders = this.getAvailableSortOrders();
+        const preference =
+            orders.length > 1 && (await ignoreErrors(CoreUser.getUserPreference(FORUM_SORT_ORDER_PREFERENCE)));
+
+        return orders.find(({ value }) => value === Number(preference)) ?? orders[0];
+    }
+
+    // What the user does.
+
+    logDiscussionView(discussionId: number, forumId: number, siteId?: string): Promise<void> {
+        return CoreCourseLogHelper.log(
+            'mod_forum_view_forum_discussion',
+            { discussionid: discussionId },
+            FORUM_COMPONENT,
+            forumId,
+            siteId,
         );
     }
 
-    async invalidateForumData(courseId: number): Promise<void> {
-        await CoreSites.getCurrentSite()?.invalidateWsCacheForKey(this.getForumDataCacheKey(courseId));
+    /** @returns Whether it is locked now. */
+    async setLockState(forumId: number, discussionId: number, locked: boolean, siteId?: string): Promise<boolean> {
+        const site = await CoreSites.getSite(siteId);
+        const answer = await site.write<{ locked: boolean }>('mod_forum_set_lock_state', {
+            forumid: forumId,
+            discussionid: discussionId,
+            targetstate: locked ? FORUM_LOCK_STATES.LOCKED : FORUM_LOCK_STATES.OPEN,
+        });
+
+        return answer.locked;
     }
 
-    protected getForumDataCacheKey(courseId: number): string {
-        return `mmaModForum:forum:${courseId}`;
+    async setPinState(discussionId: number, pinned: boolean, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.write('mod_forum_set_pin_state', { discussionid: discussionId, targetstate: Number(pinned) });
+    }
+
+    async toggleFavouriteState(discussionId: number, starred: boolean, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.write('mod_forum_toggle_favourite_state', { discussionid: discussionId, targetstate: starred });
+    }
+
+    // Forgetting what was read.
+
+    invalidateForumData(courseId: number, siteId?: string): Promise<void> {
+        return this.invalidateActivities(courseId, siteId);
+    }
+
+    invalidateDiscussionsList(forumId: number, siteId?: string): Promise<void> {
+        return this.invalidateAll(this.getCacheKey('discussions', forumId), siteId);
+    }
+
+    invalidateCanAddDiscussion(forumId: number, siteId?: string): Promise<void> {
+        return this.invalidateAll(this.getCacheKey('canadd', forumId), siteId);
+    }
+
+    invalidateAccessInformation(forumId: number, siteId?: string): Promise<void> {
+        return this.invalidate(this.getCacheKey('access', forumId), siteId);
+    }
+
+    invalidateDiscussionPosts(discussionId: number, siteId?: string): Promise<void> {
+        return this.invalidate(this.getCacheKey('posts', discussionId), siteId);
+    }
+
+    protected override async invalidateDetails({ id, cmid }: ForumRecord, siteId: string): Promise<void> {
+        // Before the lists are forgotten: they tell which posts are known.
+        const lists = await Promise.all(
+            this.getAvailableSortOrders().map(({ value }) =>
+                this.getDiscussionsInPages(id, {
+                    cmId: cmid,
+                    sortOrder: value,
+                    readingStrategy: ReadingStrategy.ONLY_CACHE,
+                    siteId,
+                }),
+            ),
+        );
+        const discussionIds = new Set(lists.flatMap(({ discussions }) => discussions.map(item => item.discussion)));
+
+        await allPromises([
+            this.invalidateDiscussionsList(id, siteId),
+            this.invalidateCanAddDiscussion(id, siteId),
+            this.invalidateAccessInformation(id, siteId),
+            CoreUser.invalidateUserPreference(FORUM_SORT_ORDER_PREFERENCE, siteId),
+            ...[...discussionIds].map(discussionId => this.invalidateDiscussionPosts(discussionId, siteId)),
+        ]);
+    }
+
+    private async invalidateAll(prefix: string, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.invalidateWsCacheForKeyStartingWith(`${prefix}:`);
+    }
+
+    /** So that they have names and pictures without a connection. */
+    private storeUsers(users: { id?: number; fullname?: string; profileimageurl?: string }[], siteId: string): void {
+        const byId = new Map(users.filter(({ fullname }) => fullname).map(user => [user.id, user]));
+
+        void ignoreErrors(CoreUser.storeUsers([...byId.values()], siteId));
     }
 }
 

@@ -7,7 +7,7 @@ import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreSites } from '@core/services/sites';
 import { FRONT_PAGE_ITEMS } from '@core/site-protocol/front-page';
 import { makeSingleton } from '@core/singletons/singletons';
-import type { ForumRecord } from '@addons/mod/forum/services/forum';
+import type { ForumRecord } from '@addons/mod/forum/services/types';
 import { ignoreErrors } from '@core/utils/promises';
 
 export type FrontPageItemName = keyof typeof FRONT_PAGE_ITEMS;

@@ -1,0 +1,2 @@
+/** Names forums among stored files, work that waits and reminders. */
+export const FORUM_COMPONENT = 'zqaModForum';

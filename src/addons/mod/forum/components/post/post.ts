@@ -1,0 +1,73 @@
+import { booleanAttribute, Component, Input } from '@angular/core';
+import { CoreFileComponent } from '@core/components/file/file';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreRatingAggregateComponent } from '@core/features/rating/components/aggregate/aggregate';
+import { CoreRatingRateComponent } from '@core/features/rating/components/rate/rate';
+import type { RatingInfo } from '@core/features/rating/services/types';
+import { CoreTagListComponent } from '@core/features/tag/components/tag-list/tag-list';
+import { CoreTag } from '@core/features/tag/services/tag';
+import { CoreFormatDatePipe } from '@core/pipes/format-date';
+import { FORUM_COMPONENT } from '../../component';
+import { AddonModForum } from '../../services/forum';
+import type { ForumPostRecord, ForumRecord } from '../../services/types';
+
+/** A post of a discussion, with what belongs to it. Buttons go inside. */
+@Component({
+    selector: 'addon-mod-forum-post',
+    imports: [
+        BASIC_PARTS,
+        CoreFileComponent,
+        CoreFormatDatePipe,
+        CoreFormatTextDirective,
+        CoreRatingAggregateComponent,
+        CoreRatingRateComponent,
+        CoreTagListComponent,
+        CoreUserAvatarComponent,
+        LIST_PARTS,
+    ],
+    templateUrl: './post.html',
+    styleUrl: './post.scss',
+    host: {
+        '[id]': "'addon-mod_forum-post-' + post.id",
+        '[class.core-forum-highlight]': 'highlight',
+        '[class.core-forum-pending]': 'post.id < 0',
+    },
+})
+export class AddonModForumPostComponent {
+    @Input({ required: true }) post!: ForumPostRecord;
+    @Input({ required: true }) forum!: ForumRecord;
+    @Input() ratingInfo?: RatingInfo;
+
+    /** The post that it answers, unless that is right above it. */
+    @Input() answered?: ForumPostRecord;
+
+    /** The subject of what it answers: the same again is no news. */
+    @Input() parentSubject?: string;
+
+    /** The one that the user came for. */
+    @Input({ transform: booleanAttribute }) highlight = false;
+
+    protected readonly component = FORUM_COMPONENT;
+    protected readonly hasTags = CoreTag.areTagsAvailableInSite();
+
+    protected get hasOwnSubject(): boolean {
+        const { post, parentSubject } = this;
+
+        return parentSubject === undefined || withoutPrefix(post.subject) !== withoutPrefix(parentSubject);
+    }
+
+    protected get groups(): string {
+        return (this.post.author.groups ?? []).map(({ name }) => name).join(', ');
+    }
+
+    /** The site sends ratings with the posts. */
+    protected async forgetPosts(): Promise<void> {
+        await AddonModForum.invalidateDiscussionPosts(this.post.discussionid);
+    }
+}
+
+function withoutPrefix(subject: string): string {
+    return subject.replace(/^(re:\s*)+/i, '');
+}

@@ -1,0 +1,23 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
+import { Translate } from '@core/singletons/translate';
+import type { ForumRecord } from './types';
+
+/** Whether it is too late to write in the forum, for all but those who may always do it. */
+export function isCutoffDateReached({ cutoffdate }: ForumRecord): boolean {
+    return !!cutoffdate && cutoffdate * 1000 < Date.now();
+}
+
+/** Says until when people shall write, if that matters. */
+export function getAvailabilityMessage(forum: ForumRecord): string | undefined {
+    if (isCutoffDateReached(forum)) {
+        return Translate.instant('addon.mod_forum.cutoffdatereached');
+    }
+    if (!forum.duedate) {
+        return undefined;
+    }
+
+    const dueTime = forum.duedate * 1000;
+    const key = dueTime < Date.now() ? 'thisforumisdue' : 'thisforumhasduedate';
+
+    return Translate.instant(`addon.mod_forum.${key}`, { $a: CoreTimeUtils.userDate(dueTime) });
+}

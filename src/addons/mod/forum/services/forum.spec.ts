@@ -1,0 +1,122 @@
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { FORUM_SORT_ORDERS } from '@core/site-protocol/forum';
+import { useAccounts } from '../../../../testing/unit/account';
+import { AddonModForum, AddonModForumProvider } from './forum';
+import { AddonModForumDiscussionLinkHandler } from './handlers/discussion-link';
+import { CoreNavigator } from '@core/services/navigator';
+
+const FORUM = 12;
+const NEW_LIST = 'mod_forum_get_forum_discussions';
+const OLD_LIST = 'mod_forum_get_forum_discussions_paginated';
+
+describe('Forums', () => {
+    const { network, server, signIn } = useAccounts();
+    const total = AddonModForumProvider.DISCUSSIONS_PER_PAGE * 2;
+
+    const getCalls = (name: string): Record<string, string>[] =>
+        network.requests.map(({ body }) => body).filter(({ wsfunction }) => wsfunction === name);
+    const listDiscussions = ({ page }: Record<string, string>) => ({
+        discussions: Array.from({ length: total }, (_, index) => ({ discussion: index + 1, userid: 3 })).slice(
+            Number(page) * AddonModForumProvider.DISCUSSIONS_PER_PAGE,
+            (Number(page) + 1) * AddonModForumProvider.DISCUSSIONS_PER_PAGE,
+        ),
+    });
+
+    beforeEach(() => {
+        [network.requests, network.answer, server.functions] = [[], server.answer, {}];
+    });
+
+    describe('on a site that sorts discussions', () => {
+        beforeEach(async () => {
+            Object.assign(server.functions, { [NEW_LIST]: listDiscussions });
+            await signIn();
+        });
+
+        test('are read page by page until one is not full', async () => {
+            const { discussions, error } = await AddonModForum.getDiscussionsInPages(FORUM, { groupId: 0 });
+
+            expect([discussions.length, error]).toEqual([total, false]);
+            expect(getCalls(NEW_LIST).map(({ page }) => page)).toEqual(['0', '1', '2']);
+            // The site would take 0 for a group.
+            expect(getCalls(NEW_LIST)[0]).not.toHaveProperty('groupid');
+        });
+
+        test('give what they have when a later page fails', async () => {
+            network.answer = request => (request.body['page'] === '1' ? { status: 500 } : server.answer(request));
+            const { discussions, error } = await AddonModForum.getDiscussionsInPages(FORUM + 1);
+
+            expect([discussions.length, error]).toEqual([AddonModForumProvider.DISCUSSIONS_PER_PAGE, true]);
+        });
+
+        test('find a discussion by its id, as far as the pages go', async () => {
+            expect(await AddonModForum.getDiscussionById(FORUM, 5, total)).toMatchObject({ discussion: total });
+            await expect(AddonModForum.getDiscussionById(FORUM, 5, total + 1)).rejects.toThrow('Discussion not found');
+        });
+    });
+
+    describe('on an old site', () => {
+        beforeEach(async () => {
+            Object.assign(server.functions, {
+                [OLD_LIST]: listDiscussions,
+                mod_forum_get_forum_discussion_posts: () => ({
+                    posts: [
+                        { id: 1, discussion: 9, parent: 0, userid: 4, created: 100, canreply: true, postread: true },
+                        { id: 2, discussion: 9, parent: 1, userid: 3, created: 200, groupname: 'Herons' },
+                    ],
+                }),
+            });
+            await signIn();
+        });
+
+        test('have one order only', async () => {
+            expect(AddonModForum.getAvailableSortOrders()).toHaveLength(1);
+            expect((await AddonModForum.getDiscussions(FORUM)).canLoadMore).toBe(true);
+            expect(getCalls(OLD_LIST)).toMatchObject([{ sortby: 'timemodified', sortdirection: 'DESC' }]);
+
+            const sortOrder = FORUM_SORT_ORDERS.CREATED_ASC;
+            await expect(AddonModForum.getDiscussions(FORUM, { sortOrder })).rejects.toThrow('Sorting not supported');
+        });
+
+        test('have posts like all others', async () => {
+            const { posts } = await AddonModForum.getDiscussionPosts(9);
+
+            expect(posts).toMatchObject([
+                { id: 1, discussionid: 9, hasparent: false, unread: false, capabilities: { reply: true }, tags: [] },
+                { id: 2, parentid: 1, hasparent: true, unread: true, author: { id: 3, groups: [{ name: 'Herons' }] } },
+            ]);
+        });
+
+        test('are known without a connection after the site has become newer', async () => {
+            await AddonModForum.getDiscussions(FORUM);
+            server.functions[NEW_LIST] = listDiscussions;
+            const site = CoreSites.getRequiredCurrentSite();
+            site.setInfo(await site.fetchSiteInfo());
+
+            network.answer = () => undefined;
+            const offline = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+            const options = { readingStrategy: ReadingStrategy.PREFER_CACHE };
+            expect((await AddonModForum.getDiscussions(FORUM, options)).discussions).not.toHaveLength(0);
+            offline.mockRestore();
+        });
+    });
+
+    test.each<{ url: string; params: Record<string, string> }>([
+        { url: '/mod/forum/discuss.php?d=5#p12', params: { postId: '12' } },
+        { url: '/mod/forum/discuss.php?d=5&parent=7', params: { parent: '7' } },
+    ])('A link to $url leads to the post', async ({ url, params }) => {
+        Object.assign(server.functions, {
+            mod_forum_get_discussion_posts: () => ({ posts: [], forumid: FORUM, courseid: 7 }),
+            core_course_get_course_module_by_instance: () => ({ cm: { id: 50, course: 7 } }),
+        });
+        await signIn();
+        const navigate = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
+
+        const [{ action }] = AddonModForumDiscussionLinkHandler.getActions([], url, { d: '5', ...params });
+        await action();
+
+        expect(navigate).toHaveBeenCalledWith('mod_forum/7/50/5', { params: expect.objectContaining(params) });
+        navigate.mockRestore();
+    });
+});

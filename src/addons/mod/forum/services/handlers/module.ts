@@ -1,0 +1,66 @@
+import { Injectable, type Type } from '@angular/core';
+import { CoreConstants } from '@core/constants';
+import { CoreModuleHandlerBase } from '@core/features/course/classes/module-base-handler';
+import type { ActivityTypeHandler, ModuleDisplayData } from '@core/features/course/services/module-delegate';
+import type { CourseModuleRecord } from '@core/features/course/services/types';
+import { CoreSites } from '@core/services/sites';
+import { CoreEvents } from '@core/singletons/events';
+import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+
+@Injectable({ providedIn: 'root' })
+export class AddonModForumModuleHandlerService extends CoreModuleHandlerBase implements ActivityTypeHandler {
+    static readonly PAGE_NAME = 'mod_forum';
+
+    readonly name = 'AddonModForum';
+    readonly modName = 'forum';
+    protected override readonly pageName = AddonModForumModuleHandlerService.PAGE_NAME;
+
+    readonly supportedFeatures = {
+        [CoreConstants.FEATURE_GROUPS]: true,
+        [CoreConstants.FEATURE_GROUPINGS]: true,
+        [CoreConstants.FEATURE_MOD_INTRO]: true,
+        [CoreConstants.FEATURE_COMPLETION_TRACKS_VIEWS]: true,
+        [CoreConstants.FEATURE_GRADE_HAS_GRADE]: true,
+        [CoreConstants.FEATURE_GRADE_OUTCOMES]: true,
+        [CoreConstants.FEATURE_BACKUP_ORVELA2]: true,
+        [CoreConstants.FEATURE_SHOW_DESCRIPTION]: true,
+        [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_COMMUNICATION,
+    };
+
+    async getMainComponent(): Promise<Type<unknown>> {
+        return (await import('../../components/index/index')).AddonModForumIndexComponent;
+    }
+
+    /** With the number of posts that the user hasn't read, which follows what they read. */
+    override getData(module: CourseModuleRecord, courseId: number): ModuleDisplayData {
+        const data = super.getData(module, courseId) as ModuleDisplayData;
+        const update = async (): Promise<void> => {
+            const { AddonModForum } = await import('../forum');
+            const { unreadpostscount = 0 } = await AddonModForum.getForum(courseId, module.id);
+
+            data.extraBadge = unreadpostscount
+                ? Translate.instant('addon.mod_forum.unreadpostsnumber', { $a: unreadpostscount })
+                : undefined;
+        };
+        const listener = CoreEvents.on(
+            'addon_mod_forum_mark_read',
+            async ({ moduleId }) => {
+                if (moduleId === module.id) {
+                    const { AddonModForum } = await import('../forum');
+                    await ignoreErrors(AddonModForum.invalidateForumData(courseId));
+                    await ignoreErrors(update());
+                }
+            },
+            CoreSites.getCurrentSiteId(),
+        );
+
+        void ignoreErrors(update());
+        data.onDestroy = () => listener.off();
+
+        return data;
+    }
+}
+
+export const AddonModForumModuleHandler = makeSingleton(AddonModForumModuleHandlerService);

@@ -1,0 +1,119 @@
+import { Injectable } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreCourseActivityPrefetchHandlerBase } from '@core/features/course/classes/activity-prefetch-handler';
+import type { ActivityWsOptions, CourseModuleRecord } from '@core/features/course/services/types';
+import type { RemoteFileInfo } from '@core/services/file-helper';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreGroups } from '@core/services/groups';
+import { FORUM_ALL_PARTICIPANTS } from '@core/site-protocol/forum';
+import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
+import { FORUM_COMPONENT } from '../../component';
+import type { AddonModForumProvider } from '../forum';
+import type { ForumPostRecord, ForumRecord } from '../types';
+
+/** Of each group's discussions, this many pages come to the device. */
+const PAGES = 2;
+
+/** Makes forums available without a connection: their newest discussions with all posts. */
+@Injectable({ providedIn: 'root' })
+export class AddonModForumPrefetchHandlerService extends CoreCourseActivityPrefetchHandlerBase {
+    override name = 'AddonModForum';
+    override modName = 'forum';
+    override component = FORUM_COMPONENT;
+    override updatesNames = /^configuration$|^.*files$|^discussions$/;
+
+    override async getFiles(module: CourseModuleRecord, courseId: number): Promise<RemoteFileInfo[]> {
+        try {
+            const forum = await (await this.loadService()).getForum(courseId, module.id);
+            const posts = await this.getPosts(forum, { cmId: module.id });
+
+            return [...this.getIntroFilesFromInstance(module, forum), ...getPostsFiles(posts)];
+        } catch {
+            return [];
+        }
+    }
+
+    override prefetch(module: CourseModuleRecord, courseId: number): Promise<void> {
+        return this.prefetchPackage(module, courseId, siteId => this.prefetchForum(module, courseId, siteId));
+    }
+
+    protected override async loadService(): Promise<AddonModForumProvider> {
+        return (await import('../forum')).AddonModForum;
+    }
+
+    private async prefetchForum(module: CourseModuleRecord, courseId: number, siteId: string): Promise<void> {
+        const service = await this.loadService();
+        const { CoreUser } = await import('@core/features/user/services/user');
+        const options = { cmId: module.id, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+        const forum = await service.getForum(courseId, module.id, options);
+        const [posts] = await Promise.all([
+            this.getPosts(forum, options),
+            service.getAccessInformation(forum.id, options),
+            this.prefetchPermissions(forum, options),
+        ]);
+        const authors = posts.map(({ author }) => ({ picture: author.urls?.profileimage }));
+
+        await Promise.all([
+            CoreFilepool.addFilesToQueue(
+                siteId,
+                [...this.getIntroFilesFromInstance(module, forum), ...getPostsFiles(posts)],
+                this.component,
+                module.id,
+            ),
+            CoreUser.prefetchUserAvatars(authors, 'picture', siteId),
+        ]);
+    }
+
+    private async getPosts(forum: ForumRecord, options: ActivityWsOptions): Promise<ForumPostRecord[]> {
+        const service = await this.loadService();
+        const [{ value: sortOrder }, groupIds] = await Promise.all([
+            service.getSelectedSortOrder(),
+            this.getGroupIds(forum),
+        ]);
+        const pages = await Promise.all(
+            groupIds.map(groupId =>
+                service.getDiscussionsInPages(forum.id, { ...options, sortOrder, groupId, numPages: PAGES }),
+            ),
+        );
+        if (pages.some(({ error }) => error)) {
+            throw new CoreError('Failed getting discussions');
+        }
+
+        const ids = new Set(pages.flatMap(({ discussions }) => discussions.map(({ discussion }) => discussion)));
+        const answers = await Promise.all([...ids].map(id => service.getDiscussionPosts(id, options)));
+
+        return answers.flatMap(({ posts }) => posts);
+    }
+
+    /** Those whose lists the user may open. 0 has the discussions of all. */
+    private async getGroupIds({ cmid }: ForumRecord): Promise<number[]> {
+        const info = await CoreGroups.getActivityGroupInfo(cmid);
+        const ids = info.groups.map(({ id }) => id);
+
+        return !(info.separateGroups || info.visibleGroups) || ids.includes(0) ? [0] : ids;
+    }
+
+    /** Where the user may write is asked when a discussion is started. */
+    private async prefetchPermissions(forum: ForumRecord, options: ActivityWsOptions): Promise<void> {
+        const service = await this.loadService();
+        const { groups } = await CoreGroups.getActivityGroupInfo(forum.cmid);
+        const groupIds = groups.map(({ id }) => id).filter(id => id > 0);
+
+        await Promise.all(
+            [FORUM_ALL_PARTICIPANTS, ...groupIds].map(id =>
+                ignoreErrors(service.canAddDiscussion(forum.id, id, options)),
+            ),
+        );
+    }
+}
+
+export const AddonModForumPrefetchHandler = makeSingleton(AddonModForumPrefetchHandlerService);
+
+function getPostsFiles(posts: ForumPostRecord[]): RemoteFileInfo[] {
+    return posts.flatMap(({ attachments = [], messageinlinefiles, message }) => [
+        ...attachments,
+        ...(messageinlinefiles ?? CoreFilepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(message)),
+    ]);
+}
