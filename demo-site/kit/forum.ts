@@ -19,6 +19,7 @@ import { getModuleId } from './activities';
 import type { Call } from './call';
 import { now } from './clock';
 import { contextId } from './contexts';
+import { saveDraftFiles } from './drafts';
 import { refusal } from './errors';
 import { getPictureUrl } from './people';
 import { getTag } from './tags';
@@ -225,3 +226,26 @@ export function describePost(call: Call, post: Post, discussion: Discussion, for
 
 export const isStarred = ({ site, user }: Call, discussion: number): boolean =>
     !!site.rows(stars).first({ discussion, user: user.id });
+
+/** The choices that go with a post. Unknown ones are refused. */
+export function readOptions(options: { name: string; value: string }[], known: string[]): Record<string, string> {
+    const unknown = options.find(({ name }) => !known.includes(name));
+
+    if (unknown) {
+        throw refusal('errorinvalidparam', `The param "${unknown.name}" is invalid.`);
+    }
+
+    return Object.fromEntries(options.map(({ name, value }) => [name, value]));
+}
+
+/** Takes the files of a draft area for those of a post. */
+export function saveAttachments({ site, user }: Call, forum: Forum, { id }: Post, draftId?: string): void {
+    if (draftId) {
+        saveDraftFiles(site, user, Number(draftId), {
+            contextid: getForumContext(forum),
+            component: 'mod_forum',
+            filearea: 'attachment',
+            itemid: id,
+        });
+    }
+}

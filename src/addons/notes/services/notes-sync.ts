@@ -1,15 +1,13 @@
 import { Injectable } from '@angular/core';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
+import { isSameText } from '@core/classes/outbox/same-text';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { type DeletedNoteRow, NOTES_DELETED_TABLE, NOTES_TABLE, type OfflineNoteRow } from './database/notes';
 import { AddonNotes } from './notes';
-
-/** How much the device's clock may differ from the site's, in seconds. */
-const CLOCK_TOLERANCE = 600;
 
 export const NEW_NOTES: Outbox<OfflineNoteRow> = {
     table: NOTES_TABLE,
@@ -25,8 +23,10 @@ export const NEW_NOTES: Outbox<OfflineNoteRow> = {
         return !!notes[`${row.publishstate}notes`]?.some(
             ({ usermodified, created, content }) =>
                 usermodified === ownId &&
-                created >= row.created - CLOCK_TOLERANCE &&
-                getWords(content) === getWords(CoreTextUtils.escapeHTML(row.content)),
+                isSameText(
+                    { html: content, time: created },
+                    { html: CoreTextUtils.escapeHTML(row.content), time: row.created },
+                ),
         );
     },
 };
@@ -59,9 +59,4 @@ export const AddonNotesSync = makeSingleton(AddonNotesSyncProvider);
 
 function getItem({ courseid: courseId }: { courseid: number }): OutboxItem {
     return { syncId: courseId, courseId, event: { courseId } };
-}
-
-/** The site may add markup and other breaks. */
-function getWords(html: string): string {
-    return CoreTextUtils.cleanTags(html, { singleLine: true }).replace(/\s+/g, '');
 }

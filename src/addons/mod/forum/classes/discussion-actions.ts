@@ -1,15 +1,11 @@
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
+import { AddonModForumMenuComponent, type MenuChoice } from '../components/menu/menu';
 import { AddonModForum } from '../services/forum';
 import type { ForumDiscussionRecord } from '../services/types';
 
-export interface DiscussionMenuResult {
-    action: 'lock' | 'pin' | 'star';
-
-    /** The new state. */
-    value: boolean;
-}
+type Flags = Partial<Pick<ForumDiscussionRecord, 'locked' | 'pinned' | 'starred'>>;
 
 interface DiscussionPlace {
     forumId: number;
@@ -28,42 +24,57 @@ export async function openDiscussionMenu(
     discussion: ForumDiscussionRecord,
     { forumId, cmId, canPin }: DiscussionPlace,
 ): Promise<void> {
-    const { AddonModForumDiscussionMenuComponent } = await import('../components/discussion-menu/discussion-menu');
-    const result = await CoreDomUtils.openPopover<DiscussionMenuResult>({
-        component: AddonModForumDiscussionMenuComponent,
-        componentProps: { discussion, canPin },
-        event,
-    });
-    if (!result) {
-        return;
-    }
+    const { discussion: id, locked, pinned, starred, canlock, canfavourite } = discussion;
+    const change = async (toast: string, send: () => Promise<Flags>): Promise<void> => {
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
 
-    const discussionId = discussion.discussion;
-    const { action, value } = result;
-    const modal = await CoreDomUtils.showModalLoading('core.sending', true);
-    let change: Partial<Pick<ForumDiscussionRecord, 'locked' | 'pinned' | 'starred'>>;
-
-    try {
-        if (action === 'lock') {
-            change = { locked: await AddonModForum.setLockState(forumId, discussionId, value) };
-        } else if (action === 'pin') {
-            await AddonModForum.setPinState(discussionId, value);
-            change = { pinned: value };
-        } else {
-            await AddonModForum.toggleFavouriteState(discussionId, value);
-            change = { starred: value };
+        try {
+            const flags = await send();
+            Object.assign(discussion, flags);
+            CoreEvents.trigger(
+                'addon_mod_forum_change_discussion_status',
+                { forumId, discussionId: id, cmId, ...flags },
+                CoreSites.getCurrentSiteId(),
+            );
+        } finally {
+            await modal.dismiss();
         }
-    } finally {
-        await modal.dismiss();
-    }
 
-    Object.assign(discussion, change);
-    CoreEvents.trigger(
-        'addon_mod_forum_change_discussion_status',
-        { forumId, discussionId, cmId, ...change },
-        CoreSites.getCurrentSiteId(),
+        await CoreDomUtils.showToast(toast, true);
+    };
+    const choices: (MenuChoice | false)[] = [
+        canfavourite !== false && {
+            icon: starred ? 'far-star' : 'fas-star',
+            label: starred ? 'addon.mod_forum.removefromfavourites' : 'addon.mod_forum.addtofavourites',
+            run: () =>
+                change('addon.mod_forum.favouriteupdated', async () => {
+                    await AddonModForum.toggleFavouriteState(id, !starred);
+
+                    return { starred: !starred };
+                }),
+        },
+        canPin && {
+            icon: 'fas-thumbtack',
+            label: pinned ? 'addon.mod_forum.unpindiscussion' : 'addon.mod_forum.pindiscussion',
+            run: () =>
+                change('addon.mod_forum.pinupdated', async () => {
+                    await AddonModForum.setPinState(id, !pinned);
+
+                    return { pinned: !pinned };
+                }),
+        },
+        !!canlock && {
+            icon: locked ? 'fas-lock-open' : 'fas-lock',
+            label: locked ? 'addon.mod_forum.unlockdiscussion' : 'addon.mod_forum.lockdiscussion',
+            run: () =>
+                change('addon.mod_forum.lockupdated', async () => ({
+                    locked: await AddonModForum.setLockState(forumId, id, !locked),
+                })),
+        },
+    ];
+
+    await AddonModForumMenuComponent.open(
+        event,
+        choices.filter(choice => !!choice),
     );
-    await CoreDomUtils.showToast(`addon.mod_forum.${TOASTS[action]}`, true);
 }
-
-const TOASTS = { lock: 'lockupdated', pin: 'pinupdated', star: 'favouriteupdated' };

@@ -20,6 +20,9 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { FORUM_COMPONENT } from '../component';
+import type { ForumOfflineDiscussionRow, ForumOfflineReplyRow } from './database/offline';
+import { AddonModForumOffline, type UnsentPost } from './forum-offline';
+import { AddonModForumSync, NEW_DISCUSSIONS, REPLIES } from './forum-sync';
 import { type OldPostRecord, translateOldPost, translateTags } from './older-sites';
 import type {
     ForumAccessInformation,
@@ -43,6 +46,9 @@ export interface DiscussionsOptions extends ActivityWsOptions {
     /** Without it, or with 0, those of all groups. */
     groupId?: number;
 }
+
+/** What goes with a post, under the site's names. */
+export type PostOptions = Record<string, string | number | boolean | undefined>;
 
 const DISCUSSIONS = 'mod_forum_get_forum_discussions';
 const POSTS = 'mod_forum_get_discussion_posts';
@@ -304,7 +310,126 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         return orders.find(({ value }) => value === Number(preference)) ?? orders[0];
     }
 
-    // What the user does.
+    // What the user writes.
+
+    /**
+     * Starts a discussion in each of some groups, now or after the next connection.
+     *
+     * @param timecreated Of a discussion that waits and has been changed, in milliseconds.
+     * @returns The ids of those that the site has already.
+     */
+    async addNewDiscussion(
+        discussion: Omit<UnsentPost<ForumOfflineDiscussionRow>, 'groupid'>,
+        groupIds: number[],
+        siteId?: string,
+    ): Promise<number[]> {
+        const { timecreated = Date.now() } = discussion;
+        // All are stored before the first is sent.
+        const rows = await Promise.all(
+            groupIds.map((groupid, index) =>
+                AddonModForumOffline.addNewDiscussion(
+                    { ...discussion, groupid, timecreated: timecreated + index },
+                    siteId,
+                ),
+            ),
+        );
+        const answers = await Promise.all(
+            rows.map(row => AddonModForumSync.deliverForAnswer(NEW_DISCUSSIONS, row, siteId)),
+        );
+
+        return answers.flatMap(answer => (answer ? [answer.newId ?? 0] : []));
+    }
+
+    async addNewDiscussionOnline(
+        forumId: number,
+        subject: string,
+        message: string,
+        options: PostOptions,
+        groupId?: number,
+        siteId?: string,
+    ): Promise<number> {
+        const site = await CoreSites.getSite(siteId);
+        const { discussionid } = await site.write<{ discussionid: number }>('mod_forum_add_discussion', {
+            forumid: forumId,
+            subject,
+            message,
+            options: toOptionList(options),
+            ...(groupId ? { groupid: groupId } : undefined),
+        });
+
+        await ignoreErrors(this.invalidateDiscussionsList(forumId, site.getId()));
+
+        return discussionid;
+    }
+
+    /** Answers a post. Returns whether the site has it. If not, it gets it later. */
+    async replyPost(reply: UnsentPost<ForumOfflineReplyRow>, siteId?: string): Promise<boolean> {
+        return AddonModForumSync.deliver(REPLIES, await AddonModForumOffline.replyPost(reply, siteId), siteId);
+    }
+
+    async replyPostOnline(
+        postId: number,
+        discussionId: number,
+        subject: string,
+        message: string,
+        options: PostOptions,
+        siteId?: string,
+    ): Promise<number> {
+        const site = await CoreSites.getSite(siteId);
+        const { postid } = await site.write<{ postid: number }>('mod_forum_add_discussion_post', {
+            postid: postId,
+            subject,
+            message,
+            options: toOptionList(options),
+        });
+
+        await ignoreErrors(this.invalidateDiscussionPosts(discussionId, site.getId()));
+
+        return postid;
+    }
+
+    /** Changes a post. That needs a connection. */
+    async updatePost(
+        { id, discussionid }: ForumPostRecord,
+        subject: string,
+        message: string,
+        options: PostOptions,
+        siteId?: string,
+    ): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        const { status } = await site.write<{ status?: boolean }>('mod_forum_update_discussion_post', {
+            postid: id,
+            subject,
+            message,
+            options: toOptionList(options),
+        });
+
+        if (!status) {
+            throw new CoreError(Translate.instant('addon.mod_forum.couldnotupdate'));
+        }
+        await ignoreErrors(this.invalidateDiscussionPosts(discussionid, site.getId()));
+    }
+
+    /** Deletes a post, with the answers to it. That needs a connection. */
+    async deletePost({ id, discussionid }: ForumPostRecord, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        const { status } = await site.write<{ status?: boolean }>('mod_forum_delete_post', { postid: id });
+
+        if (!status) {
+            throw new CoreError(Translate.instant('addon.mod_forum.couldnotdelete'));
+        }
+        await ignoreErrors(this.invalidateDiscussionPosts(discussionid, site.getId()));
+    }
+
+    isDeletePostAvailable(): boolean {
+        return !!CoreSites.getCurrentSite()?.wsAvailable('mod_forum_delete_post');
+    }
+
+    isUpdatePostAvailable(): boolean {
+        return !!CoreSites.getCurrentSite()?.wsAvailable('mod_forum_update_discussion_post');
+    }
+
+    // What else the user does.
 
     logDiscussionView(discussionId: number, forumId: number, siteId?: string): Promise<void> {
         return CoreCourseLogHelper.log(
@@ -400,3 +525,7 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
 }
 
 export const AddonModForum = makeSingleton(AddonModForumProvider);
+
+function toOptionList(options: PostOptions): { name: string; value: string | number | boolean }[] {
+    return Object.entries(options).flatMap(([name, value]) => (value === undefined ? [] : [{ name, value }]));
+}

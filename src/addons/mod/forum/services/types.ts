@@ -1,7 +1,7 @@
 import type { RatingInfo } from '@core/features/rating/services/types';
 import type { TagItem } from '@core/features/tag/services/types';
 import type { ActivityInstance } from '@core/features/course/classes/activity-service';
-import type { RemoteFileInfo } from '@core/services/file-helper';
+import type { FileItem, RemoteFileInfo } from '@core/services/file-helper';
 
 export interface ForumRecord extends ActivityInstance {
     cmid: number;
@@ -84,8 +84,10 @@ export interface ForumPostRecord {
     /** Markup. */
     message: string;
     messageinlinefiles?: RemoteFileInfo[];
-    attachments?: RemoteFileInfo[];
-    capabilities: { reply: boolean; edit?: boolean; delete?: boolean };
+
+    /** Files of the device only where the post waits to be sent. */
+    attachments?: FileItem[];
+    capabilities: { reply: boolean; edit?: boolean; delete?: boolean; canreplyprivately?: boolean };
     unread: boolean;
 
     /** Only its author, its reader and the teachers see it. */
@@ -133,13 +135,7 @@ export interface ForumDiscussionRef {
 declare module '@core/singletons/events' {
     interface CoreEventsData {
         /** The user has started a discussion, or taken one back. */
-        addon_mod_forum_new_discussion: {
-            forumId: number;
-            cmId: number;
-            discussionIds?: number[];
-            discTimecreated?: number;
-            groupId?: number;
-        };
+        addon_mod_forum_new_discussion: { forumId: number; cmId: number };
         /** The user has written, changed or taken back a reply. */
         addon_mod_forum_reply_discussion: ForumDiscussionRef;
         addon_mod_forum_change_discussion_status: ForumDiscussionRef & {
@@ -148,6 +144,16 @@ declare module '@core/singletons/events' {
             starred?: boolean;
             deleted?: boolean;
             post?: ForumPostRecord;
+        };
+        addon_mod_forum_autom_synced: {
+            siteId: string;
+            syncId: string;
+            forumId: number;
+            userId: number;
+
+            /** Missing for new discussions. */
+            discussionId?: number;
+            warnings: string[];
         };
         addon_mod_forum_mark_read: { courseId: number; moduleId: number; discussionId: number };
     }

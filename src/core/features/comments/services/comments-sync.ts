@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
+import { isSameText } from '@core/classes/outbox/same-text';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -16,9 +17,6 @@ import {
 } from './database/comments';
 import type { CommentItem, CommentsSyncedEventData } from './types';
 
-/** How much the device's clock may differ from the site's, in seconds. */
-const CLOCK_TOLERANCE = 600;
-
 export const NEW_COMMENTS: Outbox<OfflineCommentRow> = {
     table: COMMENTS_TABLE,
     // Should the site refuse it, the user finds the text in the warning.
@@ -32,8 +30,10 @@ export const NEW_COMMENTS: Outbox<OfflineCommentRow> = {
         return comments.some(
             ({ userid, timecreated, content }) =>
                 userid === userId &&
-                timecreated >= row.lastmodified - CLOCK_TOLERANCE &&
-                getWords(content) === getWords(CoreTextUtils.escapeHTML(row.content)),
+                isSameText(
+                    { html: content, time: timecreated },
+                    { html: CoreTextUtils.escapeHTML(row.content), time: row.lastmodified },
+                ),
         );
     },
 };
@@ -88,9 +88,4 @@ function getItem(row: CommentItem): OutboxItem {
     };
 
     return { syncId: CoreCommentsSync.getSyncId(row), event };
-}
-
-/** The site may add markup and other breaks. */
-function getWords(html: string): string {
-    return CoreTextUtils.cleanTags(html, { singleLine: true }).replace(/\s+/g, '');
 }

@@ -10,7 +10,10 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
-import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
+import {
+    CoreCourseModuleMainActivityComponent,
+    type WorkOfScreen,
+} from '@core/features/course/classes/main-activity-component';
 import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreUser } from '@core/features/user/services/user';
@@ -23,7 +26,10 @@ import { ignoreErrors } from '@core/utils/promises';
 import { hasDiscussionMenu, openDiscussionMenu } from '../../classes/discussion-actions';
 import { AddonModForumDiscussionsSource } from '../../classes/discussions-source';
 import { getAvailabilityMessage } from '../../services/availability';
+import type { ForumOfflineDiscussionRow } from '../../services/database/offline';
 import { AddonModForum, AddonModForumProvider } from '../../services/forum';
+import { AddonModForumOffline } from '../../services/forum-offline';
+import { AddonModForumSync } from '../../services/forum-sync';
 import { AddonModForumModuleHandlerService } from '../../services/handlers/module';
 import type { ForumDiscussionRecord, ForumRecord } from '../../services/types';
 
@@ -57,6 +63,9 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     protected forum?: ForumRecord;
     protected discussions?: CoreListItemsManager<ForumDiscussionRecord, AddonModForumDiscussionsSource>;
     protected availabilityMessage?: string;
+
+    /** Discussions that the site doesn't have yet. */
+    protected offlineDiscussions: ForumOfflineDiscussionRow[] = [];
     protected canPin = false;
     protected loadMoreError = false;
 
@@ -84,6 +93,8 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         this.listeners = [
             CoreEvents.on('addon_mod_forum_change_discussion_status', data => this.followChange(data), this.siteId),
             CoreEvents.on('addon_mod_forum_mark_read', data => this.followReading(data), this.siteId),
+            CoreEvents.on('addon_mod_forum_new_discussion', data => this.followWriting(data), this.siteId),
+            CoreEvents.on('addon_mod_forum_reply_discussion', data => this.followWriting(data), this.siteId),
         ];
 
         await this.loadContent(false, true);
@@ -96,12 +107,12 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     }
 
     protected async openDiscussion(discussion: ForumDiscussionRecord): Promise<void> {
-        const { source, courseId, module } = this;
-        const path = [AddonModForumModuleHandlerService.PAGE_NAME, courseId, module.id];
+        await this.openPage(this.source!.getItemPath(discussion), this.source!.getItemQueryParams(discussion));
+    }
 
-        await CoreNavigator.navigateToSitePath([...path, source!.getItemPath(discussion)].join('/'), {
-            params: source!.getItemQueryParams(discussion),
-        });
+    /** @param timeCreated Of a discussion that waits to be sent. */
+    protected async openForm(timeCreated = 0): Promise<void> {
+        await this.openPage(`new/${timeCreated}`, { groupId: this.source?.groupId || undefined });
     }
 
     protected async loadMore(complete: () => void): Promise<void> {
@@ -144,13 +155,15 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         const { discussions } = this;
         const source = discussions!.getSource();
         const forum = await source.loadForum();
-        const [permissions] = await Promise.all([
+        const [permissions, offlineDiscussions] = await Promise.all([
             ignoreErrors(AddonModForum.canAddDiscussion(forum.id, undefined, { cmId: forum.cmid })),
+            ignoreErrors(AddonModForumOffline.getNewDiscussions(forum.id), []),
             discussions!.reload(),
         ]);
 
         return () => {
             this.forum = forum;
+            this.offlineDiscussions = offlineDiscussions;
             this.description = forum.intro;
             this.canPin = !!permissions?.canpindiscussions;
             this.availabilityMessage = getAvailabilityMessage(forum);
@@ -171,6 +184,25 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         if (this.forum) {
             await AddonModForum.logView(this.forum.id);
             this.analyticsLogEvent('mod_forum_view_forum');
+        }
+    }
+
+    protected override getWork(): WorkOfScreen {
+        return {
+            service: AddonModForumSync.instance,
+            syncId: AddonModForumSync.getForumSyncId(this.module.instance ?? 0),
+        };
+    }
+
+    private async openPage(path: string, params: object): Promise<void> {
+        const { PAGE_NAME } = AddonModForumModuleHandlerService;
+
+        await CoreNavigator.navigateToSitePath([PAGE_NAME, this.courseId, this.module.id, path].join('/'), { params });
+    }
+
+    private followWriting({ cmId }: { cmId: number }): void {
+        if (cmId === this.module.id) {
+            void this.refreshContent(false);
         }
     }
 

@@ -1,5 +1,6 @@
 import { booleanAttribute, Component, Input } from '@angular/core';
 import { CoreFileComponent } from '@core/components/file/file';
+import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -8,7 +9,10 @@ import { CoreRatingRateComponent } from '@core/features/rating/components/rate/r
 import type { RatingInfo } from '@core/features/rating/services/types';
 import { CoreTagListComponent } from '@core/features/tag/components/tag-list/tag-list';
 import { CoreTag } from '@core/features/tag/services/tag';
+import type { FileEntry } from '@core/native/file-system';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
+import type { FileItem } from '@core/services/file-helper';
+import { valueIsFileEntry } from '@core/utils/values';
 import { FORUM_COMPONENT } from '../../component';
 import { AddonModForum } from '../../services/forum';
 import type { ForumPostRecord, ForumRecord } from '../../services/types';
@@ -21,6 +25,7 @@ import type { ForumPostRecord, ForumRecord } from '../../services/types';
         CoreFileComponent,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
+        CoreLocalFileComponent,
         CoreRatingAggregateComponent,
         CoreRatingRateComponent,
         CoreTagListComponent,
@@ -51,6 +56,10 @@ export class AddonModForumPostComponent {
 
     protected readonly component = FORUM_COMPONENT;
     protected readonly hasTags = CoreTag.areTagsAvailableInSite();
+
+    protected isLocal(file: FileItem): file is FileEntry {
+        return valueIsFileEntry(file);
+    }
 
     protected get hasOwnSubject(): boolean {
         const { post, parentSubject } = this;

@@ -1,4 +1,6 @@
-import { Component, ElementRef, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { FormsModule } from '@angular/forms';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
@@ -6,24 +8,36 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
+import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import type { RatingInfo } from '@core/features/rating/services/types';
 import { CoreUser } from '@core/features/user/services/user';
+import type { CanLeave } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
+import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { FORUM_DISPLAY_MODE_PREFERENCE, FORUM_DISPLAY_MODES } from '@core/site-protocol/forum';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreTime } from '@core/singletons/time';
+import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { wait } from '@core/utils/timing';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { hasDiscussionMenu, openDiscussionMenu } from '../../classes/discussion-actions';
 import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } from '../../classes/discussions-source';
 import { arrangePosts, type PostsOrder, type ShownPost, sortPosts } from '../../classes/thread';
+import { isOfflineReply, type OfflineReply, readOfflineReplies } from '../../classes/offline-replies';
+import { AddonModForumMenuComponent, type MenuChoice } from '../../components/menu/menu';
 import { AddonModForumPostComponent } from '../../components/post/post';
-import { getAvailabilityMessage } from '../../services/availability';
+import { AddonModForumPostFormComponent, hasChanged, type PostDraft } from '../../components/post-form/post-form';
+import { FORUM_COMPONENT } from '../../component';
+import { getAvailabilityMessage, isCutoffDateReached } from '../../services/availability';
 import { AddonModForum } from '../../services/forum';
+import { AddonModForumOffline, readOptions } from '../../services/forum-offline';
+import { AddonModForumSync } from '../../services/forum-sync';
 import type { ForumAccessInformation, ForumDiscussionRecord, ForumPostRecord, ForumRecord } from '../../services/types';
 
 /** Where the device keeps the order that the user has chosen here. */
@@ -35,28 +49,48 @@ const ORDERS: { value: PostsOrder; label: string }[] = [
     { value: 'flat-newest', label: 'addon.mod_forum.modeflatnewestfirst' },
 ];
 
+/** What stays free above an element that the page scrolls to, in pixels. */
+const SPACE_ABOVE = 16;
+
 /** How many posts are drawn before the page shows, and how many with each further step. */
 const FIRST_POSTS = 12;
 const MORE_POSTS = 25;
 
-/** A discussion with its posts. */
+/** The form that is open, of which there is one at a time. */
+interface OpenForm {
+    /** The post that is answered, or changed. */
+    post: ForumPostRecord;
+    isEditing: boolean;
+    draft: PostDraft;
+    original: PostDraft;
+
+    /** Tells the drafts of the editor apart. */
+    editorId: string;
+}
+
+/** A discussion with its posts, and what the user writes in it. */
 @Component({
     selector: 'page-addon-mod-forum-discussion',
     imports: [
         AddonModForumPostComponent,
+        AddonModForumPostFormComponent,
         CoreComboboxComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreLoadingComponent,
         CoreSwipeNavigationDirective,
         FORM_PARTS,
+        FormsModule,
         LIST_PARTS,
+        NgTemplateOutlet,
         PAGE_PARTS,
     ],
     templateUrl: './discussion.html',
     styleUrl: './discussion.scss',
 })
-export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
+export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy {
+    @ViewChild(AddonModForumPostFormComponent) protected formComponent?: AddonModForumPostFormComponent;
+
     protected readonly orders = ORDERS;
     protected order: PostsOrder = 'nested';
 
@@ -75,6 +109,7 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
     /** The post that the user came for. */
     protected postId?: number;
     protected discussions?: AddonModForumDiscussionsSwipeManager;
+    protected form?: OpenForm;
 
     private discussionId!: number;
     private siteId = '';
@@ -82,7 +117,10 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
 
     /** The newest load counts, and none after the page was closed. */
     private load = 0;
-    private listener?: ListenerHandle;
+    private listeners: ListenerHandle[] = [];
+
+    /** Whether it is too late for the user to answer. */
+    private isClosed = false;
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     private readonly logAnalytics = CoreTime.once((subject: string) => this.performLogAnalytics(subject));
 
@@ -107,11 +145,13 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
         this.postId = CoreNavigator.getRouteNumberParam('postId') ?? parentId;
         this.discussion = CoreNavigator.getRouteParam<ForumDiscussionRecord>('discussion');
         this.order = parentId ? 'nested' : await this.readOrder();
-        this.listener = CoreEvents.on(
-            'addon_mod_forum_change_discussion_status',
-            ({ discussionId, deleted }) => discussionId === this.discussionId && deleted && void this.fetch(),
-            this.siteId,
-        );
+        this.listeners = [
+            CoreEvents.on(
+                'addon_mod_forum_autom_synced',
+                ({ discussionId }) => discussionId === this.discussionId && void this.fetch(),
+                this.siteId,
+            ),
+        ];
         this.discussions = new AddonModForumDiscussionsSwipeManager(
             CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonModForumDiscussionsSource, [
                 this.courseId,
@@ -120,21 +160,35 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
         );
         void this.discussions.start();
 
+        await this.sync(false);
         await this.fetch();
         if (this.postId) {
-            await CoreDom.scrollToElement(this.element, `#addon-mod_forum-post-${this.postId}`);
+            await this.scrollTo(`#addon-mod_forum-post-${this.postId}`);
         }
     }
 
     ngOnDestroy(): void {
         this.load++;
-        this.listener?.off();
+        this.listeners.forEach(listener => listener.off());
         this.discussions?.destroy();
+        this.closeForm();
+    }
+
+    async canLeave(): Promise<boolean> {
+        if (this.form && hasChanged(this.form.draft, this.form.original)) {
+            await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
+        }
+
+        this.formComponent?.forget();
+        this.closeForm();
+
+        return true;
     }
 
     protected async refresh(refresher?: HTMLIonRefresherElement): Promise<void> {
         const forumId = this.forum?.id;
 
+        await this.sync(true);
         await ignoreErrors(
             allPromises([
                 AddonModForum.invalidateForumData(this.courseId),
@@ -163,6 +217,205 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
         }
     }
 
+    protected canReply(post: ForumPostRecord): boolean {
+        // Whose answer waits can change that one.
+        return (
+            post.capabilities.reply &&
+            !this.isClosed &&
+            !this.posts.some(reply => isOfflineReply(reply) && reply.parentid === post.id)
+        );
+    }
+
+    protected hasPostMenu(post: ForumPostRecord): boolean {
+        return !!(post.capabilities.edit || post.capabilities.delete);
+    }
+
+    protected async openPostMenu(event: Event | undefined, post: ForumPostRecord): Promise<void> {
+        const isOffline = isOfflineReply(post);
+        const choices: (MenuChoice | false)[] = [
+            !!post.capabilities.edit &&
+                (isOffline || AddonModForum.isUpdatePostAvailable()) && {
+                    icon: 'fas-pen',
+                    label: 'addon.mod_forum.edit',
+                    run: () => this.edit(post),
+                },
+            !!post.capabilities.delete &&
+                (isOffline || AddonModForum.isDeletePostAvailable()) && {
+                    icon: 'fas-trash',
+                    label: 'addon.mod_forum.delete',
+                    run: () => (isOffline ? this.discard(post) : this.delete(post)),
+                },
+        ];
+
+        await AddonModForumMenuComponent.open(
+            event,
+            choices.filter(choice => !!choice),
+        );
+    }
+
+    /** Opens the form below a post. What has been written for another one moves there. */
+    protected async reply(post: ForumPostRecord): Promise<void> {
+        const { form } = this;
+        const subject = await getReplySubject(post);
+
+        if (form && !form.isEditing) {
+            if (form.draft.subject === form.original.subject) {
+                form.draft.subject = form.original.subject = subject;
+            }
+            this.form = { ...form, post };
+        } else {
+            await this.discardChanges();
+            this.openForm(post, false, { subject, message: null, files: [] });
+        }
+
+        await this.scrollTo('addon-mod-forum-post-form');
+    }
+
+    protected readonly send = (): Promise<boolean> => {
+        const { post, isEditing, draft } = this.form!;
+
+        return isEditing && !isOfflineReply(post) ? this.sendChange(post, draft) : this.sendReply(post, draft);
+    };
+
+    protected async showSent(isOnSite: boolean): Promise<void> {
+        this.closeForm();
+        void CoreDomUtils.showSaved(isOnSite);
+        await this.showChange();
+
+        const newest = this.posts.filter(({ author }) => author.id === CoreSites.getCurrentSiteUserId()).at(-1);
+        if (newest) {
+            await this.scrollTo(`#addon-mod_forum-post-${newest.id}`);
+        }
+    }
+
+    protected async cancel(): Promise<void> {
+        await this.discardChanges();
+    }
+
+    private async edit(post: ForumPostRecord): Promise<void> {
+        await this.discardChanges();
+
+        if (isOfflineReply(post)) {
+            // It isn't sent meanwhile.
+            CoreSync.blockOperation(FORUM_COMPONENT, this.syncId);
+        }
+        const { subject, message, attachments, isprivatereply } = post;
+        this.openForm(post, true, { subject, message, files: attachments ?? [], isPrivate: isprivatereply });
+        await this.scrollTo('addon-mod-forum-post-form');
+    }
+
+    private async discard(post: OfflineReply): Promise<void> {
+        await CoreDomUtils.showDeleteConfirm();
+        await AddonModForumOffline.delete(post.row);
+        await this.showChange();
+    }
+
+    private async delete(post: ForumPostRecord): Promise<void> {
+        await CoreDomUtils.showDeleteConfirm('addon.mod_forum.deletesure');
+
+        const modal = await CoreDomUtils.showModalLoading('core.deleting', true);
+        try {
+            await AddonModForum.deletePost(post);
+        } finally {
+            await modal.dismiss();
+        }
+
+        CoreEvents.trigger(
+            'addon_mod_forum_change_discussion_status',
+            { forumId: this.forum!.id, discussionId: this.discussionId, cmId: this.cmId, deleted: true, post },
+            this.siteId,
+        );
+        void CoreDomUtils.showToast('addon.mod_forum.deletedpost', true);
+        if (post === this.startingPost) {
+            await CoreNavigator.back();
+        } else {
+            await this.fetch();
+        }
+    }
+
+    private async sendReply(post: ForumPostRecord, draft: PostDraft): Promise<boolean> {
+        const isOffline = isOfflineReply(post);
+        const forum = this.forum!;
+
+        return AddonModForum.replyPost({
+            postid: isOffline ? post.row.postid : post.id,
+            discussionid: this.discussionId,
+            forumid: forum.id,
+            name: forum.name,
+            courseid: this.courseId,
+            subject: draft.subject,
+            message: draft.message ?? '',
+            files: draft.files,
+            options: {
+                ...(isOffline ? { ...readOptions(post.row), attachmentsid: undefined } : undefined),
+                ...(draft.isPrivate ? { private: true } : { private: undefined }),
+            },
+        });
+    }
+
+    private async sendChange(post: ForumPostRecord, { subject, message, files }: PostDraft): Promise<boolean> {
+        const attachmentsid = CoreFileUploader.areFileListDifferent(files, post.attachments)
+            ? await CoreFileUploader.uploadOrReuploadFiles(files, FORUM_COMPONENT, this.forum!.id)
+            : undefined;
+        await AddonModForum.updatePost(post, subject, message ?? '', { attachmentsid });
+
+        return true;
+    }
+
+    /** Rejects when the user wants to go on writing. */
+    private async discardChanges(): Promise<void> {
+        if (this.form && hasChanged(this.form.draft, this.form.original)) {
+            await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
+        }
+
+        this.formComponent?.forget();
+        this.closeForm();
+    }
+
+    private openForm(post: ForumPostRecord, isEditing: boolean, draft: PostDraft): void {
+        this.form = {
+            post,
+            isEditing,
+            draft: { ...draft, files: [...(draft.files ?? [])] },
+            original: draft,
+            editorId: isEditing ? `message_edit_${post.id}` : `message_reply_${this.discussionId}`,
+        };
+    }
+
+    private closeForm(): void {
+        CoreFileUploader.clearTmpFiles(this.form?.draft.files ?? []);
+        this.form = undefined;
+        CoreSync.unblockOperation(FORUM_COMPONENT, this.syncId, undefined, this.siteId);
+    }
+
+    /** The user has written, changed or taken back something. */
+    private async showChange(): Promise<void> {
+        const { forum, discussionId, cmId } = this;
+
+        await this.fetch();
+        CoreEvents.trigger('addon_mod_forum_reply_discussion', { forumId: forum!.id, discussionId, cmId }, this.siteId);
+    }
+
+    private get syncId(): string {
+        return AddonModForumSync.getDiscussionSyncId(this.discussionId);
+    }
+
+    private async sync(showErrors: boolean): Promise<void> {
+        try {
+            const sync = AddonModForumSync.syncItem(this.syncId, this.siteId);
+            await (showErrors ? sync : waitBriefly(sync, CoreSites.getCurrentSite()));
+        } catch (error) {
+            if (showErrors) {
+                void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
+            }
+        }
+        void ignoreErrors(AddonModForumSync.tellWarnings(this.syncId, this.siteId));
+    }
+
+    private async scrollTo(selector: string): Promise<void> {
+        await CoreDom.scrollToElement(this.element, selector, { addYAxis: -SPACE_ABOVE });
+    }
+
     private async fetch(): Promise<void> {
         const load = ++this.load;
         const options = { cmId: this.cmId };
@@ -172,11 +425,12 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
                 AddonModForum.getForum(this.courseId, this.cmId),
                 AddonModForum.getDiscussionPosts(this.discussionId, options),
             ]);
-            const [access, permissions, discussion] = await Promise.all([
-                ignoreErrors(AddonModForum.getAccessInformation(forum.id, options), {}),
+            const [access, permissions, discussion, offlineReplies] = await Promise.all([
+                ignoreErrors(AddonModForum.getAccessInformation(forum.id, options)),
                 ignoreErrors(AddonModForum.canAddDiscussion(forum.id, undefined, options)),
                 this.discussion ??
                     ignoreErrors(AddonModForum.getDiscussionById(forum.id, this.cmId, this.discussionId)),
+                readOfflineReplies(this.discussionId),
             ]);
             if (load !== this.load) {
                 return;
@@ -188,7 +442,8 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
             this.canPin = !!permissions?.canpindiscussions;
             this.availabilityMessage = getAvailabilityMessage(forum);
             this.startingPost = posts.find(({ parentid }) => !parentid) ?? sortPosts(posts)[0];
-            this.posts = posts.filter(post => post !== this.startingPost);
+            this.posts = sortPosts([...posts.filter(post => post !== this.startingPost), ...offlineReplies]);
+            this.isClosed = isCutoffDateReached(forum) && !access?.cancanoverridecutoff;
             this.showQAMessage = this.mustAnswerFirst(access);
             this.loaded = true;
             void this.logView();
@@ -219,12 +474,12 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
         }
     }
 
-    private mustAnswerFirst(access: ForumAccessInformation): boolean {
+    private mustAnswerFirst(access?: ForumAccessInformation): boolean {
         const userId = CoreSites.getCurrentSiteUserId();
 
         return (
             this.forum?.type === 'qanda' &&
-            !access.canviewqandawithoutposting &&
+            !access?.canviewqandawithoutposting &&
             ![this.startingPost, ...this.posts].some(post => post?.author.id === userId)
         );
     }
@@ -266,4 +521,13 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
             url: `/mod/forum/discuss.php?d=${this.discussionId}${anchor}`,
         });
     }
+}
+
+/** People change it in a plain field. */
+async function getReplySubject({ replysubject, subject }: ForumPostRecord): Promise<string> {
+    const re = Translate.instant('addon.mod_forum.re');
+
+    return getPlainName(
+        replysubject ?? (subject.startsWith('Re: ') || subject.startsWith(re) ? subject : `${re} ${subject}`),
+    );
 }

@@ -9,6 +9,7 @@ import { CoreGroups } from '@core/services/groups';
 import { FORUM_ALL_PARTICIPANTS } from '@core/site-protocol/forum';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
+import { valueIsFileEntry } from '@core/utils/values';
 import { FORUM_COMPONENT } from '../../component';
 import type { AddonModForumProvider } from '../forum';
 import type { ForumPostRecord, ForumRecord } from '../types';
@@ -37,6 +38,12 @@ export class AddonModForumPrefetchHandlerService extends CoreCourseActivityPrefe
 
     override prefetch(module: CourseModuleRecord, courseId: number): Promise<void> {
         return this.prefetchPackage(module, courseId, siteId => this.prefetchForum(module, courseId, siteId));
+    }
+
+    async sync(module: CourseModuleRecord, _courseId: number, siteId?: string): Promise<unknown> {
+        const { AddonModForumSync } = await import('../forum-sync');
+
+        return AddonModForumSync.syncForum(module.instance ?? 0, module.id, siteId);
     }
 
     protected override async loadService(): Promise<AddonModForumProvider> {
@@ -113,7 +120,7 @@ export const AddonModForumPrefetchHandler = makeSingleton(AddonModForumPrefetchH
 
 function getPostsFiles(posts: ForumPostRecord[]): RemoteFileInfo[] {
     return posts.flatMap(({ attachments = [], messageinlinefiles, message }) => [
-        ...attachments,
+        ...attachments.filter((file): file is RemoteFileInfo => !valueIsFileEntry(file)),
         ...(messageinlinefiles ?? CoreFilepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(message)),
     ]);
 }

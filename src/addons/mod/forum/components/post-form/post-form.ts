@@ -1,0 +1,108 @@
+import {
+    Component,
+    type ElementRef,
+    EventEmitter,
+    Input,
+    type OnChanges,
+    Output,
+    type SimpleChanges,
+    ViewChild,
+} from '@angular/core';
+import { FormControl, FormsModule } from '@angular/forms';
+import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
+import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
+import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
+import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import type { FileItem } from '@core/services/file-helper';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreForms } from '@core/singletons/forms';
+import { FORUM_COMPONENT } from '../../component';
+
+/** What somebody is writing. The form changes it in place. */
+export interface PostDraft {
+    subject: string;
+
+    /** HTML. */
+    message: string | null;
+    files: FileItem[];
+    isPrivate?: boolean;
+}
+
+export function hasChanged(draft: PostDraft, original: PostDraft): boolean {
+    return (
+        draft.subject !== original.subject ||
+        (draft.message ?? '') !== (original.message ?? '') ||
+        !!draft.isPrivate !== !!original.isPrivate ||
+        CoreFileUploader.areFileListDifferent(draft.files, original.files)
+    );
+}
+
+/** Subject, text and files of a post. Further choices go inside. Who opens it deletes temporary files in the end. */
+@Component({
+    selector: 'addon-mod-forum-post-form',
+    imports: [BASIC_PARTS, CoreAttachmentsComponent, CoreEditorRichTextEditorComponent, FORM_PARTS, FormsModule],
+    templateUrl: './post-form.html',
+    styleUrl: './post-form.scss',
+})
+export class AddonModForumPostFormComponent implements OnChanges {
+    @Input({ required: true }) draft!: PostDraft;
+    @Input({ required: true }) cmId!: number;
+
+    /** Tells the drafts of the editor apart, which come back after the app was closed. */
+    @Input({ required: true }) editorId!: string;
+
+    @Input() canAttach = true;
+    @Input() canCancel = true;
+
+    /** Language key of the button. */
+    @Input() sendLabel = 'core.send';
+
+    /** Sends it, and resolves with whether the site has it. */
+    @Input({ required: true }) send!: () => Promise<boolean>;
+
+    /** It was sent, or is stored: the form can go. Tells whether the site has it. */
+    @Output() readonly sent = new EventEmitter<boolean>();
+    @Output() readonly cancelled = new EventEmitter<void>();
+
+    @ViewChild('form') protected form?: ElementRef<HTMLFormElement>;
+
+    protected readonly component = FORUM_COMPONENT;
+    protected readonly message = new FormControl<string | null>(null);
+
+    ngOnChanges({ draft }: SimpleChanges): void {
+        if (draft) {
+            this.message.setValue(this.draft.message);
+        }
+    }
+
+    /** Forgets what the editor has kept. For who leaves without sending. */
+    forget(): void {
+        CoreForms.triggerFormCancelledEvent(this.form, CoreSites.getCurrentSiteId());
+    }
+
+    protected readonly cancel = async (): Promise<void> => this.cancelled.emit();
+
+    protected async submit(): Promise<void> {
+        const { subject, message } = this.draft;
+
+        if (!subject.trim() || !message) {
+            await CoreDomUtils.showErrorModal(
+                subject.trim() ? 'addon.mod_forum.erroremptymessage' : 'addon.mod_forum.erroremptysubject',
+                true,
+            );
+
+            return;
+        }
+
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+        try {
+            const isOnSite = await this.send();
+            // The editor forgets its draft.
+            CoreForms.triggerFormSubmittedEvent(this.form, isOnSite, CoreSites.getCurrentSiteId());
+            this.sent.emit(isOnSite);
+        } finally {
+            await modal.dismiss();
+        }
+    }
+}

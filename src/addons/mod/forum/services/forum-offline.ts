@@ -1,0 +1,128 @@
+import { Injectable } from '@angular/core';
+import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
+import { CoreFile } from '@core/services/file';
+import type { FileItem } from '@core/services/file-helper';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CorePath } from '@core/singletons/path';
+import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
+import {
+    DISCUSSIONS_TABLE,
+    type ForumOfflineDiscussionRow,
+    type ForumOfflineReplyRow,
+    REPLIES_TABLE,
+} from './database/offline';
+
+/** What the user has chosen beside the text, under the site's names. */
+export interface OfflinePostOptions {
+    discussionsubscribe?: boolean;
+    discussionpinned?: boolean;
+
+    /** Only the author of the answered post shall see it. */
+    private?: boolean;
+
+    /** The files: those that the site has, and how many lie in the row's folder. */
+    attachmentsid?: OfflineFilesSummary;
+}
+
+type OfflineRow = ForumOfflineDiscussionRow | ForumOfflineReplyRow;
+
+/** What somebody has written, before it is stored. */
+export type UnsentPost<Row extends OfflineRow> = Omit<Row, 'userid' | 'options' | 'timecreated'> & {
+    /** In milliseconds. Names the discussion whose place it takes. */
+    timecreated?: number;
+    options?: OfflinePostOptions;
+    files?: readonly FileItem[];
+};
+
+/** Keeps discussions and replies, with their files, until the site has them. */
+@Injectable({ providedIn: 'root' })
+export class AddonModForumOfflineProvider {
+    addNewDiscussion(
+        discussion: UnsentPost<ForumOfflineDiscussionRow>,
+        siteId?: string,
+    ): Promise<ForumOfflineDiscussionRow> {
+        return this.store<ForumOfflineDiscussionRow>(DISCUSSIONS_TABLE, discussion, siteId);
+    }
+
+    /** Takes the place of the user's reply to the same post that still waits. */
+    replyPost(reply: UnsentPost<ForumOfflineReplyRow>, siteId?: string): Promise<ForumOfflineReplyRow> {
+        return this.store<ForumOfflineReplyRow>(REPLIES_TABLE, reply, siteId);
+    }
+
+    getNewDiscussions(forumId: number, siteId?: string): Promise<ForumOfflineDiscussionRow[]> {
+        return this.getRows(DISCUSSIONS_TABLE, { forumid: forumId }, siteId);
+    }
+
+    getForumReplies(forumId: number, siteId?: string): Promise<ForumOfflineReplyRow[]> {
+        return this.getRows(REPLIES_TABLE, { forumid: forumId }, siteId);
+    }
+
+    getDiscussionReplies(discussionId: number, siteId?: string): Promise<ForumOfflineReplyRow[]> {
+        return this.getRows(REPLIES_TABLE, { discussionid: discussionId }, siteId);
+    }
+
+    /** Removes a row, with its files. */
+    async delete(row: OfflineRow, siteId?: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        await db.deleteRecords(isReply(row) ? REPLIES_TABLE : DISCUSSIONS_TABLE, row);
+        await this.removeFiles(row, siteId);
+    }
+
+    async getFiles(row: OfflineRow, siteId?: string): Promise<FileItem[]> {
+        const { attachmentsid } = readOptions(row);
+
+        return attachmentsid
+            ? CoreFileUploader.getStoredFilesFromOfflineFilesObject(attachmentsid, getFolder(row, siteId))
+            : [];
+    }
+
+    async removeFiles(row: OfflineRow, siteId?: string): Promise<void> {
+        await ignoreErrors(CoreFile.removeDir(getFolder(row, siteId)));
+    }
+
+    private async getRows<Row extends OfflineRow>(table: string, conditions: object, siteId?: string): Promise<Row[]> {
+        const site = await CoreSites.getSite(siteId);
+
+        return site.getDb().getRecords<Row>(table, { ...conditions, userid: site.getUserId() ?? 0 });
+    }
+
+    private async store<Row extends OfflineRow>(
+        table: string,
+        { files = [], options = {}, timecreated = Date.now(), ...post }: UnsentPost<Row>,
+        siteId?: string,
+    ): Promise<Row> {
+        const site = await CoreSites.getSite(siteId);
+        const row = { ...post, userid: site.getUserId() ?? 0, timecreated } as unknown as Row;
+        if (!files.length) {
+            // What was stored before may have had some.
+            await this.removeFiles(row, site.getId());
+        }
+        const attachmentsid = await CoreFileUploader.storeFilesToUpload(getFolder(row, site.getId()), files);
+
+        row.options = JSON.stringify(
+            attachmentsid.online.length || attachmentsid.offline ? { ...options, attachmentsid } : options,
+        );
+        await site.getDb().insertRecord(table, row);
+
+        return row;
+    }
+}
+
+export const AddonModForumOffline = makeSingleton(AddonModForumOfflineProvider);
+
+export function readOptions({ options }: Pick<OfflineRow, 'options'>): OfflinePostOptions {
+    return CoreTextUtils.parseJSON<OfflinePostOptions>(options, {});
+}
+
+function isReply(row: OfflineRow): row is ForumOfflineReplyRow {
+    return 'postid' in row;
+}
+
+function getFolder(row: OfflineRow, siteId = CoreSites.getCurrentSiteId()): string {
+    const name = isReply(row) ? `reply_${row.postid}_${row.userid}` : `newdisc_${row.timecreated}`;
+
+    return CorePath.concatenatePaths(CoreFile.getUnsentFolder(siteId), `offlineforum/${row.forumid}/${name}`);
+}

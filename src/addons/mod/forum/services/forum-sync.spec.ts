@@ -1,0 +1,143 @@
+import { CoreNetwork } from '@core/services/network';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { FORUM_ALL_PARTICIPANTS } from '@core/site-protocol/forum';
+import { CoreFile } from '@core/services/file';
+import type { FileEntry } from '@core/native/file-system';
+import { CoreFileTransfer } from '@core/native/file-transfer';
+import { useAccounts } from '../../../../testing/unit/account';
+import { openFiles } from '../../../../testing/unit/files';
+import { OFFLINE_SITE_SCHEMA } from './database/offline';
+import { AddonModForum } from './forum';
+import { AddonModForumOffline } from './forum-offline';
+import { AddonModForumSync } from './forum-sync';
+
+const FORUM = 12;
+const DISCUSSION = 9;
+const ME = 3;
+
+interface SentPost {
+    parent: number;
+    message: string;
+    options: Record<string, string>;
+}
+
+describe('What people write in forums', () => {
+    const transfer = {
+        onProgress: () => undefined,
+        async upload(uri: string) {
+            uploads.push(await CoreFile.readFile(uri));
+
+            return { response: JSON.stringify([{ itemid: 77 }]) };
+        },
+    };
+    const { app, network, server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
+        { provide: CoreFileTransfer, useValue: { create: () => transfer } },
+    ]);
+
+    /** What the site has got. */
+    let sent: SentPost[];
+    let uploads: string[];
+    let siteId: string;
+
+    const readOptions = (parameters: Record<string, string>): Record<string, string> =>
+        Object.fromEntries(
+            Object.keys(parameters)
+                .filter(key => /^options\[\d+\]\[name\]$/.test(key))
+                .map(key => [parameters[key], parameters[key.replace('[name]', '[value]')]]),
+        );
+    const take = (parent: number, parameters: Record<string, string>): number =>
+        sent.push({ parent, message: parameters['message'], options: readOptions(parameters) });
+    const common = { forumid: FORUM, name: 'Talk', courseid: 7, subject: 'Hello' };
+    const reply = (message: string, files: FileEntry[] = [], postid = 1): Promise<boolean> =>
+        AddonModForum.replyPost({ ...common, postid, discussionid: DISCUSSION, message, files });
+    const start = (message: string, groupIds: number[]): Promise<number[]> =>
+        AddonModForum.addNewDiscussion({ ...common, message, options: { discussionsubscribe: true } }, groupIds);
+    const offline = async <T>(write: () => Promise<T>): Promise<T> => {
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        const result = await write();
+        connection.mockRestore();
+
+        return result;
+    };
+    const syncReplies = () => AddonModForumSync.syncItem(AddonModForumSync.getDiscussionSyncId(DISCUSSION));
+
+    beforeAll(async () => {
+        Object.assign(server.functions, {
+            mod_forum_add_discussion: (parameters: Record<string, string>) => {
+                if (parameters['groupid'] === '13') {
+                    return { exception: 'core_exception', errorcode: 'cannotcreatediscussion', message: 'Not here' };
+                }
+
+                return { discussionid: take(-Number(parameters['groupid']), parameters) };
+            },
+            mod_forum_add_discussion_post: (parameters: Record<string, string>) => ({
+                postid: take(Number(parameters['postid']), parameters),
+            }),
+            mod_forum_get_discussion_posts: () => ({
+                posts: sent.map(({ parent, message }, index) => ({
+                    id: index + 10,
+                    parentid: parent,
+                    message: `<p>${message}</p>`,
+                    author: { id: ME, fullname: 'Ana' },
+                    timecreated: Math.round(Date.now() / 1000),
+                })),
+            }),
+            core_course_get_contents: () => [],
+        });
+        await openFiles(app);
+        siteId = (await signIn()).getId();
+    });
+
+    beforeEach(() => {
+        [sent, uploads, network.answer] = [[], [], server.answer];
+    });
+
+    test('A reply without a connection waits, can be changed, and is sent once with its files', async () => {
+        const file = await CoreFile.writeFile('tmp/bird.txt', 'tweet');
+        expect(await offline(() => reply('Helo', [file]))).toBe(false);
+        expect(await offline(() => reply('Hello', [file]))).toBe(false);
+
+        const [row, ...others] = await AddonModForumOffline.getDiscussionReplies(DISCUSSION);
+        expect(others).toEqual([]);
+        expect(await AddonModForumOffline.getFiles(row)).toMatchObject([{ name: 'bird.txt' }]);
+
+        await Promise.all([syncReplies(), AddonModForumSync.syncSite(siteId, true)]);
+        expect(sent).toMatchObject([{ parent: 1, message: 'Hello', options: { attachmentsid: '77' } }]);
+        expect(uploads).toEqual(['tweet']);
+        expect(await AddonModForumOffline.getDiscussionReplies(DISCUSSION)).toEqual([]);
+        expect(await AddonModForumOffline.getFiles(row)).toEqual([]);
+    });
+
+    test('When only the receipt of a reply gets lost, it is not sent again', async () => {
+        const answer = network.answer;
+        network.answer = request => {
+            void server.answer(request);
+
+            return request.body['wsfunction'] === 'mod_forum_add_discussion_post' ? undefined : answer(request);
+        };
+        expect(await reply('Only once, please')).toBe(false);
+        expect(sent).toHaveLength(1);
+
+        network.answer = answer;
+        await syncReplies();
+        expect(sent).toHaveLength(1);
+        expect(await AddonModForumOffline.getDiscussionReplies(DISCUSSION)).toEqual([]);
+    });
+
+    test('A discussion for several groups is started in each, whatever becomes of the others', async () => {
+        expect(await start('Hi', [FORUM_ALL_PARTICIPANTS])).toEqual([1]);
+
+        await offline(() => start('Hi all', [11, 12]));
+        await AddonModForumSync.syncItem(AddonModForumSync.getForumSyncId(FORUM));
+        expect(sent).toMatchObject([
+            { parent: 1, options: { discussionsubscribe: '1' } },
+            { parent: -11, message: 'Hi all' },
+            { parent: -12, message: 'Hi all' },
+        ]);
+
+        await expect(start('Hi again', [11, 13])).rejects.toThrow('Not here');
+        expect(sent).toHaveLength(4);
+        expect(await AddonModForumOffline.getNewDiscussions(FORUM)).toEqual([]);
+    });
+});

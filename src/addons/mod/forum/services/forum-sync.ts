@@ -1,0 +1,167 @@
+import { Injectable } from '@angular/core';
+import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
+import { isSameText } from '@core/classes/outbox/same-text';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
+import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
+import { CoreSites } from '@core/services/sites';
+import { FORUM_RATINGS } from '@core/site-protocol/forum';
+import { makeSingleton } from '@core/singletons/singletons';
+import { allPromises } from '@core/utils/promises';
+import { FORUM_COMPONENT } from '../component';
+import {
+    DISCUSSIONS_TABLE,
+    type ForumOfflineDiscussionRow,
+    type ForumOfflineReplyRow,
+    REPLIES_TABLE,
+} from './database/offline';
+import { AddonModForum, type PostOptions } from './forum';
+import { AddonModForumOffline, readOptions } from './forum-offline';
+
+interface ForumSyncResult extends SyncResult {
+    /** Of the discussion or post that was sent last. */
+    newId?: number;
+}
+
+export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow, ForumSyncResult> = {
+    table: DISCUSSIONS_TABLE,
+    getItem: ({ forumid: forumId, userid: userId, courseid: courseId, name }) => ({
+        syncId: AddonModForumSync.getForumSyncId(forumId, userId),
+        event: { forumId, userId },
+        ...{ name, userId, courseId },
+    }),
+
+    async send(row, siteId) {
+        const { forumid, subject, message, groupid } = row;
+        const options = await uploadFiles(row, siteId);
+
+        return {
+            newId: await AddonModForum.addNewDiscussionOnline(forumid, subject, message, options, groupid, siteId),
+        };
+    },
+
+    async isOnSite(row, siteId) {
+        const { discussions } = await AddonModForum.getDiscussions(row.forumid, {
+            readingStrategy: ReadingStrategy.ONLY_NETWORK,
+            siteId,
+        });
+
+        return discussions.some(
+            discussion =>
+                discussion.userid === row.userid &&
+                discussion.groupid === row.groupid &&
+                isSameText(
+                    {
+                        html: discussion.subject + (discussion.message ?? ''),
+                        time: discussion.created ?? discussion.timemodified,
+                    },
+                    { html: row.subject + row.message, time: row.timecreated / 1000 },
+                ),
+        );
+    },
+
+    removeFiles: (row, siteId) => AddonModForumOffline.removeFiles(row, siteId),
+};
+
+export const REPLIES: Outbox<ForumOfflineReplyRow, ForumSyncResult> = {
+    table: REPLIES_TABLE,
+    getItem: ({ forumid: forumId, discussionid: discussionId, userid: userId, courseid: courseId, name }) => ({
+        syncId: AddonModForumSync.getDiscussionSyncId(discussionId, userId),
+        event: { forumId, discussionId, userId },
+        ...{ name, userId, courseId },
+    }),
+
+    async send(row, siteId) {
+        const { postid, discussionid, subject, message } = row;
+        const options = await uploadFiles(row, siteId);
+
+        return { newId: await AddonModForum.replyPostOnline(postid, discussionid, subject, message, options, siteId) };
+    },
+
+    async isOnSite(row, siteId) {
+        const { posts } = await AddonModForum.getDiscussionPosts(row.discussionid, {
+            readingStrategy: ReadingStrategy.ONLY_NETWORK,
+            siteId,
+        });
+
+        return posts.some(
+            post =>
+                post.parentid === row.postid &&
+                post.author.id === row.userid &&
+                isSameText(
+                    { html: post.message, time: Number(post.timecreated) },
+                    { html: row.message, time: row.timecreated / 1000 },
+                ),
+        );
+    },
+
+    removeFiles: (row, siteId) => AddonModForumOffline.removeFiles(row, siteId),
+};
+
+/** Sends what people have written in forums. */
+@Injectable({ providedIn: 'root' })
+export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvider<ForumSyncResult> {
+    /** Something has reached the site, or was refused. Has the `forumId`, the `userId` and, for replies, the `discussionId`. */
+    static readonly AUTO_SYNCED = 'addon_mod_forum_autom_synced';
+
+    override readonly syncedEvent = AddonModForumSyncProvider.AUTO_SYNCED;
+    protected override readonly componentTranslatableString = 'forum';
+    protected override readonly blockedComponent = FORUM_COMPONENT;
+    protected override readonly outboxes = [NEW_DISCUSSIONS, REPLIES];
+
+    constructor() {
+        super('AddonModForumSyncProvider');
+    }
+
+    /** Of the discussions that somebody starts in a forum. */
+    getForumSyncId(forumId: number, userId = CoreSites.getCurrentSiteUserId()): string {
+        return `forum#${forumId}#${userId}`;
+    }
+
+    /** Of somebody's replies in a discussion. */
+    getDiscussionSyncId(discussionId: number, userId = CoreSites.getCurrentSiteUserId()): string {
+        return `discussion#${discussionId}#${userId}`;
+    }
+
+    /** Sends all that waits of a forum: discussions, replies and ratings. */
+    async syncForum(forumId: number, cmId: number, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+        const userId = (await CoreSites.getSite(siteId)).getUserId();
+        const replies = await AddonModForumOffline.getForumReplies(forumId, siteId);
+        const discussionIds = new Set(replies.map(({ discussionid }) => discussionid));
+
+        await allPromises([
+            this.syncItem(this.getForumSyncId(forumId, userId), siteId),
+            ...[...discussionIds].map(id => this.syncItem(this.getDiscussionSyncId(id, userId), siteId)),
+            CoreRatingSync.syncRatings(
+                FORUM_RATINGS.COMPONENT,
+                FORUM_RATINGS.AREA,
+                'module',
+                cmId,
+                undefined,
+                true,
+                siteId,
+            ),
+        ]);
+    }
+}
+
+export const AddonModForumSync = makeSingleton(AddonModForumSyncProvider);
+
+/** Sends a row's files ahead, and gives its options the form in which the site takes them. */
+async function uploadFiles(
+    row: ForumOfflineDiscussionRow | ForumOfflineReplyRow,
+    siteId: string,
+): Promise<PostOptions> {
+    const { attachmentsid, ...options } = readOptions(row);
+    if (!attachmentsid) {
+        return options;
+    }
+
+    const files = await AddonModForumOffline.getFiles(row, siteId);
+
+    return {
+        ...options,
+        attachmentsid: await CoreFileUploader.uploadOrReuploadFiles(files, FORUM_COMPONENT, row.forumid, siteId),
+    };
+}
