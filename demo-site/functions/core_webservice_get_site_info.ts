@@ -3,10 +3,9 @@ import { fullName } from '../content/people';
 import { getUploadLimit } from '../kit/drafts';
 import { defineFunction } from '../kit/function';
 import { getPictureUrl } from '../kit/people';
+import { getQuota } from '../kit/private-files';
 import { bool, int, list, text } from '../kit/types';
 import { getThemeUrl } from '../site';
-
-const MEGABYTE = 1024 * 1024;
 
 export default defineFunction({
     parameters: { serviceshortnames: list(text()).default([]) },
@@ -64,7 +63,7 @@ export default defineFunction({
             mobilecssurl: getThemeUrl(site),
             advancedfeatures: FEATURES.map(name => ({ name, value: 1 })),
             usercanmanageownfiles: true,
-            userquota: 100 * MEGABYTE,
+            userquota: getQuota(site),
             usermaxuploadfilesize: getUploadLimit(site),
             userhomepage: 1,
             userprivateaccesskey: site.sessions.getAccessKey(user),

@@ -32,7 +32,15 @@ export const test = base.extend<Fixtures, { servers: Servers }>({
     ],
     launchOptions: [
         async ({ servers }, use) => {
-            await use({ executablePath: findChromium(), args: servers.browserArguments });
+            await use({
+                executablePath: findChromium(),
+                // A camera and a microphone that everybody may use.
+                args: [
+                    ...servers.browserArguments,
+                    '--use-fake-device-for-media-stream',
+                    '--use-fake-ui-for-media-stream',
+                ],
+            });
         },
         { scope: 'worker' },
     ],

@@ -1,0 +1,1 @@
+export const PRIVATE_FILES_PAGE_NAME = 'private';
