@@ -8,6 +8,13 @@ export abstract class CoreDevice {
     /** Version of the operating system. */
     abstract readonly version: string;
 
+    /** Empty where the system doesn't tell. */
+    abstract readonly manufacturer: string;
+    abstract readonly model: string;
+
+    /** Names this installation to servers. Empty in a browser. */
+    abstract readonly uuid: string;
+
     /** Resolves when the native capabilities can be used. */
     abstract ready(): Promise<void>;
 

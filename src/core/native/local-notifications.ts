@@ -7,7 +7,7 @@ export interface LocalNotification {
     id?: number;
 
     title?: string;
-    text?: string | string[];
+    text?: string | string[] | LocalNotificationMessage[];
 
     /** What the one who scheduled it wants back on a click. Can come back as JSON text. */
     data?: LocalNotificationData | string;
@@ -16,6 +16,13 @@ export interface LocalNotification {
     trigger?: { at?: Date | number };
 
     icon?: string;
+
+    /** How Android cuts the icon, such as "circle". */
+    iconType?: string;
+    summary?: string;
+
+    /** Addresses of pictures. */
+    attachments?: string[];
     smallIcon?: string;
     color?: string;
 
@@ -29,6 +36,15 @@ export interface LocalNotification {
     foreground?: boolean;
 
     channel?: string;
+}
+
+/** A line of a conversation, as Android shows it. */
+export interface LocalNotificationMessage {
+    message: string;
+    person: string;
+
+    /** Address of the person's picture. */
+    personIcon?: string;
 }
 
 export interface LocalNotificationData {

@@ -1,4 +1,5 @@
 import { makeEnvironmentProviders } from '@angular/core';
+import { CoreIconBadge } from '@core/native/badge';
 import { CoreCamera } from '@core/native/camera';
 import { CoreClipboard } from '@core/native/clipboard';
 import { CoreNativeDatabase } from '@core/native/database';
@@ -14,6 +15,7 @@ import { CoreNativeLocalNotifications } from '@core/native/local-notifications';
 import { CoreMediaCapture } from '@core/native/media-capture';
 import { CoreNativeNetwork } from '@core/native/network';
 import { CorePermissions } from '@core/native/permissions';
+import { CorePush } from '@core/native/push';
 import { CoreSecureStore } from '@core/native/secure-store';
 import { CoreSplashScreen } from '@core/native/splash-screen';
 import { CoreZip } from '@core/native/zip';
@@ -28,12 +30,14 @@ import { FileMock } from './services/file-system';
 import { FileTransferMock } from './services/file-transfer';
 import { FolderFramesMock } from './services/folder-frames';
 import { GeolocationMock } from './services/geolocation';
+import { IconBadgeMock } from './services/icon-badge';
 import { InAppBrowserMock } from './services/in-app-browser';
 import { KeyboardMock } from './services/keyboard';
 import { LocalNotificationsMock } from './services/local-notifications';
 import { MediaCaptureMock } from './services/media-capture';
 import { NetworkMock } from './services/network';
 import { PermissionsMock } from './services/permissions';
+import { PushMock } from './services/push';
 import { SecureStoreMock } from './services/secure-store';
 import { SplashScreenMock } from './services/splash-screen';
 import { ZipMock } from './services/zip';
@@ -47,6 +51,7 @@ export const CoreEmulatorModule = makeEnvironmentProviders([
     { provide: CoreFileSystem, useExisting: FileMock },
     { provide: CoreFileTransfer, useExisting: FileTransferMock },
     { provide: CoreFolderFrames, useExisting: FolderFramesMock },
+    { provide: CoreIconBadge, useExisting: IconBadgeMock },
     { provide: CoreInAppBrowser, useExisting: InAppBrowserMock },
     { provide: CoreNativeDatabase, useExisting: DatabaseMock },
     { provide: CoreKeyboard, useExisting: KeyboardMock },
@@ -55,6 +60,7 @@ export const CoreEmulatorModule = makeEnvironmentProviders([
     { provide: CoreMediaCapture, useExisting: MediaCaptureMock },
     { provide: CoreNativeNetwork, useExisting: NetworkMock },
     { provide: CorePermissions, useExisting: PermissionsMock },
+    { provide: CorePush, useExisting: PushMock },
     { provide: CoreSecureStore, useExisting: SecureStoreMock },
     { provide: CoreSplashScreen, useExisting: SplashScreenMock },
     { provide: CoreZip, useExisting: ZipMock },

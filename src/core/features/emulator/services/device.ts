@@ -7,6 +7,9 @@ import { CoreEmulatorHelperProvider } from './emulator-helper';
 export class DeviceMock extends CoreDevice {
     readonly platform = 'browser';
     readonly version = '';
+    readonly manufacturer = '';
+    readonly model = '';
+    readonly uuid = '';
 
     /** Where the app's files are kept. A change counts until the browser is ready. */
     filesFolder = 'files';

@@ -214,7 +214,10 @@ export class LocalNotificationsMock extends CoreNativeLocalNotifications {
     private createNotification({ title, text, data, icon }: LocalNotification): Notification | undefined {
         try {
             return new Notification(title ?? '', {
-                body: [text ?? ''].flat().join(','),
+                body: [text ?? '']
+                    .flat()
+                    .map(line => (typeof line === 'string' ? line : line.message))
+                    .join(','),
                 data,
                 icon,
                 requireInteraction: true,

@@ -1,0 +1,66 @@
+import type { LocalNotification } from '@core/native/local-notifications';
+import type { PushMessage } from '@core/native/push';
+import { CorePlatform } from '@core/services/platform';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { isFalseOrZero, isTrueOrOne } from '@core/utils/values';
+import type { PushNotificationData } from '../push-delegate';
+
+export const PUSH_CHANNEL = 'PushPluginChannel';
+const GROUP_CONVERSATION = '2';
+
+/** Finds the account of a push. Rejects when the push names one that isn't there. */
+export async function readPush({
+    title = '',
+    message = '',
+    additionalData,
+}: PushMessage): Promise<PushNotificationData> {
+    const data = Object.assign(additionalData ?? {}, { title, message }) as PushNotificationData;
+    const siteUrl = data['siteurl'];
+
+    if (typeof data.customdata === 'string') {
+        data.customdata = CoreTextUtils.parseJSON<Record<string, unknown>>(data.customdata, {});
+    }
+
+    const site = data.site
+        ? await CoreSites.getSite(data.site)
+        : typeof siteUrl === 'string' && siteUrl
+          ? await CoreSites.getSiteByUrl(siteUrl)
+          : undefined;
+    data.site = site?.getId();
+
+    return data;
+}
+
+/** What the phone shows of a push that comes while the app is open. */
+export function toLocalNotification(data: PushNotificationData, { image }: PushMessage): LocalNotification {
+    const notification: LocalNotification = {
+        id: Number(data['notId']) || 1,
+        data,
+        title: data.title,
+        text: data.message,
+        channel: PUSH_CHANNEL,
+    };
+
+    if (!CorePlatform.isAndroid() || !isTrueOrOne(data['extrafeatures'])) {
+        return notification;
+    }
+
+    const getText = (name: string): string | undefined => (data[name] ? String(data[name]) : undefined);
+    const picture = getText('picture');
+
+    if (isFalseOrZero(data.notif)) {
+        const isGroup = getText('conversationtype') === GROUP_CONVERSATION;
+        const person = getText('sender') ?? (isGroup ? getText('userfromfullname') : undefined) ?? '';
+
+        notification.text = [{ message: data.message, person, personIcon: getText('senderImage') }];
+    }
+
+    return {
+        ...notification,
+        icon: image,
+        iconType: getText('image-type'),
+        summary: getText('summaryText'),
+        attachments: picture ? [picture] : undefined,
+    };
+}

@@ -1,0 +1,167 @@
+import { Subject } from 'rxjs';
+import { CoreIconBadge } from '@core/native/badge';
+import { CoreDevice } from '@core/native/device';
+import { CoreNativeHttp, type NativeHttpRequest } from '@core/native/http';
+import { CorePush, type PushMessage } from '@core/native/push';
+import { CoreLocalNotifications } from '@core/services/local-notifications';
+import { CorePlatform } from '@core/services/platform';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreSites } from '@core/services/sites';
+import { ApplicationInit } from '@core/singletons/angular';
+import { useAccounts } from '../../../../testing/unit/account';
+import { SITE_SCHEMA } from './database/pushnotifications';
+import { CorePushNotificationsDelegate } from './push-delegate';
+import { CorePushNotifications } from './pushnotifications';
+
+describe('Push notifications', () => {
+    const notification = new Subject<PushMessage>();
+    const registration = new Subject<{ registrationId: string }>();
+    const push = {
+        init: async () => ({ notification, registration, error: new Subject() }),
+        createChannel: async () => undefined,
+        getPublicKey: vi.fn(async (): Promise<string | null> => null),
+    };
+    const setBadge = vi.fn();
+    const device = {
+        platform: 'browser',
+        version: '14',
+        manufacturer: 'Harbour',
+        model: 'One',
+        uuid: 'a1',
+        ready: async () => undefined,
+    };
+    /** Phones send with a client of their own. */
+    const http = {
+        sendRequest: async (url: string, { method, body = '', responseType }: NativeHttpRequest) => {
+            const sent = { method, url, body: Object.fromEntries(new URLSearchParams(body)) };
+            const answer = await network.answer(sent);
+            network.requests.push(sent);
+            if (!answer) {
+                throw { status: -1, headers: {} };
+            }
+
+            return {
+                status: 200,
+                headers: {},
+                data: responseType === 'text' ? JSON.stringify(answer.body) : answer.body,
+            };
+        },
+    };
+    const { network, server, signIn } = useAccounts([
+        { provide: CorePush, useValue: push },
+        { provide: CoreDevice, useValue: device },
+        { provide: CoreNativeHttp, useValue: http },
+        { provide: CoreIconBadge, useValue: { set: setBadge } },
+        { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA], multi: true },
+    ]);
+    let removal: () => unknown;
+
+    /** What the site was asked to do with the phone. */
+    const takeCalls = (): string[] => {
+        const names = network.requests
+            .map(({ body }) => body['wsfunction'] ?? '')
+            .filter(name => name.includes('user_device'))
+            .map(name => name.replace('core_user_', ''));
+        network.requests = [];
+
+        return names;
+    };
+
+    beforeAll(async () => {
+        Object.assign(server.functions, {
+            core_user_add_user_device: () => [],
+            core_user_remove_user_device: () => removal(),
+            core_user_update_user_device_public_key: () => ({ status: true }),
+        });
+        removal = () => ({ removed: true });
+        await signIn();
+        vi.spyOn(CorePlatform.instance, 'isMobile').mockReturnValue(true);
+        vi.spyOn(ApplicationInit.instance, 'donePromise', 'get').mockResolvedValue(undefined as never);
+        await CorePushNotifications.initializeDatabase();
+        await CorePushNotifications.registerDevice();
+    });
+    afterAll(() => vi.restoreAllMocks());
+
+    it('come to sites that know the phone as it is', async () => {
+        await expect(CorePushNotifications.registerDeviceOnOrvela()).rejects.toThrow('pushID is not set');
+        takeCalls();
+
+        const register = async (id: string): Promise<string[]> => {
+            registration.next({ registrationId: id });
+            await vi.waitFor(() => expect(CorePushNotifications.getRequiredRegisterData().pushid).toBe(id));
+            // The event does the same at this moment.
+            await new Promise(resolve => setTimeout(resolve, 300));
+
+            return takeCalls();
+        };
+
+        expect(await register('first')).toEqual(['remove_user_device', 'add_user_device']);
+        expect(await register('first')).toEqual([]);
+        expect(await register('second')).toEqual(['add_user_device']);
+        push.getPublicKey.mockResolvedValue('key');
+        expect(await register('second')).toEqual(['update_user_device_public_key']);
+        expect(await register('second')).toEqual([]);
+    });
+
+    it('end for an account that goes, also when its site hears of it later', async () => {
+        const site = CoreSites.getRequiredCurrentSite();
+        const { answer } = network;
+        network.answer = () => undefined;
+        await CorePushNotifications.unregisterDeviceOnOrvela(site);
+        network.answer = answer;
+        takeCalls();
+
+        await CorePushNotifications.retryUnregisters();
+        expect(takeCalls()).toEqual(['remove_user_device']);
+        await CorePushNotifications.retryUnregisters();
+        expect(takeCalls()).toEqual([]);
+    });
+
+    it('are not taken back once the site has accepted the phone anew', async () => {
+        const { answer } = network;
+        network.answer = () => undefined;
+        await CorePushNotifications.unregisterDeviceOnOrvela(CoreSites.getRequiredCurrentSite());
+        network.answer = answer;
+        await CorePushNotifications.registerDeviceOnOrvela(undefined, true);
+        takeCalls();
+
+        await CorePushNotifications.retryUnregisters();
+        expect(takeCalls()).toEqual([]);
+    });
+
+    it('open when they are tapped, and show and tell of themselves while the app is open', async () => {
+        const clicked = vi.spyOn(CorePushNotificationsDelegate.instance, 'clicked').mockResolvedValue();
+        const schedule = vi.spyOn(CoreLocalNotifications.instance, 'schedule').mockResolvedValue();
+        const received = vi.fn();
+        const site = CoreSites.getCurrentSiteId();
+        CorePushNotificationsDelegate.on('receive').subscribe(received);
+        const send = (data: Record<string, unknown>): Promise<void> =>
+            CorePushNotifications.onMessageReceived({ title: 'News', message: 'Hello', additionalData: data });
+
+        await send({ siteurl: server.url, customdata: '{"appurl":"a"}' });
+        expect(clicked.mock.lastCall?.[0]).toMatchObject({ site, title: 'News', customdata: { appurl: 'a' } });
+        expect(schedule).not.toHaveBeenCalled();
+
+        await send({ site, foreground: '1', customdata: '{' });
+        expect(clicked).toHaveBeenCalledOnce();
+        expect(schedule.mock.lastCall?.[0]).toMatchObject({ id: 1, title: 'News', text: 'Hello' });
+        expect(received).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ site, customdata: {} }));
+
+        await expect(send({ site: 'gone' })).rejects.toThrow();
+    });
+
+    it('count on the icon for all accounts', async () => {
+        const ana = CoreSites.getCurrentSiteId();
+        const bo = (await signIn('bo')).getId();
+        CorePushNotificationsDelegate.registerCounterHandler('News');
+
+        await CorePushNotifications.updateAddonCounter('News', 3, ana);
+        await CorePushNotifications.updateAddonCounter('News', 4, bo);
+        expect(await CorePushNotifications.updateAddonCounter('Unknown', 9)).toBe(0);
+        expect(setBadge).toHaveBeenLastCalledWith(7);
+        expect(await CorePushNotifications.getSiteCounter(ana)).toBe(3);
+
+        await CorePushNotifications.cleanSiteCounters(ana);
+        await vi.waitFor(() => expect(setBadge).toHaveBeenLastCalledWith(4));
+    });
+});
