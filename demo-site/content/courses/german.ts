@@ -1,3 +1,5 @@
+import { tools } from '../activities/lti';
+import { surveys } from '../activities/survey';
 import { labels } from '../activities/label';
 import { pages } from '../activities/page';
 import { COURSES, defineSections, multilang } from '../courses';
@@ -53,3 +55,34 @@ pages.add(() =>
         content: `<p>${multilang(englishText, germanText)}</p>`,
     })),
 );
+
+surveys.add(() => [
+    {
+        id: 1,
+        course,
+        section: 0,
+        name: multilang('How is it going?', 'Wie läuft es?'),
+        intro: '<p>Two minutes. Your answers change the next lessons.</p>',
+        questions: [
+            {
+                text: 'In this course…',
+                options: ['Almost never', 'Seldom', 'Sometimes', 'Often', 'Almost always'],
+                statements: ['I learn what I need.', 'I say something aloud.', 'I have fun.'],
+            },
+            { text: 'How long does a lesson take you?', options: ['Ten minutes', 'Half an hour', 'Longer'] },
+            { text: 'What would you like to talk about next?' },
+        ],
+        completion: { completionsubmit: 1 },
+    },
+]);
+
+tools.add(site => [
+    {
+        id: 1,
+        course,
+        section: 1,
+        name: multilang('Vocabulary trainer', 'Vokabeltrainer'),
+        intro: '<p>Cards that come back until you know them.</p>',
+        toolurl: `${site.url}/demo/tool`,
+    },
+]);

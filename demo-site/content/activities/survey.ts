@@ -1,0 +1,42 @@
+import { type Activity, defineActivityType } from '../../kit/activities';
+import { defineTable } from '../../kit/table';
+
+export interface Survey extends Activity {
+    questions: SurveyQuestion[];
+}
+
+/** A question with options of its own, one with statements that share them, or one that is answered in words. */
+export interface SurveyQuestion {
+    text: string;
+    options?: string[];
+    statements?: string[];
+}
+
+/** What somebody has answered, by question. */
+export const surveyAnswers = defineTable<{ id: number; survey: number; user: number; answers: Record<string, string> }>(
+    'survey_answers',
+);
+
+export const surveys = defineActivityType<Survey>('survey', {
+    plural: 'Surveys',
+    completionRule: (_rule, survey, user, site) => ({
+        done: !!site.rows(surveyAnswers).first({ survey: survey.id, user: user.id }),
+        description: 'Answer the survey',
+    }),
+});
+
+/** The questions and their statements, one after the other. */
+export function listQuestions(survey: Survey) {
+    return survey.questions.flatMap(({ text, options = [], statements = [] }, index) => {
+        const id = survey.id * 1000 + (index + 1) * 50;
+        const ids = statements.map((_, position) => id + position + 1);
+        const type = Number(options.length > 0);
+
+        return [
+            { id, text, multi: ids.join(), type, options: options.join(), parent: 0 },
+            ...statements.map((statement, position) => ({
+                ...{ id: ids[position], text: statement, multi: '', type, options: '', parent: id },
+            })),
+        ];
+    });
+}

@@ -1,0 +1,48 @@
+import { Component, type OnInit } from '@angular/core';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { BASIC_PARTS } from '@core/components/parts';
+import {
+    CoreCourseModuleMainResourceComponent,
+    type ShowContent,
+} from '@core/features/course/classes/main-resource-component';
+import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { LTI_COMPONENT } from '../../component';
+import { AddonModLti } from '../../services/lti';
+import { AddonModLtiHelper } from '../../services/lti-helper';
+
+/** Tells what a tool is for, and opens it. */
+@Component({
+    selector: 'addon-mod-lti-index',
+    imports: [BASIC_PARTS, CoreCourseModuleInfoComponent, CoreLoadingComponent],
+    templateUrl: './index.html',
+})
+export class AddonModLtiIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
+    override component = LTI_COMPONENT;
+    override pluginName = 'lti';
+
+    constructor() {
+        super('AddonModLtiIndexComponent');
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+        await this.loadContent();
+    }
+
+    protected async launch(): Promise<void> {
+        await AddonModLtiHelper.getDataAndLaunch(this.courseId, this.module);
+    }
+
+    protected override async invalidateContent(): Promise<void> {
+        await AddonModLti.invalidateLti(this.courseId);
+    }
+
+    protected override async fetchContent(): Promise<ShowContent> {
+        const tool = await AddonModLti.getLti(this.courseId, this.module.id);
+
+        return () => {
+            this.description = tool.intro;
+            this.dataRetrieved.emit(tool);
+        };
+    }
+}

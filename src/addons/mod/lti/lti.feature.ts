@@ -1,0 +1,12 @@
+import { makeEnvironmentProviders } from '@angular/core';
+import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
+import { onAppStart } from '@core/utils/feature';
+import { AddonModLtiModuleHandler, AddonModLtiModuleHandlerService } from './services/handlers/module';
+
+export const AddonModLtiModule = makeEnvironmentProviders([
+    provideActivityPage(
+        AddonModLtiModuleHandlerService.PAGE_NAME,
+        async () => (await import('./components/index/index')).AddonModLtiIndexComponent,
+    ),
+    onAppStart(() => registerActivityType({ handler: AddonModLtiModuleHandler.instance, instanceIdParam: 'l' })),
+]);

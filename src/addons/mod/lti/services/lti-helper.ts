@@ -1,0 +1,43 @@
+import { Injectable } from '@angular/core';
+import { CoreCourse } from '@core/features/course/services/course';
+import type { CourseModuleRecord } from '@core/features/course/services/types';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { makeSingleton } from '@core/singletons/singletons';
+import { getToolLaunchPath } from '@core/site-protocol/lti';
+import { ignoreErrors } from '@core/utils/promises';
+import { AddonModLti } from './lti';
+
+/** Launches tools from wherever they are listed. */
+@Injectable({ providedIn: 'root' })
+export class AddonModLtiHelperProvider {
+    /** Tells the user when it doesn't work. */
+    async getDataAndLaunch(courseId: number, module: CourseModuleRecord): Promise<void> {
+        const modal = await CoreDomUtils.showModalLoading();
+
+        try {
+            const site = CoreSites.getRequiredCurrentSite();
+            const toolId = module.instance ?? 0;
+
+            if (await AddonModLti.shouldLaunchInBrowser()) {
+                await site.openInBrowserWithAutoLogin(site.createSiteUrl(getToolLaunchPath(module.id)));
+            } else {
+                const { endpoint, parameters } = await AddonModLti.getLtiLaunchData(toolId);
+
+                await AddonModLti.launch(endpoint, parameters);
+            }
+
+            void ignoreErrors(
+                AddonModLti.logView(toolId).then(() =>
+                    CoreCourse.checkModuleCompletion(courseId, module.completiondata),
+                ),
+            );
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_lti.errorgetlti', true);
+        } finally {
+            await modal.dismiss();
+        }
+    }
+}
+
+export const AddonModLtiHelper = makeSingleton(AddonModLtiHelperProvider);

@@ -1,0 +1,58 @@
+import { CoreFile } from '@core/services/file';
+import { CoreSites } from '@core/services/sites';
+import { useAccounts } from '../../../../testing/unit/account';
+import { openFiles } from '../../../../testing/unit/files';
+import { AddonModLti } from './lti';
+
+describe('the way to an external tool', () => {
+    const { app, signIn } = useAccounts();
+
+    beforeAll(async () => {
+        await openFiles(app);
+        await signIn();
+    });
+
+    test('hands over what the site has signed, letter by letter', async () => {
+        const url = 'https://tool.example/launch?a=1&b="2"';
+        const parameters = [
+            { name: 'name', value: `José <b>"O'Neill"</b> &amp; co` },
+            { name: 'submit', value: 'yes' },
+            { name: 'ext_submit', value: 'Go' },
+        ];
+        await AddonModLti.generateLauncher(url, parameters);
+
+        const page = new DOMParser().parseFromString(
+            String(await CoreFile.readFile('tmp/lti_launcher.html')),
+            'text/html',
+        );
+        const form = page.forms.namedItem('ltiLaunchForm')!;
+        expect(form.getAttribute('action')).toBe(url);
+        expect([...new FormData(form)]).toEqual([
+            ['name', parameters[0].value],
+            ['submit', 'yes'],
+        ]);
+
+        await AddonModLti.deleteLauncher();
+        await expect(CoreFile.readFile('tmp/lti_launcher.html')).rejects.toBeDefined();
+    });
+
+    test('leads to nothing but web pages', async () => {
+        await expect(AddonModLti.launch('javascript:alert(1)', [])).rejects.toThrow();
+    });
+
+    test.each([
+        ['4.1', '', true],
+        ['4.1', 'CoreCourseModuleDelegate_AddonModLti:launchViaSite', false],
+        ['3.10', '', false],
+        ['3.10', 'CoreCourseModuleDelegate_AddonModLti:openInAppBrowser', true],
+    ])('on a site of release %s that has switched off "%s"', async (release, switches, isBySite) => {
+        const site = {
+            isVersionGreaterEqualThan: (version: string) => version === '3.11' && release !== '3.10',
+            isFeatureDisabled: (name: string) => switches === name,
+        };
+        const getSite = vi.spyOn(CoreSites.instance, 'getSite').mockResolvedValue(site as never);
+
+        expect(await AddonModLti.shouldLaunchInBrowser()).toBe(isBySite);
+        getSite.mockRestore();
+    });
+});

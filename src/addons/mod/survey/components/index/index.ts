@@ -1,0 +1,147 @@
+import { Component, type OnInit } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import {
+    CoreCourseModuleMainActivityComponent,
+    type WorkOfScreen,
+} from '@core/features/course/classes/main-activity-component';
+import type { ShowContent } from '@core/features/course/classes/main-resource-component';
+import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { getPlainName } from '@core/services/utils/text/plain-name';
+import { Translate } from '@core/singletons/translate';
+import { SURVEY_FREE_TEXT } from '@core/site-protocol/survey';
+import { promiseWorks } from '@core/utils/promises';
+import { SURVEY_COMPONENT } from '../../component';
+import { AddonModSurvey, type SurveyRecord } from '../../services/survey';
+import { AddonModSurveyHelper, type SurveyFormQuestion } from '../../services/survey-helper';
+import { AddonModSurveyOffline } from '../../services/survey-offline';
+import { AddonModSurveySync } from '../../services/survey-sync';
+
+/** What a question has that must be answered and isn't yet. */
+const NOT_ANSWERED = '-1';
+
+/** What the site takes for a question that was left out. Options count from 1. */
+const LEFT_OUT = '0';
+
+/** The site's questionnaire, to be answered once. */
+@Component({
+    selector: 'addon-mod-survey-index',
+    imports: [
+        BASIC_PARTS,
+        CoreCourseModuleInfoComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        FORM_PARTS,
+        FormsModule,
+        LIST_PARTS,
+    ],
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+})
+export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityComponent implements OnInit {
+    override component = SURVEY_COMPONENT;
+    override pluginName = 'survey';
+
+    survey?: SurveyRecord;
+    questions: SurveyFormQuestion[] = [];
+
+    /** By the questions' names. */
+    answers: Record<string, string> = {};
+
+    protected readonly FREE_TEXT = SURVEY_FREE_TEXT;
+    protected readonly LEFT_OUT = LEFT_OUT;
+
+    constructor() {
+        super('AddonModSurveyIndexComponent');
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+        await this.loadContent(false, true);
+    }
+
+    isValidResponse(): boolean {
+        return this.questions.every(({ name, required }) => !name || !required || this.answers[name] !== NOT_ANSWERED);
+    }
+
+    async send(): Promise<void> {
+        const { survey } = this;
+        if (
+            !survey ||
+            !this.isValidResponse() ||
+            !(await promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.areyousure'))))
+        ) {
+            return;
+        }
+
+        const answers = Object.entries(this.answers).map(([key, value]) => ({ key, value }));
+        await this.submit(
+            () => AddonModSurvey.submitAnswers(survey.id, survey.name, this.courseId, answers),
+            'addon.mod_survey.cannotsubmitsurvey',
+        );
+    }
+
+    protected override async invalidateContent(): Promise<void> {
+        await Promise.all([
+            AddonModSurvey.invalidateSurveyData(this.courseId),
+            this.survey && AddonModSurvey.invalidateQuestions(this.survey.id),
+        ]);
+    }
+
+    protected override async fetchContent(): Promise<ShowContent> {
+        const survey = await AddonModSurvey.getSurvey(this.courseId, this.module.id);
+        const needsAnswers = !survey.surveydone && !(await AddonModSurveyOffline.hasAnswers(survey.id));
+        const questions = needsAnswers
+            ? AddonModSurveyHelper.formatQuestions(
+                  await AddonModSurvey.getQuestions(survey.id, { cmId: this.module.id }),
+              )
+            : [];
+
+        for (const question of questions) {
+            question.optionsArray = await Promise.all(question.optionsArray.map(option => getPlainName(option)));
+        }
+
+        return () => {
+            this.survey = survey;
+            this.description = survey.intro;
+            this.questions = questions;
+            // Nobody answers twice because the screen was read again.
+            this.answers = Object.fromEntries(
+                questions.flatMap(question => {
+                    const { name } = question;
+
+                    return name ? [[name, this.answers[name] ?? getDefaultAnswer(question)]] : [];
+                }),
+            );
+            this.dataRetrieved.emit(survey);
+        };
+    }
+
+    protected override async logActivity(): Promise<void> {
+        if (this.survey) {
+            await AddonModSurvey.logView(this.survey.id);
+            this.analyticsLogEvent('mod_survey_view_survey');
+        }
+    }
+
+    protected override getWork(): WorkOfScreen {
+        const userId = CoreSites.getCurrentSite()?.getUserId() ?? 0;
+
+        return {
+            service: AddonModSurveySync.instance,
+            syncId: AddonModSurveySync.getSyncId(this.module.instance ?? 0, userId),
+        };
+    }
+}
+
+function getDefaultAnswer({ required, type }: SurveyFormQuestion): string {
+    if (required) {
+        return NOT_ANSWERED;
+    }
+
+    return type === SURVEY_FREE_TEXT ? '' : LEFT_OUT;
+}

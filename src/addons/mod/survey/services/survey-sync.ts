@@ -1,0 +1,56 @@
+import { Injectable } from '@angular/core';
+import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
+import { CoreSites } from '@core/services/sites';
+import { makeSingleton } from '@core/singletons/singletons';
+import { SURVEY_TABLE, type SurveyAnswersRow } from './database/survey';
+import { AddonModSurvey } from './survey';
+
+export const SURVEY_ANSWERS: Outbox<SurveyAnswersRow> = {
+    table: SURVEY_TABLE,
+    getItem: ({ surveyid: surveyId, userid: userId, courseid: courseId, name }) => ({
+        syncId: AddonModSurveySync.getSyncId(surveyId, userId),
+        event: { surveyId, userId },
+        ...{ name, userId, courseId },
+    }),
+
+    async send({ surveyid, courseid, answers }, siteId) {
+        await AddonModSurvey.submitAnswersOnline(surveyid, JSON.parse(answers), siteId);
+        await AddonModSurvey.invalidateSurveyData(courseid, siteId);
+    },
+
+    /** A survey takes one set of answers. */
+    async isOnSite({ surveyid, courseid }, siteId) {
+        const readingStrategy = ReadingStrategy.ONLY_NETWORK;
+
+        return !!(await AddonModSurvey.getSurveyById(courseid, surveyid, { readingStrategy, siteId })).surveydone;
+    },
+};
+
+/** Sends the answers to surveys. */
+@Injectable({ providedIn: 'root' })
+export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvider {
+    static readonly AUTO_SYNCED = 'addon_mod_survey_autom_synced';
+
+    protected override readonly componentTranslatableString = 'survey';
+    override readonly syncedEvent = AddonModSurveySyncProvider.AUTO_SYNCED;
+    protected override readonly outboxes = [SURVEY_ANSWERS];
+
+    constructor() {
+        super('AddonModSurveySyncProvider');
+    }
+
+    getSyncId(surveyId: number, userId: number): string {
+        return `${surveyId}#${userId}`;
+    }
+
+    /** By default, for the account's own user. */
+    async syncSurvey(surveyId: number, userId?: number, siteId?: string): Promise<SyncResult> {
+        const site = await CoreSites.getSite(siteId);
+
+        return this.syncItem(this.getSyncId(surveyId, userId || site.getUserId() || 0), site.getId());
+    }
+}
+
+export const AddonModSurveySync = makeSingleton(AddonModSurveySyncProvider);

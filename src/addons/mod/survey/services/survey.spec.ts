@@ -1,0 +1,92 @@
+import { CoreNetwork } from '@core/services/network';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { useAccounts } from '../../../../testing/unit/account';
+import { ADDON_MOD_SURVEY_OFFLINE_SITE_SCHEMA } from './database/survey';
+import { AddonModSurvey } from './survey';
+import { AddonModSurveyHelper } from './survey-helper';
+import { AddonModSurveyOffline } from './survey-offline';
+import { AddonModSurveySync } from './survey-sync';
+
+const SURVEY = 5;
+const COURSE = 7;
+const ANSWERS = [{ key: 'q11', value: '3' }];
+
+describe('the answers to a survey', () => {
+    const { network, server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [ADDON_MOD_SURVEY_OFFLINE_SITE_SCHEMA], multi: true },
+    ]);
+    let isDone: boolean;
+    let isOpen: boolean;
+
+    const countSent = (): number =>
+        network.requests.filter(({ body }) => body['wsfunction'] === 'mod_survey_submit_answers').length;
+    const answerOffline = async (): Promise<void> => {
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        expect(await AddonModSurvey.submitAnswers(SURVEY, 'Your week', COURSE, ANSWERS)).toBe(false);
+        connection.mockRestore();
+    };
+
+    beforeAll(async () => {
+        Object.assign(server.functions, {
+            mod_survey_get_surveys_by_courses: () => ({
+                surveys: [{ id: SURVEY, coursemodule: 50, surveydone: isDone }],
+                warnings: [],
+            }),
+            mod_survey_submit_answers: (body: Record<string, string>) => {
+                isDone = isOpen && body['answers[0][key]'] === 'q11' && body['answers[0][value]'] === '3';
+
+                return { status: isDone, warnings: [] };
+            },
+        });
+        await signIn();
+    });
+
+    beforeEach(() => {
+        isDone = false;
+        isOpen = true;
+        network.requests = [];
+    });
+
+    test('wait on the device, and are sent once', async () => {
+        await answerOffline();
+        expect(await AddonModSurveyOffline.hasAnswers(SURVEY)).toBe(true);
+
+        await Promise.all([AddonModSurveySync.syncSurvey(SURVEY), AddonModSurveySync.syncSurvey(SURVEY)]);
+        await AddonModSurveySync.syncSurvey(SURVEY);
+        expect(countSent()).toBe(1);
+        expect(await AddonModSurveyOffline.hasAnswers(SURVEY)).toBe(false);
+        expect((await AddonModSurvey.getSurvey(COURSE, 50)).surveydone).toBe(true);
+    });
+
+    test('go when the site says no, and the user is told', async () => {
+        await answerOffline();
+        isOpen = false;
+
+        const { warnings } = await AddonModSurveySync.syncSurvey(SURVEY);
+        expect(warnings).toEqual([expect.stringContaining('Your week')]);
+        expect(await AddonModSurveyOffline.hasAnswers(SURVEY)).toBe(false);
+
+        await expect(AddonModSurvey.submitAnswers(SURVEY, 'Your week', COURSE, ANSWERS)).rejects.toThrow(
+            'Error submitting answers.',
+        );
+    });
+
+    test('statements have the options of what they belong to, and must be judged', () => {
+        const question = { multi: '', intro: '', type: 1, options: '', parent: 0 };
+        const questions = AddonModSurveyHelper.formatQuestions([
+            { ...question, id: 12, text: 'I have fun.', parent: 10 },
+            { ...question, id: 10, text: 'Here…', multi: '11,12', options: 'never, always' },
+            { ...question, id: 20, text: 'Anything else?', type: 0 },
+            { ...question, id: 11, text: 'I learn.', parent: 10 },
+        ]);
+
+        expect(
+            questions.map(({ text, name, required, optionsArray }) => [text, name, required, optionsArray.join('|')]),
+        ).toEqual([
+            ['Here…', undefined, false, 'never|always'],
+            ['I have fun.', 'q12', true, 'never|always'],
+            ['I learn.', 'q11', true, 'never|always'],
+            ['Anything else?', 'q20', false, ''],
+        ]);
+    });
+});
