@@ -5,7 +5,7 @@ import { daysAgo, hoursAgo, minutesAgo } from '../kit/clock';
 import { canSeePost, getDiscussionFor, getForumContext, RATINGS } from '../kit/forum';
 import { defineRatingArea } from '../kit/ratings';
 import { defineTagArea } from '../kit/tags';
-import { addDiscussions, discussions, forums, type Post, posts } from './activities/forum';
+import { addDiscussions, discussions, forums, type Post, posts, type Thread } from './activities/forum';
 import { COURSES, multilang } from './courses';
 import { defineFiles } from './files';
 import { fullName, STUDENT_ID, TEACHER_ID } from './people';
@@ -142,26 +142,29 @@ const REMARKS = [
 ];
 const PEOPLE = [4, 5, 6, 7, 8, 9, 10, 11, 12, 13];
 
-/** Two thousand discussions, and one with five hundred posts, ten levels deep. */
-addDiscussions(() => [
-    {
-        forum: DIARY,
-        group: FORUM_ALL_PARTICIPANTS,
-        posts: Array.from({ length: 500 }, (_, index) => {
-            const place = index + 1;
-            // Each tenth answers the first post, the others the one before.
-            const parent = place === 1 ? 0 : place % 10 === 2 ? 1 : place - 1;
+/** Ten levels deep. */
+const discuss = (subject: string, length: number, start: number): Thread => ({
+    forum: DIARY,
+    group: FORUM_ALL_PARTICIPANTS,
+    posts: Array.from({ length }, (_, index) => {
+        const place = index + 1;
+        // Each tenth answers the first post, the others the one before.
+        const parent = place === 1 ? 0 : place % 10 === 2 ? 1 : place - 1;
 
-            return post(
-                PEOPLE[(index * 7) % PEOPLE.length],
-                daysAgo(3) + index * 300,
-                parent,
-                index ? 'Re: The longest cloud' : 'The longest cloud',
-                `<p>${index ? REMARKS[index % REMARKS.length] : 'It went from one end of the sky to the other.'}</p>`,
-            );
-        }),
-    },
-    ...Array.from({ length: 1999 }, (_, day) => ({
+        return post(
+            PEOPLE[(index * 7) % PEOPLE.length],
+            start + index * 300,
+            parent,
+            index ? `Re: ${subject}` : subject,
+            `<p>${index ? REMARKS[index % REMARKS.length] : 'It went from one end of the sky to the other.'}</p>`,
+        );
+    }),
+});
+
+/** Two thousand discussions, one of them with five hundred posts. */
+addDiscussions(() => [
+    discuss('The longest cloud', 500, daysAgo(3)),
+    ...Array.from({ length: 1998 }, (_, day) => ({
         forum: DIARY,
         group: FORUM_ALL_PARTICIPANTS,
         posts: [
@@ -169,11 +172,12 @@ addDiscussions(() => [
                 PEOPLE[day % PEOPLE.length],
                 daysAgo(day + 3),
                 0,
-                `Day ${1999 - day}: ${CLOUDS[day % CLOUDS.length]}`,
+                `Day ${1998 - day}: ${CLOUDS[day % CLOUDS.length]}`,
                 '<p>Seen from the window.</p>',
             ),
         ],
     })),
+    discuss('The second longest', 20, daysAgo(5)),
 ]);
 
 defineFiles(site => {

@@ -55,7 +55,7 @@ export const forums = defineActivityType<Forum>('forum', {
     },
 });
 
-type Thread = Omit<Discussion, 'id'> & { posts: Omit<Post, 'id' | 'discussion'>[] };
+export type Thread = Omit<Discussion, 'id'> & { posts: Omit<Post, 'id' | 'discussion'>[] };
 
 const sources: ((site: Site) => Thread[])[] = [];
 

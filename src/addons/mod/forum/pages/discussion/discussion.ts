@@ -425,11 +425,9 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
                 AddonModForum.getForum(this.courseId, this.cmId),
                 AddonModForum.getDiscussionPosts(this.discussionId, options),
             ]);
-            const [access, permissions, discussion, offlineReplies] = await Promise.all([
+            const [access, permissions, offlineReplies] = await Promise.all([
                 ignoreErrors(AddonModForum.getAccessInformation(forum.id, options)),
                 ignoreErrors(AddonModForum.canAddDiscussion(forum.id, undefined, options)),
-                this.discussion ??
-                    ignoreErrors(AddonModForum.getDiscussionById(forum.id, this.cmId, this.discussionId)),
                 readOfflineReplies(this.discussionId),
             ]);
             if (load !== this.load) {
@@ -437,7 +435,6 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             }
 
             this.forum = forum;
-            this.discussion = discussion;
             this.ratingInfo = ratinginfo;
             this.canPin = !!permissions?.canpindiscussions;
             this.availabilityMessage = getAvailabilityMessage(forum);
@@ -447,6 +444,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             this.showQAMessage = this.mustAnswerFirst(access);
             this.loaded = true;
             void this.logView();
+            void ignoreErrors(this.loadDiscussion(forum.id));
             await this.showPosts();
         } catch (error) {
             if (load === this.load) {
@@ -457,6 +455,11 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
                 this.loaded = true;
             }
         }
+    }
+
+    /** For who came by a link. Only the forum's list has the record, maybe far down: the posts don't wait for it. */
+    private async loadDiscussion(forumId: number): Promise<void> {
+        this.discussion ??= await AddonModForum.getDiscussionById(forumId, this.cmId, this.discussionId);
     }
 
     /** Long discussions come in parts, so that the first posts don't wait for the last. */

@@ -1,0 +1,57 @@
+import { posts } from '../demo-site/content/activities/forum';
+import { expect, test } from './kit/test';
+
+test('People read a forum on the bus and answer, and the answer is there when the bus is back in town', async ({
+    app,
+    site,
+}) => {
+    test.setTimeout(180_000);
+    const { page } = app;
+    const discussion = page.locator('page-addon-mod-forum-discussion');
+    const newDiscussion = page.locator('page-addon-mod-forum-new-discussion');
+    const getNewPosts = (): string[] =>
+        site
+            .rows(posts)
+            .all.slice(count)
+            .map(({ parent, message }) => `${parent}: ${message}`);
+    const count = site.rows(posts).all.length;
+    const { id: postId } = site.rows(posts).all.find(({ message }) => message.includes('blink'))!;
+
+    await app.signIn();
+    await app.open('/main/home/mod_forum/2/9002');
+    await expect(page.getByText('Is this a bittern?')).toBeVisible();
+    await app.expectAccessible();
+    await page.getByRole('button', { name: 'Information' }).click();
+    await page.getByText('Download', { exact: true }).click();
+    await expect(page.getByText('Last downloaded')).toBeVisible();
+    await page.getByRole('button', { name: 'Close' }).click();
+
+    await app.setOffline(true);
+    await page.getByText('Is this a bittern?').click();
+    await expect(discussion.getByText('Reeds don’t blink.')).toBeVisible();
+    await discussion.getByRole('button', { name: 'Order of posts' }).press('Enter');
+    await page.getByRole('radio', { name: 'By thread' }).click();
+    await expect(discussion.locator('addon-mod-forum-post').nth(3)).toContainText('Thank you, Liam.');
+    await app.expectAccessible();
+
+    await discussion.getByRole('button', { name: 'Reply: Liam O’Connor' }).click();
+    await discussion.getByRole('textbox', { name: 'Write something' }).fill('Only when nobody looks.');
+    await app.takeScreenshot('forum-reply');
+    await discussion.getByRole('button', { name: 'Send' }).click();
+    await expect(discussion.getByText('Only when nobody looks.')).toBeVisible();
+    await expect(discussion.getByText('Not sent yet')).toBeVisible();
+    await expect(discussion.getByRole('button', { name: 'Reply: Liam O’Connor' })).toHaveCount(0);
+
+    await page.getByRole('button', { name: 'Back' }).click();
+    await page.getByRole('button', { name: 'Start a discussion' }).click();
+    await newDiscussion.getByRole('textbox', { name: 'Subject' }).fill('A kingfisher!');
+    await newDiscussion.getByRole('textbox', { name: 'Write something' }).fill('Blue, and gone.');
+    await newDiscussion.getByRole('button', { name: 'Send' }).click();
+    await expect(page.getByText('Not sent yet')).toBeVisible();
+    expect(getNewPosts()).toEqual([]);
+
+    await app.setOffline(false);
+    await expect(page.getByText('Not sent yet')).toHaveCount(0, { timeout: 60_000 });
+    await expect(page.getByText('A kingfisher!')).toBeVisible();
+    expect(getNewPosts().sort()).toEqual(['0: <p>Blue, and gone.</p>', `${postId}: <p>Only when nobody looks.</p>`]);
+});
