@@ -17,6 +17,7 @@ import { confirmDeletion } from '@core/features/course/services/course-helper/co
 import type { CoursePrefetchInfo } from '@core/features/course/services/course-helper/course-downloads';
 import type { CourseAnyRecord } from '@core/features/course/services/types';
 import { CoreUser } from '@core/features/user/services/user';
+import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -49,7 +50,7 @@ export interface EnrolmentIcon {
 }
 
 /** What the user can pick in a course's menu. */
-export type CourseMenuAction = 'download' | 'delete' | 'hide' | 'show' | 'favourite' | 'unfavourite';
+export type CourseMenuAction = 'download' | 'delete' | 'manage' | 'hide' | 'show' | 'favourite' | 'unfavourite';
 
 /** Base of what shows one course in a list: its download, its menu, its star, and whether it is hidden. */
 @Directive()
@@ -151,6 +152,11 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
                 break;
             case 'delete':
                 void this.deleteCourseStoredData();
+                break;
+            case 'manage':
+                await CoreNavigator.navigateToSitePath(`/storage/${this.course.id}`, {
+                    params: { title: this.plainName },
+                });
                 break;
             case 'hide':
             case 'show':

@@ -1,0 +1,111 @@
+import { type ComponentRef, NgZone, type Type } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { CoreConstants } from '@core/constants';
+import { CoreCourse } from '@core/features/course/services/course';
+import { CoreCourseHelper } from '@core/features/course/services/course-helper';
+import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
+import { CoreNavigator } from '@core/services/navigator';
+import { COURSE_ID, useCourse } from '../../testing/unit/course';
+import { render } from '../../testing/unit/render';
+import { AddonStorageManagerCourseStoragePage } from './pages/course-storage/course-storage';
+import { AddonStorageManagerCoursesStoragePage } from './pages/courses-storage/courses-storage';
+
+const { app, server, notes, enter, setSections } = useCourse([{ provide: ActivatedRoute, useValue: {} }]);
+
+/** Kilobytes on the device, by module. */
+let stored: Record<number, number>;
+let shown: ComponentRef<unknown>;
+
+const open = (page: Type<unknown>): HTMLElement => {
+    shown = app.injector.get(NgZone).run(() => render(app, page));
+
+    return shown.location.nativeElement;
+};
+const press = async (element: HTMLElement, label: string): Promise<void> => {
+    const find = (root: ParentNode): HTMLElement | undefined =>
+        [...root.querySelectorAll<HTMLElement>('ion-button')].find(
+            button => button.getAttribute('aria-label') === label || button.textContent?.trim() === label,
+        );
+    await vi.waitFor(() => expect(find(element)).toBeTruthy());
+    find(element)!.click();
+    const confirm = () => document.querySelector<HTMLElement>('ion-alert .alert-button-role-destructive');
+    await vi.waitFor(() => expect(confirm()).toBeTruthy());
+    confirm()!.click();
+};
+
+beforeAll(async () => {
+    const getContents = server.functions['core_course_get_contents'];
+    Object.assign(server.functions, {
+        core_enrol_get_users_courses: () => [COURSE_ID, 8].map(id => ({ id, fullname: `Course ${id}` })),
+        core_course_get_contents: (values, user) =>
+            Number(values['courseid']) === COURSE_ID
+                ? getContents(values, user)
+                : { exception: 'core_exception', errorcode: 'dmlreadexception', message: 'Error reading' },
+    } satisfies typeof server.functions);
+    Object.assign(notes, {
+        getDownloadedSize: ({ id }: { id: number }) => stored[id] * 1024,
+        removeFiles: async ({ id }: { id: number }) => {
+            if (id === 12) {
+                throw new Error('In use');
+            }
+            stored[id] = 0;
+        },
+    });
+    await enter();
+    const module = (id: number) => ({ id, name: `Notes ${id}`, modname: 'notes' }) as never;
+    await setSections(
+        { id: 1, name: 'Week 1', summary: '', summaryformat: 1, modules: [module(11), module(12)] },
+        { id: 2, name: 'Week 2', summary: '', summaryformat: 1, modules: [module(13)] },
+    );
+});
+
+beforeEach(async () => {
+    stored = { 11: 100, 12: 20, 13: 3 };
+    CoreCourseModulePrefetchDelegate.clearStatusCache();
+    await CoreCourse.setCourseStatus(COURSE_ID, CoreConstants.DOWNLOADED);
+});
+
+afterEach(() => {
+    shown.destroy();
+    document.querySelectorAll('ion-alert').forEach(alert => alert.remove());
+});
+
+it('lists the courses that can be read when another one cannot', async () => {
+    await CoreCourse.setCourseStatus(8, CoreConstants.DOWNLOADED);
+    const element = open(AddonStorageManagerCoursesStoragePage);
+
+    await vi.waitFor(() => expect(element.textContent).toContain('Course 7'));
+    expect(element.textContent).toContain('123 KB');
+    expect(element.textContent).not.toContain('Course 8');
+    expect(element.textContent).toContain('Try again');
+});
+
+it('shows what is left when only a part of a course could be deleted', async () => {
+    vi.spyOn(CoreNavigator.instance, 'getRouteParam').mockImplementation(
+        name => ({ courseId: String(COURSE_ID), title: 'Course', isGuest: 'false' })[name] as never,
+    );
+    const element = open(AddonStorageManagerCourseStoragePage);
+    const getSizes = () => [...element.querySelectorAll('strong, small')].map(size => size.textContent?.trim());
+    await vi.waitFor(() => expect(getSizes()).toEqual(['123 KB', 'Week 1', '120 KB', 'Week 2', '3 KB']));
+
+    await press(element, 'Remove stored data');
+    await vi.waitFor(() => expect(getSizes()).toEqual(['20 KB', 'Week 1', '20 KB', 'Week 2', '0 bytes']));
+    expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(CoreConstants.DOWNLOADED);
+});
+
+it.each([
+    [CoreConstants.DOWNLOADED, undefined, CoreConstants.NOT_DOWNLOADED],
+    [CoreConstants.DOWNLOADING, Promise.resolve(), CoreConstants.DOWNLOADING],
+])(
+    'takes an empty course that was %s for not downloaded, unless its download runs',
+    async (before, download, after) => {
+        stored = { 11: 0, 12: 0, 13: 0 };
+        vi.spyOn(CoreCourseHelper.instance, 'getCourseDownloadPromise').mockReturnValue(download);
+        await CoreCourse.setCourseStatus(COURSE_ID, before);
+        const element = open(AddonStorageManagerCourseStoragePage);
+        await vi.waitFor(() => expect(element.textContent).toContain('0 bytesOn this device'));
+        await new Promise(done => setTimeout(done, 200));
+
+        expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(after);
+    },
+);
