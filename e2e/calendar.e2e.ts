@@ -1,4 +1,5 @@
 import { calendarEvents } from '../demo-site/content/calendar';
+import { COURSES } from '../demo-site/content/courses';
 import { expect, TABLET, test } from './kit/test';
 
 test('Somebody sees what is due, is reminded of it, and plans something without a connection', async ({
@@ -60,6 +61,27 @@ test('Somebody sees what is due, is reminded of it, and plans something without 
                 .map(({ name }) => name),
         )
         .toEqual(['Buy rubber boots']);
+});
+
+test('Somebody is reminded of the end of a course, at a time of their own', async ({ app }) => {
+    const { page } = app;
+    const bell = page.getByRole('button', { name: 'Set a reminder: Ends' });
+
+    await app.signIn();
+    await app.open(`/main/home/course/${COURSES.wetlands}/summary`);
+    await bell.click();
+    await app.expectAccessible();
+    await page.getByRole('button', { name: 'Another time…' }).click();
+    await page.getByRole('spinbutton', { name: 'How many' }).fill('3');
+    await page.getByRole('button', { name: 'Set a reminder', exact: true }).click();
+    await expect(page.getByText('You will be reminded on')).toBeVisible();
+
+    await page.reload();
+    await expect(bell).toHaveAttribute('aria-pressed', 'true');
+    await bell.click();
+    await expect(page.getByRole('button', { name: '3 minutes before' })).toBeVisible();
+    await page.getByRole('button', { name: 'No reminder' }).click();
+    await expect(bell).toHaveAttribute('aria-pressed', 'false');
 });
 
 test.describe('on a tablet', () => {

@@ -4,10 +4,7 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
-import {
-    CoreRemindersSetReminderMenuComponent,
-    type ReminderMenuResult,
-} from '@core/features/reminders/components/set-reminder-menu/set-reminder-menu';
+import { openReminderMenu } from '@core/features/reminders/components/set-reminder-menu/open-reminder-menu';
 import { CoreReminders, CoreRemindersService } from '@core/features/reminders/services/reminders';
 import type { CanLeave } from '@core/guards/can-leave';
 import { CoreGroups } from '@core/services/groups';
@@ -148,14 +145,10 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
     }
 
     async addReminder(event: Event): Promise<void> {
-        const result = await CoreDomUtils.openPopover<ReminderMenuResult>({
-            event,
-            component: CoreRemindersSetReminderMenuComponent,
-            componentProps: { eventTime: dayjs(this.start).unix() },
-        });
+        const time = await openReminderMenu(event, { eventTime: dayjs(this.start).unix() });
 
-        if (result) {
-            this.reminders.push({ time: result.timeBefore, label: getLabel(result.timeBefore) });
+        if (time !== undefined) {
+            this.reminders.push({ time, label: getLabel(time) });
         }
     }
 

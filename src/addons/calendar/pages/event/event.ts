@@ -8,10 +8,7 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
 import { CoreCourses } from '@core/features/courses/services/courses';
-import {
-    CoreRemindersSetReminderMenuComponent,
-    type ReminderMenuResult,
-} from '@core/features/reminders/components/set-reminder-menu/set-reminder-menu';
+import { openReminderMenu } from '@core/features/reminders/components/set-reminder-menu/open-reminder-menu';
 import { CoreReminders } from '@core/features/reminders/services/reminders';
 import { CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
@@ -25,6 +22,7 @@ import { AddonCalendar } from '../../services/calendar';
 import { AddonCalendarHelper, type EventReminderDisplay } from '../../services/calendar-helper';
 import { AddonCalendarOffline } from '../../services/calendar-offline';
 import { AddonCalendarSync } from '../../services/calendar-sync';
+import { waitForStoredEvents } from '../../services/calendar/local-events';
 import type { FormattedCalendarEvent } from '../../services/types';
 
 class AddonCalendarEventsSwipeItemsManager extends CoreSwipeNavigationItemsManager<
@@ -117,14 +115,10 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
             return;
         }
 
-        const result = await CoreDomUtils.openPopover<ReminderMenuResult>({
-            event,
-            component: CoreRemindersSetReminderMenuComponent,
-            componentProps: { eventTime: calendarEvent.timestart },
-        });
+        const timeBefore = await openReminderMenu(event, { eventTime: calendarEvent.timestart });
 
-        if (result) {
-            await AddonCalendar.addEventReminder(calendarEvent, result.timeBefore, this.siteId);
+        if (timeBefore !== undefined) {
+            await AddonCalendar.addEventReminder(calendarEvent, timeBefore, this.siteId);
             await this.loadReminders();
         }
     }
@@ -202,6 +196,8 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
             this.courseName = courseName;
             this.groupName = groupName;
             await this.loadReminders();
+            // An event that is seen for the first time gets one just now.
+            void waitForStoredEvents(this.siteId).then(() => this.loadReminders());
         } catch (error) {
             if (load !== this.load) {
                 return;

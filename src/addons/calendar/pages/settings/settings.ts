@@ -1,11 +1,7 @@
 import { Component, type OnInit } from '@angular/core';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
-import {
-    CoreRemindersSetReminderMenuComponent,
-    type ReminderMenuResult,
-} from '@core/features/reminders/components/set-reminder-menu/set-reminder-menu';
+import { openReminderMenu } from '@core/features/reminders/components/set-reminder-menu/open-reminder-menu';
 import { CoreReminders, CoreRemindersService } from '@core/features/reminders/services/reminders';
-import { CoreDomUtils } from '@core/services/utils/dom';
 
 /** How long before events people are reminded, unless they say something else. */
 @Component({
@@ -47,14 +43,13 @@ export class AddonCalendarSettingsPage implements OnInit {
     }
 
     protected async changeTime(event: Event): Promise<void> {
-        const result = await CoreDomUtils.openPopover<ReminderMenuResult>({
-            event,
-            component: CoreRemindersSetReminderMenuComponent,
-            componentProps: { initialValue: this.time, noReminderLabel: getLabel(CoreRemindersService.DISABLED) },
+        const time = await openReminderMenu(event, {
+            initialValue: this.time,
+            noReminderLabel: getLabel(CoreRemindersService.DISABLED),
         });
 
-        if (result) {
-            await CoreReminders.setDefaultNotificationTime(result.timeBefore);
+        if (time !== undefined) {
+            await CoreReminders.setDefaultNotificationTime(time);
             await this.ngOnInit();
         }
     }

@@ -30,6 +30,11 @@ export function storeEvents(
     return job;
 }
 
+/** Resolves when the events that were read so far have their reminders. */
+export async function waitForStoredEvents(siteId: string): Promise<void> {
+    await lastJobs.get(siteId);
+}
+
 async function store(events: CalendarEventData[], siteId: string, addDefaultReminder: boolean): Promise<void> {
     if (!events.length) {
         return;

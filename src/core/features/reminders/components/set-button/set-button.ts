@@ -6,7 +6,7 @@ import { CoreTimeUtils } from '@core/services/utils/time';
 import { Translate } from '@core/singletons/translate';
 import type { ReminderRow } from '../../services/database/reminders';
 import { CoreReminders, CoreRemindersService } from '../../services/reminders';
-import { CoreRemindersSetReminderMenuComponent, type ReminderMenuResult } from '../set-reminder-menu/set-reminder-menu';
+import { openReminderMenu } from '../set-reminder-menu/open-reminder-menu';
 
 /** Has the user reminded of a date. The bell is full while there is a reminder. */
 @Component({
@@ -75,18 +75,14 @@ export class CoreRemindersSetButtonComponent implements OnChanges {
         event.preventDefault();
         event.stopPropagation();
 
-        const result = await CoreDomUtils.openPopover<ReminderMenuResult>({
-            event,
-            component: CoreRemindersSetReminderMenuComponent,
-            componentProps: {
-                initialValue: this.timebefore,
-                eventTime: this.time,
-                noReminderLabel: this.timebefore === undefined ? '' : Translate.instant('core.reminders.noreminder'),
-            },
+        const timeBefore = await openReminderMenu(event, {
+            initialValue: this.timebefore,
+            eventTime: this.time,
+            noReminderLabel: this.timebefore === undefined ? '' : Translate.instant('core.reminders.noreminder'),
         });
 
-        if (result) {
-            await this.setReminder(result.timeBefore);
+        if (timeBefore !== undefined) {
+            await this.setReminder(timeBefore);
         }
     }
 

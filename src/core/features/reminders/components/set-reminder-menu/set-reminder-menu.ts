@@ -2,6 +2,7 @@ import { Component, Input, type OnInit } from '@angular/core';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { PopoverController } from '@core/singletons/ionic';
+import { Translate } from '@core/singletons/translate';
 import { CoreReminders, CoreRemindersService } from '../../services/reminders';
 import { CoreRemindersUnits } from '../../units';
 import { CoreRemindersSetReminderCustomComponent } from '../set-reminder-custom/set-reminder-custom';
@@ -75,6 +76,9 @@ export class CoreRemindersSetReminderMenuComponent implements OnInit {
         const result = await CoreDomUtils.openPopover<ReminderMenuResult>({
             component: CoreRemindersSetReminderCustomComponent,
             componentProps: { eventTime: this.eventTime },
+            // Until it is gone, it would be closed in place of the menu.
+            waitForDismissCompleted: true,
+            htmlAttributes: { role: 'dialog', 'aria-label': Translate.instant('core.reminders.custom') },
         });
 
         if (result) {
