@@ -1,0 +1,12 @@
+import { provideTitleBlock } from '@core/features/block/block-type';
+
+export const AddonBlockCalendarMonthModule = provideTitleBlock({
+    name: 'AddonBlockCalendarMonth',
+    blockName: 'calendar_month',
+    title: 'addon.block_calendarmonth.pluginname',
+    class: 'addon-block-calendar-month',
+    getLink: (contextLevel, instanceId) => ({
+        link: 'calendar/index',
+        linkParams: contextLevel === 'course' ? { courseId: instanceId } : {},
+    }),
+});
