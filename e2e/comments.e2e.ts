@@ -16,7 +16,7 @@ test('Somebody comments and deletes, with and without a connection, and each rea
     const getTexts = (): string[] =>
         site
             .rows(comments)
-            .where({ instanceid: 2 })
+            .where({ component: 'block_comments', instanceid: 2 })
             .map(({ content }) => content)
             .slice(-2);
 

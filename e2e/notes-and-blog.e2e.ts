@@ -49,7 +49,8 @@ test('A learner reads the blog, and follows a tag to what else has it', async ({
     const blog = page.locator('page-addon-blog-entries');
     const entries = blog.getByRole('article');
     await app.signIn();
-    await page.getByRole('tab', { name: 'Site blog' }).click();
+    await page.getByRole('tab', { name: 'More' }).click();
+    await page.getByRole('button', { name: 'Site blog' }).click();
     await expect(entries).toHaveCount(10);
     await app.expectAccessible();
     await app.takeScreenshot('blog');

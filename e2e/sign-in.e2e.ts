@@ -27,13 +27,14 @@ test('Somebody new finds their site, signs in, and uses a second account beside 
     await fillIn(page, { Username: 'teacher', Password: 'teach' });
     await app.expectAccessible();
     await page.getByRole('button', { name: 'Sign in', exact: true }).click();
-    await expect(page).toHaveURL(/\/main\//);
+    await expect(page).toHaveURL(/\/main\/\w+\/\w/);
 
     await page.getByRole('button', { name: 'User account' }).click();
     await page.getByRole('button', { name: 'Add account' }).click();
     await fillIn(page, { 'Address of your site': 'student' });
     await page.keyboard.press('Enter');
     await expect(page.getByRole('heading', { name: 'Riverside College' })).toBeVisible();
+    await expect(page).toHaveURL(/\/main\/\w+\/\w/);
 
     await page.getByRole('button', { name: 'User account' }).click();
     await page.getByRole('button', { name: 'Switch account' }).click();

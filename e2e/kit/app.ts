@@ -50,7 +50,8 @@ export class App {
         await this.page.getByRole('textbox', { name: 'Username' }).fill(username);
         await this.page.getByRole('textbox', { name: 'Password' }).fill(password);
         await this.page.getByRole('button', { name: 'Sign in' }).click();
-        await this.page.waitForURL('**/main/**');
+        // The menu opens its first tab, and that its first page. Dialogs don't outlive either.
+        await this.page.waitForURL(/\/main\/\w+\/\w/);
     }
 
     /**
