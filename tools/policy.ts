@@ -29,8 +29,8 @@ const POLICY = {
     'media-src': [ANYWHERE],
     'font-src': ["'self' data:"],
     'connect-src': [ANYWHERE],
-    // What people embed, and stored files.
-    'frame-src': ["'self' http: https: blob:"],
+    // What people embed, and the second address of the app. No page of a phone's own scheme.
+    'frame-src': ['http: https: blob:'],
     'object-src': ["'none'"],
     'base-uri': ["'self'"],
     'form-action': ["'none'"],

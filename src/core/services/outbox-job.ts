@@ -2,9 +2,10 @@ import { Injectable } from '@angular/core';
 import type { WaitingRows } from '@core/classes/outbox/outbox';
 import { hasWaitingRows } from '@core/classes/outbox/rows';
 import { CoreCronDelegate, CoreCronDelegateService, type CronHandler } from '@core/services/cron';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
-import { allPromises } from '@core/utils/promises';
+import { allPromises, promiseWorks } from '@core/utils/promises';
 
 /** Sends what a feature has stored of the user's work. */
 interface WorkSender {
@@ -21,25 +22,49 @@ interface Work {
 export class CoreOutboxJobService implements CronHandler {
     readonly name = 'CoreOutboxJob';
 
+    /** Milliseconds before each further try: a site that has failed is often back in a moment. Then the job's turns follow. */
+    readonly pauses = [10_000, 30_000, 60_000, 120_000];
+
     private readonly works: Work[] = [];
+    private timer?: ReturnType<typeof setTimeout>;
 
     register(work: Work): void {
+        if (!this.works.length) {
+            CoreCronDelegate.register(this);
+            // Somebody who opens the app for a minute now and then may miss each of the job's turns.
+            this.sendSoon();
+        }
         this.works.push(work);
-        // Further ones are ignored.
-        CoreCronDelegate.register(this);
     }
 
-    async execute(siteId?: string, force?: boolean): Promise<void> {
+    async execute(siteId?: string): Promise<void> {
         const siteIds = siteId ? [siteId] : await CoreSites.getLoggedInSitesIds();
 
-        await allPromises(siteIds.map(id => this.sendWork(id, !!force)));
+        await allPromises(siteIds.map(id => this.sendWork(id)));
+    }
+
+    /** Sends what waits in a moment, and tries again some times when that fails. */
+    sendSoon(tries = 0): void {
+        clearTimeout(this.timer);
+        if (tries < this.pauses.length) {
+            this.timer = setTimeout(() => void this.tryToSend(tries), this.pauses[tries]);
+        }
     }
 
     getInterval(): number {
         return CoreCronDelegateService.MIN_INTERVAL;
     }
 
-    private async sendWork(siteId: string, force: boolean): Promise<void> {
+    private async tryToSend(tries: number): Promise<void> {
+        const { timer } = this;
+
+        // Whatever waits is sent as soon as there is a connection again.
+        if (CoreNetwork.isOnline() && !(await promiseWorks(this.execute())) && timer === this.timer) {
+            this.sendSoon(tries + 1);
+        }
+    }
+
+    private async sendWork(siteId: string): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
 
         await allPromises(
@@ -47,14 +72,15 @@ export class CoreOutboxJobService implements CronHandler {
                 const waits = await Promise.all(rows.map(places => hasWaitingRows(db, places)));
 
                 if (waits.includes(true)) {
-                    await (await loadSender()).syncSite(siteId, force);
+                    // Also what belongs to an item that was sent a minute ago.
+                    await (await loadSender()).syncSite(siteId, true);
                 }
             }),
         );
     }
 }
 
-const CoreOutboxJob = makeSingleton(CoreOutboxJobService);
+export const CoreOutboxJob = makeSingleton(CoreOutboxJobService);
 
 /**
  * Has a feature's stored work sent regularly, when there is a connection again, and when the user synchronises an account.

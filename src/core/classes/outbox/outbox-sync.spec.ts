@@ -289,8 +289,21 @@ describe('work that waits to be sent', () => {
         expect(load).not.toHaveBeenCalled();
 
         await write('Hello');
-        await job.execute(siteId, true);
+        await job.execute(siteId);
         expect(site).toContain('Hello');
+    });
+
+    test('A site that fails for a moment gets it soon after, also if it has just taken something else', async () => {
+        const job = Object.assign(new CoreOutboxJobService(), { pauses: [1, 1, 1] });
+        job.register({ rows: [{ table: 'posts' }], loadSender: async () => sync });
+        await sync.deliver(posts, await write('Hello', 1));
+
+        let faults = 2;
+        sendPost = async ({ content }) => (faults-- > 0 ? cut() : void site.push(content));
+        await write('Is somebody there?', 2);
+        job.sendSoon();
+
+        await vi.waitFor(() => expect(site).toEqual(['Hello', 'Is somebody there?']));
     });
 
     test('Without a connection nothing is tried', async () => {

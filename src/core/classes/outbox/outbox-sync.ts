@@ -1,9 +1,10 @@
 import { CoreNetwork } from '@core/services/network';
+import { CoreOutboxJob } from '@core/services/outbox-job';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
-import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreSyncBaseProvider, CoreSyncBlockedError } from '../base-sync';
 import { Delivery } from './delivery';
@@ -70,9 +71,12 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         };
 
         this.deliveries.add(delivery);
-        void ignoreErrors(send()).then(() => {
+        void promiseWorks(send()).then(isDone => {
             this.deliveries.delete(delivery);
             delivery.end();
+            if (!isDone) {
+                CoreOutboxJob.sendSoon();
+            }
         });
 
         return (await delivery.getResult(await CoreSites.getSite(siteId))) ? delivery.answer : undefined;
