@@ -7,6 +7,7 @@ import { useSite, type TestSite } from '../testing';
 interface Module {
     id: number;
     name: string;
+    modname: string;
     uservisible: boolean;
     availabilityinfo?: string;
     contents?: { fileurl: string; type: string }[];
@@ -79,13 +80,14 @@ test('one course is very long', async () => {
 
 test('texts come in the language asked for', async () => {
     const { call } = await useSite();
-    const name = async (settings: object): Promise<string> =>
-        ((await call('core_course_get_contents', { courseid: 7, ...settings })) as unknown as Section[])[1].modules[0]
-            .name;
+    const name = async (settings: object): Promise<string | undefined> =>
+        (
+            (await call('core_course_get_contents', { courseid: 7, ...settings })) as unknown as Section[]
+        )[1].modules.find(({ modname }) => modname === 'page')?.name;
 
     assert.equal(await name({ orvelawssettingfilter: 'true', orvelawssettinglang: 'de' }), 'Hallo sagen');
     assert.equal(await name({ orvelawssettingfilter: 'true', orvelawssettinglang: 'fr' }), 'Saying hello');
-    assert.match(await name({}), /multilang.*multilang/);
+    assert.match((await name({})) ?? '', /multilang.*multilang/);
 });
 
 test('the update check finds what the teacher has changed', async () => {
