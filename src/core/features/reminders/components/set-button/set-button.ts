@@ -4,6 +4,7 @@ import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import type { ReminderRow } from '../../services/database/reminders';
 import { CoreReminders, CoreRemindersService } from '../../services/reminders';
 import { openReminderMenu } from '../set-reminder-menu/open-reminder-menu';
@@ -62,7 +63,7 @@ export class CoreRemindersSetButtonComponent implements OnChanges {
             return;
         }
 
-        const [reminder] = await CoreReminders.getReminders(this.selector);
+        const [reminder] = (await ignoreErrors(CoreReminders.getReminders(this.selector))) ?? [];
         this.timebefore ??= reminder?.timebefore;
 
         // The teacher has put the date off.
