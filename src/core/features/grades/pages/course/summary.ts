@@ -34,11 +34,18 @@ export async function findNewestGrades(courseId: number, userId: number): Promis
 
 /** What the table doesn't show is hidden from the reader. */
 export function pickNewestGrades(newest: { id: number; time: number }[], rows: GradesRow[]): NewestGrade[] {
-    return newest
-        .flatMap(({ id, time }) => {
-            const row = rows.find(row => row.id === id);
+    const found: NewestGrade[] = [];
 
-            return row ? [{ row, time }] : [];
-        })
-        .slice(0, NEWEST);
+    for (const { id, time } of newest) {
+        const row = rows.find(row => row.id === id);
+
+        if (row) {
+            found.push({ row, time });
+        }
+        if (found.length === NEWEST) {
+            break;
+        }
+    }
+
+    return found;
 }

@@ -5,6 +5,14 @@ import type { SiteGradesCell } from '../types';
 /** An address of an activity, in a cell's markup. */
 const ACTIVITY_LINK = /\bhref=(["'])([^"'?#]*\/mod\/([^/"'?#]+)\/[^/"'?#]+\.php)\?([^"'#]*)/i;
 
+/** A name that is a plain text: most are, and a table has thousands. */
+const PLAIN_NAME = new RegExp(
+    `<(\\w+)[^>]*\\bclass="(?:[^"]*\\s)?${GRADE_ITEM_NAME_CLASS}(?:\\s[^"]*)?"[^>]*>([^<&{]*)</\\1>`,
+);
+
+/** Ranges and the like are the same in row after row. */
+let lastText = { content: '', text: '' };
+
 /** Nothing in it is loaded or run. There is one for thousands of cells. */
 const template = document.createElement('template');
 
@@ -50,19 +58,26 @@ export function readText(cell: SiteGradesCell): string {
         return content.trim();
     }
 
-    template.innerHTML = content.replace(/<br\s*\/?>/gi, ' ');
+    if (content !== lastText.content) {
+        template.innerHTML = content.replace(/<br\s*\/?>/gi, ' ');
+        lastText = { content, text: getText(template.content) };
+    }
 
-    return getText(template.content);
+    return lastText.text;
 }
 
 /** The name of an item in the user's language, without the kind of activity and other things beside it. */
 export async function readItemName(cell: SiteGradesCell): Promise<string> {
-    template.innerHTML = String(cell.content ?? '');
+    const content = String(cell.content ?? '');
+    const plainName = PLAIN_NAME.exec(content)?.[2];
+    if (plainName !== undefined) {
+        return plainName.replace(/\s+/g, ' ').trim();
+    }
 
+    template.innerHTML = content;
     const element = template.content.querySelector(`.${GRADE_ITEM_NAME_CLASS}`);
     const html = (element ?? template).innerHTML;
 
-    // Nearly all names are plain texts, and a table has thousands.
     return /[<{]/.test(html) ? (await getPlainName(html)).trim() : getText(element ?? template.content);
 }
 
