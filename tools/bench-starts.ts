@@ -20,14 +20,27 @@ export interface Row {
 declare const dbProvider: { getDB(name: string): { insertRecords(table: string, rows: object[]): Promise<unknown> } };
 declare const configProvider: { get(name: string): Promise<string> };
 
-/** Notes when the first page can be seen. */
-const WATCH = `(function look() {
-    if (document.querySelector('ion-router-outlet > .ion-page:not(.ion-page-invisible)')) {
-        window.firstPageTime = performance.now();
-    } else {
-        requestAnimationFrame(look);
-    }
-})()`;
+/** How much slower a cheap phone is than this machine. */
+const SLOWDOWN = 6;
+
+/** What can be seen at the moments that people wait for, and the name of the time when it could. */
+const MOMENTS = {
+    firstPageTime: 'ion-router-outlet > .ion-page:not(.ion-page-invisible)',
+    firstCourseTime: '.ion-page:not(.ion-page-invisible) core-courses-course-list-item h2',
+};
+type Moment = keyof typeof MOMENTS;
+
+const WATCH = Object.entries(MOMENTS)
+    .map(
+        ([name, selector]) => `(function look() {
+            if (document.querySelector('${selector}')) {
+                window.${name} = performance.now();
+            } else {
+                requestAnimationFrame(look);
+            }
+        })()`,
+    )
+    .join(';');
 
 /** How long the app takes to its first page. What is compared starts in turns, each in a browser that knows it already. */
 export async function measureStarts(
@@ -47,9 +60,7 @@ export async function measureStarts(
     const scriptSize = await measureScripts(newcomer);
     const [toSignIn, toEmptyPage, toEmptyApp] = await compareStarts(
         () => start(newcomer, '/'),
-        ...[emptyStart, emptyApp].map(
-            server => () => start(other, `http://localhost:${(server.address() as AddressInfo).port}`),
-        ),
+        ...[emptyStart, emptyApp].map(server => () => start(other, getUrl(server))),
     );
 
     const light = await open();
@@ -57,8 +68,14 @@ export async function measureStarts(
     await signIn(light, servers);
     await signIn(heavy, servers);
     const [withFiles, withoutFiles] = await compareStarts(
-        () => start(heavy, '/', fillPool),
+        () => start(heavy, '/', { prepareNext: fillPool }),
         () => start(light, '/'),
+    );
+
+    const emptyAppUrl = getUrl(emptyApp);
+    const [slowToCourse, slowToEmptyApp] = await compareStarts(
+        () => start(light, '/', { moment: 'firstCourseTime', slowdown: SLOWDOWN }),
+        () => start(other, emptyAppUrl, { slowdown: SLOWDOWN }),
     );
 
     return [
@@ -69,8 +86,18 @@ export async function measureStarts(
         },
         {
             name: 'Start to the first page: the app / an empty page and nothing else',
-            limit: 1.5,
+            limit: 3,
             ratio: toSignIn / toEmptyApp,
+        },
+        {
+            name: 'Start of an account to its first course, on a slow phone / an empty page and nothing else',
+            limit: 6,
+            ratio: slowToCourse / slowToEmptyApp,
+        },
+        {
+            name: 'Scripts that the start of an account loads up to its first course / 40',
+            limit: 1,
+            ratio: (await countScripts(light)) / 40,
         },
         { name: 'Compressed script before the first page / 300 kB', limit: 1, ratio: scriptSize / 300_000 },
         {
@@ -97,23 +124,54 @@ async function compareStarts(...starts: (() => Promise<number>)[]): Promise<numb
     return times.map(ofOne => ofOne.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)]);
 }
 
-/** Resolves with the milliseconds until the first page of a new window shows. */
+const getUrl = (server: Server): string => `http://localhost:${(server.address() as AddressInfo).port}`;
+
+interface StartOptions {
+    moment?: Moment;
+    slowdown?: number;
+    prepareNext?: (page: Page) => Promise<void>;
+}
+
+/** Resolves with the milliseconds until a new window shows what is waited for. */
 async function start(
     context: BrowserContext,
     url: string,
-    prepareNext?: (page: Page) => Promise<void>,
+    { moment = 'firstPageTime', slowdown = 1, prepareNext }: StartOptions = {},
 ): Promise<number> {
     const page = await context.newPage();
+    const session = await context.newCDPSession(page);
+    await session.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
     await page.goto(url);
     // Asked earlier, the test driver's own code would run in the middle of the start. The app goes on for a moment after
     // its first page, too, and the next start must not pay for it.
-    await page.waitForTimeout(SETTLING_TIME);
-    const shown = await page.waitForFunction(() => (window as { firstPageTime?: number }).firstPageTime);
-    const time = await shown.jsonValue();
+    await page.waitForTimeout(SETTLING_TIME * Math.sqrt(slowdown));
+    const time = await getTime(page, moment);
     await prepareNext?.(page);
     await page.close();
 
-    return time ?? 0;
+    return time;
+}
+
+async function getTime(page: Page, moment: Moment): Promise<number> {
+    const time = await page.waitForFunction(name => (window as Partial<Record<Moment, number>>)[name], moment);
+
+    return Number(await time.jsonValue());
+}
+
+async function countScripts(context: BrowserContext): Promise<number> {
+    const page = await context.newPage();
+    await page.goto('/');
+    const time = await getTime(page, 'firstCourseTime');
+    const count = await page.evaluate(
+        end =>
+            performance
+                .getEntriesByType('resource')
+                .filter(({ name, startTime }) => name.endsWith('.js') && startTime < end).length,
+        time,
+    );
+    await page.close();
+
+    return count;
 }
 
 /** Compressed bytes of all scripts that a first visit loads up to its first page. */

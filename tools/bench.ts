@@ -89,7 +89,7 @@ async function inBrowser(
 async function measureOutside(): Promise<Row[]> {
     await build();
     const emptyStartFolder = buildPart('empty-start');
-    finishBuild(emptyStartFolder);
+    await finishBuild(emptyStartFolder);
     const others = {
         emptyApp: await serveApp(0, buildPart('empty-app')),
         emptyStart: await serveApp(0, emptyStartFolder),

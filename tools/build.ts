@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findFiles, ROOT } from './files';
 import { generate } from './generate';
+import { joinStartScripts } from './join-scripts';
 import { protectPage } from './policy';
 import { preloadFirstPage } from './preload';
 
@@ -22,6 +23,7 @@ const SOURCES = [
     ...['generated/start.ts', 'generated/features.ts', 'generated/initializers.ts'],
 ];
 const SETTINGS = [
+    'tools/join-scripts.ts',
     'tools/policy.ts',
     'tools/preload.ts',
     'package-lock.json',
@@ -59,13 +61,14 @@ export async function build(): Promise<void> {
         throw new Error('The app could not be built.');
     }
 
-    finishBuild(APP_FOLDER);
+    await finishBuild(APP_FOLDER);
     cpSync(FRAMES_FOLDER, join(APP_FOLDER, '../frames'), { recursive: true });
     utimesSync(join(APP_FOLDER, FILE_LIST), start, start);
 }
 
 /** Adds what the bundler doesn't know of: what to load early, what may run, and the list of files. */
-export function finishBuild(folder: string): void {
+export async function finishBuild(folder: string): Promise<void> {
+    await joinStartScripts(folder);
     preloadFirstPage(folder);
     protectPage(folder);
     writeFileSync(join(folder, FILE_LIST), JSON.stringify(listFiles(folder)));

@@ -6,26 +6,26 @@ import {
     SQLITE_PATH,
 } from '../src/core/features/emulator/workers/database-messages';
 import { DBNAME } from '../src/core/services/database/app';
+import { findScripts, readScripts } from './scripts';
 
 const defines = (element: string): RegExp => new RegExp(`selectors:\\[\\[["'\`]${element}["'\`]`);
 
 /** What newcomers see once their site has answered, by its code. The page around it comes with the app's own script. */
-const FOR_NEWCOMERS = ['core-login-site-header', 'core-login-other-ways', 'core-show-password'].map(defines);
+export const FOR_NEWCOMERS = ['core-login-site-header', 'core-login-other-ways', 'core-show-password'].map(defines);
 
-/** What the start of somebody who is signed in needs first. */
-const FOR_ACCOUNTS = [
-    /export\{[^}]*\bfeatures\b/,
-    ...['page-core-mainmenu', 'page-core-mainmenu-home', 'page-core-courses-dashboard'].map(defines),
-];
+/** What the start of somebody who is signed in needs first: the screens up to the first course. */
+export const FOR_ACCOUNTS = [
+    'page-core-mainmenu',
+    'page-core-mainmenu-home',
+    'page-core-courses-dashboard',
+    'addon-block-myoverview',
+    'core-courses-course-list-item',
+].map(defines);
 
 /** Lets the browser load what the built app's first page needs while it still reads the app's own scripts. */
 export function preloadFirstPage(folder: string): void {
-    const scripts = new Map(
-        readdirSync(folder)
-            .filter(name => name.startsWith('chunk-') && name.endsWith('.js'))
-            .map(name => [name, readFileSync(join(folder, name), 'utf8')]),
-    );
-    const find = (code: RegExp[]): string => JSON.stringify(findScripts(scripts, code));
+    const scripts = readScripts(folder);
+    const find = (code: RegExp[]): string => JSON.stringify([...findScripts(scripts, code)]);
     // The app notes whether somebody is signed in.
     const script = `
         ${openDatabase(folder)}
@@ -64,28 +64,4 @@ function openDatabase(folder: string): string {
             worker.onerror = () => delete window.earlyDatabaseWorker;
             window.earlyDatabaseWorker = worker;
         }`;
-}
-
-/** The scripts that hold those pieces of code, and all that they import at once. */
-function findScripts(scripts: Map<string, string>, neededCode: RegExp[]): string[] {
-    const found = new Set<string>();
-    const add = (name: string): void => {
-        const code = scripts.get(name);
-
-        if (code && !found.has(name)) {
-            found.add(name);
-            [...code.matchAll(/\b(?:import|from)"\.\/([^"]+)"/g)].forEach(([, imported]) => add(imported));
-        }
-    };
-
-    for (const code of neededCode) {
-        const script = [...scripts].find(([, text]) => code.test(text));
-
-        if (!script) {
-            throw new Error(`No script holds ${code}.`);
-        }
-        add(script[0]);
-    }
-
-    return [...found];
 }

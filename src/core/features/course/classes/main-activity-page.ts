@@ -1,9 +1,9 @@
-import { Directive, type OnInit } from '@angular/core';
+import { Directive, inject, type OnInit } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import type { CourseModuleRecord } from '../services/types';
 import type { CoreCourseModuleMainResourceComponent } from './main-resource-component';
-import { getModuleOfRoute } from './route-records';
+import { getModuleOfRoute, leaveUnreadablePage } from './route-records';
 
 /** Base of the pages that hold the screen of an activity. */
 @Directive()
@@ -14,6 +14,7 @@ export class CoreCourseModuleMainActivityPage<
     module!: CourseModuleRecord;
     courseId!: number;
     title = '';
+    protected readonly route = inject(ActivatedRoute);
 
     async ngOnInit(): Promise<void> {
         try {
@@ -21,8 +22,7 @@ export class CoreCourseModuleMainActivityPage<
             this.module = await getModuleOfRoute(this.courseId);
             this.title = this.module.name;
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
+            leaveUnreadablePage(this.route, error);
         }
     }
 

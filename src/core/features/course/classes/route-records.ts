@@ -1,4 +1,6 @@
+import type { ActivatedRoute } from '@angular/router';
 import { CoreNavigator, type RouteOptions } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreCourse } from '../services/course';
 import { CoreCourseHelper } from '../services/course-helper';
 import type { CourseAnyRecord, CourseModuleRecord } from '../services/types';
@@ -27,4 +29,12 @@ export async function getModuleOfRoute(courseId: number): Promise<CourseModuleRe
     const moduleId = CoreNavigator.getRouteNumberParam('cmId');
 
     return moduleId ? CoreCourse.getModule(moduleId, courseId) : CoreNavigator.getRequiredRouteParam('module');
+}
+
+/** Goes back from a page that can't read its records, and says why. Whoever has gone on meanwhile stays where they are. */
+export function leaveUnreadablePage(route: ActivatedRoute, error: unknown): void {
+    if (CoreNavigator.isRouteActive(route)) {
+        void CoreDomUtils.showErrorModal(error);
+        void CoreNavigator.back();
+    }
 }

@@ -1,14 +1,12 @@
 import {
     Component,
     type ComponentRef,
-    inject,
     type OnDestroy,
     type OnInit,
     type Type,
     ViewChild,
     ViewContainerRef,
 } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
@@ -39,7 +37,6 @@ export type LoadActivityScreen = () => Promise<Type<CoreCourseModuleMainResource
 export class CoreCourseActivityPage extends CoreCourseModuleMainActivityPage implements OnInit, OnDestroy {
     @ViewChild('screen', { read: ViewContainerRef, static: true }) protected container!: ViewContainerRef;
 
-    private readonly route = inject(ActivatedRoute);
     protected readonly ownsNavigation = !!this.route.snapshot.data['ownsNavigation'];
     private screen?: ComponentRef<CoreCourseModuleMainResourceComponent>;
     private isEntered = false;

@@ -1,4 +1,5 @@
 import { ChangeDetectorRef, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
 import { map } from 'rxjs';
 import { PageLoadWatcher } from '@core/classes/page-load-watcher';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
@@ -15,7 +16,7 @@ import { CORE_REFRESH_CONTEXT, type RefreshContext } from '@core/utils/refresh-c
 import { debounce } from '@core/utils/timing';
 import { waitBriefly } from '@core/utils/wait-briefly';
 import { COURSE_CONTENTS_PAGE, type CourseContentsPage } from '../../classes/contents-page';
-import { getCourseOfRoute } from '../../classes/route-records';
+import { getCourseOfRoute, leaveUnreadablePage } from '../../classes/route-records';
 import { CoreCourseFormatComponent } from '../../components/course-format/course-format';
 import { type ActivityCompletionStatus, CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
@@ -78,6 +79,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
                 : CoreCourse.getActivitiesCompletionStatus(courseId, this.siteId, undefined, false, false, false),
         );
     }, COMPLETION_UPDATE_DELAY);
+    private readonly route = inject(ActivatedRoute);
     private isDestroyed = false;
 
     /** The newest load of the sections, and the one whose sections are shown. */
@@ -93,8 +95,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         try {
             this.course = await getCourseOfRoute();
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
+            leaveUnreadablePage(this.route, error);
 
             return;
         }

@@ -7,12 +7,11 @@ import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-hea
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { CorePath } from '@core/singletons/path';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { nextTick } from '@core/utils/timing';
-import { getCourseOfRoute } from '../../classes/route-records';
+import { getCourseOfRoute, leaveUnreadablePage } from '../../classes/route-records';
 import { CoreCourseCoverComponent } from '../../components/course-cover/course-cover';
 import { CONTENTS_PAGE_NAME } from '../../constants';
 import { CoreCourse } from '../../services/course';
@@ -95,8 +94,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         try {
             this.course = await getCourseOfRoute({ route: this.route });
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
+            leaveUnreadablePage(this.route, error);
             this.loaded = true;
 
             return;

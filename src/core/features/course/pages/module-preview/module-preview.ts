@@ -1,4 +1,5 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component, inject, type OnInit } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
@@ -8,7 +9,7 @@ import { CoreLinkDirective } from '@core/directives/link';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { ignoreErrors } from '@core/utils/promises';
-import { getModuleOfRoute } from '../../classes/route-records';
+import { getModuleOfRoute, leaveUnreadablePage } from '../../classes/route-records';
 import { CoreCourseModuleInfoComponent } from '../../components/module-info/module-info';
 import { CoreCourseModuleNavigationComponent } from '../../components/module-navigation/module-navigation';
 import { CoreCourseUnsupportedModuleComponent } from '../../components/unsupported-module/unsupported-module';
@@ -41,6 +42,7 @@ export class CoreCourseModulePreviewPage implements OnInit {
 
     /** The user may see it, but the app can't show it. */
     protected isUnsupported = false;
+    private readonly route = inject(ActivatedRoute);
 
     async ngOnInit(): Promise<void> {
         try {
@@ -48,8 +50,7 @@ export class CoreCourseModulePreviewPage implements OnInit {
             this.section = CoreNavigator.getRouteParam<CourseSectionRecord>('section');
             this.module = await getModuleOfRoute(this.courseId);
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
+            leaveUnreadablePage(this.route, error);
 
             return;
         }
