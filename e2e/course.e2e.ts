@@ -111,19 +111,20 @@ test('People see their courses at once, and are offered what has changed since',
     await app.signIn();
     await page.getByRole('tab', { name: 'My courses' }).click();
     // Meanwhile the app stores the list.
-    await page.getByText('Wetland Ecology').first().click();
+    const find = (name: string) => page.getByText(name).filter({ visible: true }).first();
+    await find('Wetland Ecology').click();
     await expect(page.getByRole('tab', { name: 'Participants' })).toBeVisible();
     await page.getByRole('button', { name: 'Back' }).click();
-    await expect(page.getByText('Climate and Weather').first()).toBeVisible();
+    await expect(find('Climate and Weather')).toBeVisible();
 
     site.rows(courses).first({ fullname: 'Wetland Ecology' })!.fullname = 'Rivers and Lakes';
     // What the app has stored is too old by then.
     await page.clock.setSystemTime(Date.now() + 7 * 86_400_000);
     await page.reload();
 
-    await expect(page.getByText('Wetland Ecology').first()).toBeVisible();
+    await expect(find('Wetland Ecology')).toBeVisible();
     await page.getByRole('button', { name: 'Refresh' }).press('Enter');
-    await expect(page.getByText('Rivers and Lakes').first()).toBeVisible();
+    await expect(find('Rivers and Lakes')).toBeVisible();
     await expect(page.getByRole('button', { name: 'Refresh' })).toHaveCount(0);
 });
 
