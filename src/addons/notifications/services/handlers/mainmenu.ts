@@ -5,6 +5,7 @@ import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
 import { isTrueOrOne } from '@core/utils/values';
 import { NOTIFICATIONS_PAGE_NAME } from '../../constants';
 import { AddonNotificationsEvents } from '../events';
@@ -55,7 +56,12 @@ export class AddonNotificationsMainMenuHandlerService implements MainMenuHandler
         return this.data;
     }
 
-    private async updateBadge(siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+    /** Fails in silence: the next news brings the number. */
+    private async updateBadge(siteId?: string): Promise<void> {
+        await ignoreErrors(this.readBadge(siteId));
+    }
+
+    private async readBadge(siteId = CoreSites.getCurrentSiteId()): Promise<void> {
         if (!siteId || !CoreSites.isCurrentSite(siteId)) {
             return;
         }
