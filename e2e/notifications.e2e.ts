@@ -1,0 +1,37 @@
+import { notifications } from '../demo-site/content/notifications';
+import { STUDENT_ID } from '../demo-site/content/people';
+import { expect, test } from './kit/test';
+
+test('Somebody reads what the site has to tell, follows it, and chooses what to hear of', async ({ app, site }) => {
+    const { page } = app;
+    const list = page.locator('page-addon-notifications-list');
+    const getUnread = (): number => site.rows(notifications).where({ user: STUDENT_ID, timeread: 0 }).length;
+
+    await app.signIn();
+    await page.getByRole('tab', { name: /Notifications.*4/ }).click();
+    await expect(list.getByText('has graded Field notes')).toBeVisible();
+    await app.expectAccessible();
+    await app.takeScreenshot('notifications');
+
+    await list.getByText('You have got a badge').click();
+    await page.getByRole('button', { name: 'View' }).click();
+    await expect(page.getByText('For telling a moorhen from a coot')).toBeVisible();
+    await expect.poll(getUnread).toBe(3);
+
+    await app.setOffline(true);
+    await page.goto('/main/notifications/list');
+    await expect(list.getByText('has graded Field notes')).toBeVisible();
+    await app.setOffline(false);
+
+    await page.reload();
+    await list.getByRole('button', { name: 'Mark all as read' }).click();
+    await expect.poll(getUnread).toBe(0);
+    await expect(list.getByRole('button', { name: 'Mark all as read' })).toBeHidden();
+
+    await page.goto('/main/home/preferences/notifications');
+    await page.getByText('Forum digests').click();
+    await expect
+        .poll(() => site.users.get(STUDENT_ID).preferences['message_provider_mod_forum_digests_enabled'])
+        .toBe('popup');
+    await app.expectAccessible();
+});
