@@ -63,8 +63,14 @@ async function inBrowser(
     measure: (browser: Browser, servers: Servers) => Promise<Row[]>,
 ): Promise<Row[]> {
     const servers = await startServers(folder);
-    const browser = await chromium.launch({ executablePath: findChromium(), args: servers.browserArguments });
+    const browser = await chromium.launch({
+        executablePath: findChromium(),
+        // Otherwise pages learn their use of memory only roughly, and late.
+        args: [...servers.browserArguments, '--enable-precise-memory-info'],
+    });
 
+    // Uploads can have any size.
+    servers.site.config.maxbytes = String(Number.MAX_SAFE_INTEGER);
     // Anybody may see it, and it has 20 kB.
     servers.site.files.add({
         contextid: 1,

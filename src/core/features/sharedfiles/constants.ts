@@ -1,0 +1,1 @@
+export const SHAREDFILES_PAGE_NAME = 'sharedfiles';
