@@ -70,15 +70,10 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
     private readonly changeDetector = inject(ChangeDetectorRef);
     private readonly siteId = CoreSites.getCurrentSiteId();
 
-    /** Has what was expired on the device again before the user loses the connection. */
-    private readonly updateCompletionLater = debounce((courseId: number) => {
-        void ignoreErrors(CoreCourses.getUserCourses(false, this.siteId));
-        void ignoreErrors<unknown>(
-            this.modulesHaveCompletion
-                ? CoreCourse.getSections(courseId, false, true, undefined, this.siteId)
-                : CoreCourse.getActivitiesCompletionStatus(courseId, this.siteId, undefined, false, false, false),
-        );
-    }, COMPLETION_UPDATE_DELAY);
+    private readonly updateCompletionLater = debounce(
+        (courseId: number) => void ignoreErrors(this.updateCompletion(courseId)),
+        COMPLETION_UPDATE_DELAY,
+    );
     private readonly route = inject(ActivatedRoute);
     private isDestroyed = false;
 
@@ -358,5 +353,15 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         if (!this.isDestroyed) {
             this.changeDetector.detectChanges();
         }
+    }
+
+    /** Has what was expired on the device again before the user loses the connection. */
+    private async updateCompletion(courseId: number): Promise<void> {
+        await Promise.all([
+            CoreCourses.getUserCourses(false, this.siteId),
+            this.modulesHaveCompletion
+                ? CoreCourse.getSections(courseId, false, true, undefined, this.siteId)
+                : CoreCourse.getActivitiesCompletionStatus(courseId, this.siteId, undefined, false, false, false),
+        ]);
     }
 }
