@@ -153,7 +153,9 @@ async function start(
 }
 
 async function getTime(page: Page, moment: Moment): Promise<number> {
-    const time = await page.waitForFunction(name => (window as Partial<Record<Moment, number>>)[name], moment);
+    const time = await page.waitForFunction(name => (window as Partial<Record<Moment, number>>)[name], moment, {
+        timeout: 120_000,
+    });
 
     return Number(await time.jsonValue());
 }
