@@ -111,7 +111,8 @@ test('People see their courses at once, and are offered what has changed since',
     await app.signIn();
     await page.getByRole('tab', { name: 'My courses' }).click();
     // Meanwhile the app stores the list.
-    const find = (name: string) => page.getByText(name).filter({ visible: true }).first();
+    // Other pages stay behind the one that is seen.
+    const find = (name: string) => page.locator('page-core-courses-my').getByRole('button', { name, exact: true });
     await find('Wetland Ecology').click();
     await expect(page.getByRole('tab', { name: 'Participants' })).toBeVisible();
     await page.getByRole('button', { name: 'Back' }).click();

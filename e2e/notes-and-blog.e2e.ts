@@ -72,6 +72,6 @@ test('A learner reads the blog, and follows a tag to what else has it', async ({
     await blog.last().getByRole('link', { name: 'Birds' }).click();
     await expect(page.locator('page-core-tag-index').getByRole('heading', { name: 'Birds' })).toBeVisible();
     await page.locator('page-core-tag-index').getByRole('button', { name: 'Courses' }).click();
-    await page.getByText('Field Guide to Birds').click();
+    await page.getByRole('button', { name: 'Field Guide to Birds' }).click();
     await expect(page).toHaveURL(new RegExp(`/course/${COURSES.birds}`));
 });
