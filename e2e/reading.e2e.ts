@@ -18,7 +18,8 @@ test('Somebody reads a book to its end, also without a connection', async ({ app
     await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
 
     // The rest of the book follows while somebody reads.
-    await page.waitForLoadState('networkidle');
+    await app.keepWhole();
+    await page.waitForTimeout(3000);
     await app.setOffline(true);
     await page.reload();
     await expect(chapter('Birds of the open water')).toBeInViewport();

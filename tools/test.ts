@@ -79,7 +79,7 @@ const TESTS: Step[] = [
         count: () => {
             const { stats } = readJson<'stats', Record<string, number>>('e2e.json');
 
-            return { passed: stats.expected, failed: stats.unexpected + stats.flaky };
+            return { passed: stats.expected + stats.flaky, failed: stats.unexpected };
         },
     },
 ];

@@ -17,7 +17,7 @@ export interface Block {
 export const blocks = defineTable<Block>('block_instances', () =>
     [
         block('myoverview', '__default', 'content', 'Course overview'),
-        block('timeline', '__default', 'content', 'Timeline'),
+        block('timeline', '__default', 'side-pre', 'Timeline'),
         block('recentlyaccessedcourses', '__default', 'side-pre', 'Recently accessed courses'),
         block('starredcourses', '__default', 'side-pre', 'Starred courses'),
         block('recentlyaccesseditems', '__default', 'side-pre', 'Recently accessed items'),
