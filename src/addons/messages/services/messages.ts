@@ -1,0 +1,924 @@
+import { Injectable } from '@angular/core';
+import type { CoreSite } from '@core/classes/site/site';
+import type { WSPreSets } from '@core/classes/site/types';
+import { CoreUser } from '@core/features/user/services/user';
+import { CoreSites } from '@core/services/sites';
+import { CONVERSATION_TYPES, MESSAGE_PRIVACY, MESSAGES_PREFERENCE_KEY } from '@core/site-protocol/messages';
+import { CoreEvents } from '@core/singletons/events';
+import { CoreLogger } from '@core/singletons/logger';
+import { makeSingleton } from '@core/singletons/singletons';
+import { CoreError } from '@core/classes/errors/error';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { AddonMessagesEvents, type MemberInfoChangedData } from './events';
+import * as keys from './messages/cache-keys';
+import * as contacts from './messages/contacts';
+import * as conversations from './messages/conversations';
+import { formatConversation, sortConversations, sortMessages } from './messages/format';
+import * as legacy from './messages/legacy';
+import * as readState from './messages/read-state';
+import * as search from './messages/search';
+import * as sending from './messages/sending';
+import { AddonMessagesOffline } from './messages-offline';
+import { AddonMessagesSync, CONVERSATION_MESSAGES, MESSAGES_TO_USERS } from './messages-sync';
+import type {
+    ContactGroups,
+    ContactRequestsPage,
+    ContactsPage,
+    ConversationCounts,
+    ConversationMember,
+    ConversationMessage,
+    ConversationMessagesOptions,
+    ConversationMessagesPage,
+    ConversationsPage,
+    ConversationSummary,
+    LegacyDiscussion,
+    LegacyMessage,
+    MessagePreferences,
+    MessageSearchResult,
+    OfflineConversationMessage,
+    OfflineMessage,
+    SendMessageResult,
+    SentMessage,
+    UserInList,
+    UserSearchResult,
+} from './types';
+
+const GET_CONVERSATIONS = 'core_message_get_conversations';
+
+/**
+ * All that people have to do with each other on a site: conversations, messages, contacts. Older sites know messages
+ * between two people only; what serves them says so. Without a site id, the current account's site is asked.
+ */
+@Injectable({ providedIn: 'root' })
+export class AddonMessagesProvider {
+    static readonly UNREAD_CONVERSATION_COUNTS_EVENT = AddonMessagesEvents.UNREAD_CONVERSATION_COUNTS;
+    static readonly CONTACT_REQUESTS_COUNT_EVENT = AddonMessagesEvents.CONTACT_REQUESTS_COUNT;
+    static readonly MEMBER_INFO_CHANGED_EVENT = AddonMessagesEvents.MEMBER_INFO_CHANGED;
+    static readonly READ_CHANGED_EVENT = AddonMessagesEvents.READ_CHANGED;
+    static readonly NEW_MESSAGE_EVENT = AddonMessagesEvents.NEW_MESSAGE;
+    static readonly UPDATE_CONVERSATION_LIST_EVENT = AddonMessagesEvents.UPDATE_CONVERSATION_LIST;
+    static readonly OPEN_CONVERSATION_EVENT = AddonMessagesEvents.OPEN_CONVERSATION;
+
+    static readonly MESSAGE_CONVERSATION_TYPE_INDIVIDUAL = CONVERSATION_TYPES.INDIVIDUAL;
+    static readonly MESSAGE_CONVERSATION_TYPE_GROUP = CONVERSATION_TYPES.GROUP;
+    static readonly MESSAGE_CONVERSATION_TYPE_SELF = CONVERSATION_TYPES.SELF;
+    static readonly MESSAGE_PRIVACY_COURSEMEMBER = MESSAGE_PRIVACY.COURSEMEMBER;
+    static readonly MESSAGE_PRIVACY_ONLYCONTACTS = MESSAGE_PRIVACY.ONLYCONTACTS;
+    static readonly MESSAGE_PRIVACY_SITE = MESSAGE_PRIVACY.SITE;
+    static readonly NOTIFICATION_PREFERENCES_KEY = MESSAGES_PREFERENCE_KEY;
+
+    /** Length of a page of conversations, messages or members. */
+    static readonly LIMIT_MESSAGES = 50;
+    static readonly LIMIT_CONTACTS = 50;
+    static readonly LIMIT_SEARCH = 50;
+
+    /** Milliseconds between two looks for new messages in an open conversation. */
+    static readonly POLL_INTERVAL = 10_000;
+
+    private readonly logger = CoreLogger.getInstance('AddonMessages');
+
+    // What the site can do.
+
+    async isPluginEnabled(siteId?: string): Promise<boolean> {
+        return (await CoreSites.getSite(siteId)).canUseAdvancedFeature('messaging');
+    }
+
+    async isMessagingEnabledForSite(siteId?: string): Promise<void> {
+        if (!(await this.isPluginEnabled(siteId))) {
+            throw new CoreError('Messaging not enabled for the site');
+        }
+    }
+
+    /** Whether the site has conversations. Older ones have messages between two people. */
+    isGroupMessagingEnabled(site = CoreSites.getCurrentSite()): boolean {
+        return !!site?.wsAvailable(GET_CONVERSATIONS);
+    }
+
+    isGroupMessagingEnabledInSite(siteId?: string): Promise<boolean> {
+        return this.isAvailable(GET_CONVERSATIONS, siteId);
+    }
+
+    /** Whether people can write notes to themselves. */
+    isSelfConversationEnabled(site = CoreSites.getCurrentSite()): boolean {
+        return !!site?.wsAvailable('core_message_get_self_conversation');
+    }
+
+    isSelfConversationEnabledInSite(siteId?: string): Promise<boolean> {
+        return this.isAvailable('core_message_get_self_conversation', siteId);
+    }
+
+    isMuteConversationEnabled(site = CoreSites.getCurrentSite()): boolean {
+        return !!site?.wsAvailable('core_message_mute_conversations');
+    }
+
+    isMuteConversationEnabledInSite(siteId?: string): Promise<boolean> {
+        return this.isAvailable('core_message_mute_conversations', siteId);
+    }
+
+    // Conversations.
+
+    /**
+     * A page of conversations, as the site sorts them.
+     *
+     * @param favourites True for the starred ones only, false for the others.
+     */
+    async getConversations(
+        type?: number,
+        favourites?: boolean,
+        limitFrom = 0,
+        siteId?: string,
+        userId?: number,
+        forceCache?: boolean,
+        ignoreCache?: boolean,
+    ): Promise<ConversationsPage> {
+        const site = await CoreSites.getSite(siteId);
+        const options = { type, favourites, limitFrom, forceCache, ignoreCache };
+
+        return conversations.getConversations(
+            site,
+            userId ?? site.getUserId()!,
+            AddonMessagesProvider.LIMIT_MESSAGES,
+            options,
+        );
+    }
+
+    /** @param preferCache What is stored does, however old. */
+    async getConversation(
+        conversationId: number,
+        includeContactRequests = false,
+        includePrivacyInfo = false,
+        messageOffset = 0,
+        messageLimit = 1,
+        memberOffset = 0,
+        memberLimit = 2,
+        newestFirst = true,
+        siteId?: string,
+        userId?: number,
+        preferCache?: boolean,
+    ): Promise<ConversationSummary> {
+        const site = await CoreSites.getSite(siteId);
+        const parts = {
+            includecontactrequests: includeContactRequests,
+            includeprivacyinfo: includePrivacyInfo,
+            messageoffset: messageOffset,
+            messagelimit: messageLimit,
+            memberoffset: memberOffset,
+            memberlimit: memberLimit,
+            newestmessagesfirst: newestFirst,
+        };
+
+        return conversations.getConversation(site, userId ?? site.getUserId()!, conversationId, parts, preferCache);
+    }
+
+    /** Fails when the two have none. @param preferCache What is stored does, however old. */
+    async getConversationBetweenUsers(
+        otherUserId: number,
+        includeContactRequests = false,
+        includePrivacyInfo = false,
+        messageOffset = 0,
+        messageLimit = 1,
+        memberOffset = 0,
+        memberLimit = 2,
+        newestFirst = true,
+        siteId?: string,
+        userId?: number,
+        preferCache?: boolean,
+    ): Promise<ConversationSummary> {
+        const site = await CoreSites.getSite(siteId);
+        const parts = {
+            includecontactrequests: includeContactRequests,
+            includeprivacyinfo: includePrivacyInfo,
+            messageoffset: messageOffset,
+            messagelimit: messageLimit,
+            memberoffset: memberOffset,
+            memberlimit: memberLimit,
+            newestmessagesfirst: newestFirst,
+        };
+
+        return conversations.getConversationBetweenUsers(
+            site,
+            userId ?? site.getUserId()!,
+            otherUserId,
+            parts,
+            preferCache,
+        );
+    }
+
+    /** The user's notes to themselves. */
+    async getSelfConversation(
+        messageOffset = 0,
+        messageLimit = 1,
+        newestFirst = true,
+        siteId?: string,
+        userId?: number,
+    ): Promise<ConversationSummary> {
+        const site = await CoreSites.getSite(siteId);
+
+        return conversations.getSelfConversation(site, userId ?? site.getUserId()!, {
+            messageoffset: messageOffset,
+            messagelimit: messageLimit,
+            newestmessagesfirst: newestFirst,
+        });
+    }
+
+    async getConversationMembers(
+        conversationId: number,
+        limitFrom = 0,
+        limitTo?: number | null,
+        includeContactRequests = false,
+        siteId?: string,
+        userId?: number,
+    ): Promise<{ members: ConversationMember[]; canLoadMore: boolean }> {
+        const site = await CoreSites.getSite(siteId);
+
+        return conversations.getConversationMembers(site, userId ?? site.getUserId()!, conversationId, {
+            limitFrom,
+            limitTo: limitTo ?? AddonMessagesProvider.LIMIT_MESSAGES,
+            includeContactRequests,
+        });
+    }
+
+    /** A page of messages, the newest first unless told otherwise; behind them those that wait on the device. */
+    async getConversationMessages(
+        conversationId: number,
+        options: ConversationMessagesOptions = {},
+    ): Promise<ConversationMessagesPage> {
+        return conversations.getConversationMessages(
+            await CoreSites.getSite(options.siteId),
+            conversationId,
+            options,
+            AddonMessagesProvider.LIMIT_MESSAGES,
+        );
+    }
+
+    /** Somebody as the user sees them, also without a conversation. */
+    async getMemberInfo(otherUserId: number, siteId?: string, userId?: number): Promise<ConversationMember> {
+        const site = await CoreSites.getSite(siteId);
+
+        return conversations.getMemberInfo(site, userId ?? site.getUserId()!, otherUserId);
+    }
+
+    async getMessagePreferences(siteId?: string): Promise<MessagePreferences> {
+        this.logger.debug('Get message preferences');
+
+        return conversations.getMessagePreferences(await CoreSites.getSite(siteId));
+    }
+
+    /** Completes the record in place, for the user who looks at it. */
+    formatConversation(conversation: ConversationSummary, userId: number): ConversationSummary {
+        return formatConversation(conversation, userId);
+    }
+
+    /** In place: the newest message first. */
+    sortConversations(conversations: ConversationSummary[]): ConversationSummary[] {
+        return sortConversations(conversations);
+    }
+
+    /** In place: the oldest first, those that wait at the end. */
+    sortMessages<Message extends ConversationMessage>(messages: Message[]): Message[] {
+        return sortMessages(messages);
+    }
+
+    // Counts, and what the user has read.
+
+    async getConversationCounts(siteId?: string): Promise<ConversationCounts> {
+        return readState.getConversationCounts(await CoreSites.getSite(siteId));
+    }
+
+    /** Tells everybody who shows them. */
+    async getUnreadConversationCounts(siteId?: string): Promise<ConversationCounts> {
+        const site = await CoreSites.getSite(siteId);
+
+        return readState.getUnreadConversationCounts(site, this.isGroupMessagingEnabled(site));
+    }
+
+    async refreshUnreadConversationCounts(siteId = CoreSites.getCurrentSiteId()): Promise<ConversationCounts> {
+        await this.invalidateUnreadConversationCounts(siteId);
+
+        return this.getUnreadConversationCounts(siteId);
+    }
+
+    async markMessageRead(messageId: number, siteId?: string): Promise<unknown> {
+        return readState.markMessageRead(await CoreSites.getSite(siteId), messageId);
+    }
+
+    /** In the current account. */
+    async markAllConversationMessagesRead(conversationId: number): Promise<void> {
+        const site = CoreSites.getCurrentSite();
+
+        await site?.write(
+            'core_message_mark_all_conversation_messages_as_read',
+            { userid: site.getUserId(), conversationid: conversationId },
+            { responseExpected: false },
+        );
+    }
+
+    /** On older sites, in the current account. */
+    async markAllMessagesRead(userIdFrom: number): Promise<boolean> {
+        const site = CoreSites.getCurrentSite();
+
+        return site
+            ? site.write<boolean>(
+                  'core_message_mark_all_messages_as_read',
+                  { useridto: site.getUserId(), useridfrom: userIdFrom },
+                  { typeExpected: 'boolean' },
+              )
+            : false;
+    }
+
+    setFavouriteConversation(conversationId: number, set: boolean): Promise<void> {
+        return this.setFavouriteConversations([conversationId], set);
+    }
+
+    async setFavouriteConversations(ids: number[], set: boolean, siteId?: string, userId?: number): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.write(`core_message_${set ? 'set' : 'unset'}_favourite_conversations`, {
+            userid: userId ?? site.getUserId(),
+            conversations: ids,
+        });
+        await this.forgetConversations(ids, site, userId);
+    }
+
+    muteConversation(conversationId: number, set: boolean): Promise<void> {
+        return this.muteConversations([conversationId], set);
+    }
+
+    async muteConversations(ids: number[], set: boolean, siteId?: string, userId?: number): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.write(`core_message_${set ? 'mute' : 'unmute'}_conversations`, {
+            userid: userId ?? site.getUserId(),
+            conversationids: ids,
+        });
+        await this.forgetConversations(ids, site, userId);
+    }
+
+    // Sending and deleting. Texts are HTML: what people have typed is escaped before.
+
+    /**
+     * Writes to a person. The message is on the device first, behind those that wait already, and gets to the site as soon as
+     * that works. Rejects when the site refuses it; then it is on neither.
+     */
+    async sendMessage(toUserId: number, text: string, siteId?: string): Promise<SendMessageResult> {
+        const row = await AddonMessagesOffline.saveMessage(toUserId, text, siteId);
+        const result = await AddonMessagesSync.deliverForAnswer(MESSAGES_TO_USERS, row, siteId);
+
+        return {
+            sent: !!result,
+            message: result?.message ?? {
+                msgid: -1,
+                text: row.smallmessage,
+                timecreated: row.timecreated,
+                conversationid: 0,
+                useridfrom: row.useridfrom,
+                candeletemessagesforallusers: true,
+            },
+        };
+    }
+
+    /** The same for a conversation that exists. */
+    async sendMessageToConversation(
+        conversation: Omit<ConversationSummary, 'members' | 'messages'>,
+        text: string,
+        siteId?: string,
+    ): Promise<SendMessageResult> {
+        const site = await CoreSites.getSite(siteId);
+
+        // They were written before the two had a conversation.
+        if (conversation.userid && (await AddonMessagesOffline.hasMessages(conversation.userid, site.getId()))) {
+            return this.sendMessage(conversation.userid, text, site.getId());
+        }
+
+        const row = await AddonMessagesOffline.saveConversationMessage(conversation, text, site.getId());
+        const result = await AddonMessagesSync.deliverForAnswer(CONVERSATION_MESSAGES, row, site.getId());
+
+        return {
+            sent: !!result,
+            message: result?.message ?? {
+                id: -1,
+                useridfrom: site.getUserId(),
+                text: row.text,
+                timecreated: row.timecreated,
+            },
+        };
+    }
+
+    async sendMessageOnline(toUserId: number, text: string, siteId?: string): Promise<SentMessage> {
+        return sending.sendMessageOnline(await CoreSites.getSite(siteId), toUserId, text);
+    }
+
+    /** Each message has a record of its own in the answer, which tells whether the site has taken it. */
+    async sendMessagesOnline(messages: sending.InstantMessage[], siteId?: string): Promise<SentMessage[]> {
+        return sending.sendMessagesOnline(await CoreSites.getSite(siteId), messages);
+    }
+
+    async sendMessageToConversationOnline(conversationId: number, text: string, siteId?: string): Promise<SentMessage> {
+        return sending.sendMessageToConversationOnline(await CoreSites.getSite(siteId), conversationId, text);
+    }
+
+    async sendMessagesToConversationOnline(
+        conversationId: number,
+        messages: { text: string; textformat?: number }[],
+        siteId?: string,
+    ): Promise<SentMessage[]> {
+        return sending.sendMessagesToConversationOnline(await CoreSites.getSite(siteId), conversationId, messages);
+    }
+
+    /** Takes a message from the current account: from the site or, while it waits, from the device. */
+    async deleteMessage(
+        message: ConversationMessage | LegacyMessage | OfflineMessage | OfflineConversationMessage,
+        deleteForAll = false,
+    ): Promise<void> {
+        if (message.id) {
+            await (deleteForAll
+                ? this.deleteMessageForAllOnline(message.id)
+                : this.deleteMessageOnline(message.id, 'read' in message && !!message.read));
+        } else if ('conversationid' in message) {
+            await AddonMessagesOffline.deleteConversationMessage(
+                message.conversationid,
+                message.text,
+                message.timecreated,
+            );
+        } else if ('touserid' in message) {
+            await AddonMessagesOffline.deleteMessage(message.touserid, message.text, message.timecreated);
+        }
+    }
+
+    async deleteMessageOnline(messageId: number, read?: boolean, userId?: number): Promise<void> {
+        const site = CoreSites.getRequiredCurrentSite();
+
+        await site.write('core_message_delete_message', {
+            messageid: messageId,
+            userid: userId ?? site.getUserId(),
+            ...(read !== undefined && { read }),
+        });
+    }
+
+    async deleteMessageForAllOnline(messageId: number, userId?: number): Promise<void> {
+        const site = CoreSites.getRequiredCurrentSite();
+
+        await site.write('core_message_delete_message_for_all_users', {
+            messageid: messageId,
+            userid: userId ?? site.getUserId(),
+        });
+    }
+
+    deleteConversation(conversationId: number): Promise<void> {
+        return this.deleteConversations([conversationId]);
+    }
+
+    /** For the user only. What waits for them goes as well. */
+    async deleteConversations(ids: number[], siteId?: string, userId?: number): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.write('core_message_delete_conversations_by_id', {
+            userid: userId ?? site.getUserId(),
+            conversationids: ids,
+        });
+        await ignoreErrors(
+            allPromises(ids.map(id => AddonMessagesOffline.deleteConversationMessages(id, site.getId()))),
+        );
+    }
+
+    // Contacts, requests and blocked people. Each change is told to the screens that show the person.
+
+    /** Older sites have the contact at once. */
+    async createContactRequest(userId: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        if (site.wsAvailable('core_message_create_contact_request')) {
+            await contacts.createContactRequest(site, userId);
+        } else {
+            await this.addContact(userId, site.getId());
+        }
+
+        await this.invalidateAllMemberInfo(userId, site).finally(() =>
+            this.tellMemberInfo(site, { userId, contactRequestCreated: true }),
+        );
+    }
+
+    async confirmContactRequest(userId: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await contacts.answerContactRequest(site, userId, true);
+        await allPromises([
+            this.invalidateAllMemberInfo(userId, site),
+            this.invalidateContactsCache(site.getId()),
+            this.invalidateUserContacts(site.getId()),
+            this.refreshContactRequestsCount(site.getId()),
+        ]).finally(() => this.tellMemberInfo(site, { userId, contactRequestConfirmed: true }));
+    }
+
+    async declineContactRequest(userId: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await contacts.answerContactRequest(site, userId, false);
+        await allPromises([
+            this.invalidateAllMemberInfo(userId, site),
+            this.refreshContactRequestsCount(site.getId()),
+        ]).finally(() => this.tellMemberInfo(site, { userId, contactRequestDeclined: true }));
+    }
+
+    async removeContact(userId: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.write('core_message_delete_contacts', { userids: [userId] }, { responseExpected: false });
+        await allPromises([
+            this.invalidateUserContacts(site.getId()),
+            this.invalidateAllMemberInfo(userId, site),
+            this.invalidateContactsCache(site.getId()),
+        ]);
+        this.tellMemberInfo(site, { userId, contactRemoved: true });
+    }
+
+    /** On older sites. */
+    async addContact(userId: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.write('core_message_create_contacts', { userids: [userId] });
+        await this.invalidateAllContactsCache(site.getId());
+    }
+
+    async blockContact(userId: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await contacts.blockContact(site, userId);
+        await this.invalidateAllMemberInfo(userId, site).finally(() =>
+            this.tellMemberInfo(site, { userId, userBlocked: true }),
+        );
+    }
+
+    async unblockContact(userId: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await contacts.unblockContact(site, userId);
+        await this.invalidateAllMemberInfo(userId, site).finally(() =>
+            this.tellMemberInfo(site, { userId, userUnblocked: true }),
+        );
+    }
+
+    async getUserContacts(
+        limitFrom = 0,
+        limitNum = AddonMessagesProvider.LIMIT_CONTACTS,
+        siteId?: string,
+    ): Promise<ContactsPage> {
+        const site = await CoreSites.getSite(siteId);
+        const { people, canLoadMore } = await contacts.getPeople(site, 'contacts', limitFrom, limitNum);
+        this.storeUsers(people, site);
+
+        return { contacts: people, canLoadMore };
+    }
+
+    /** Who wants to be a contact of the user. */
+    async getContactRequests(
+        limitFrom = 0,
+        limitNum = AddonMessagesProvider.LIMIT_CONTACTS,
+        siteId?: string,
+    ): Promise<ContactRequestsPage> {
+        const site = await CoreSites.getSite(siteId);
+        const { people, canLoadMore } = await contacts.getPeople(site, 'requests', limitFrom, limitNum);
+        this.storeUsers(people, site);
+
+        return { requests: people, canLoadMore };
+    }
+
+    /** Tells everybody who shows it. */
+    async getContactRequestsCount(siteId?: string): Promise<number> {
+        const site = await CoreSites.getSite(siteId);
+        const count = await contacts.getContactRequestsCount(site);
+        CoreEvents.trigger(AddonMessagesEvents.CONTACT_REQUESTS_COUNT, { count }, site.getId());
+
+        return count;
+    }
+
+    async refreshContactRequestsCount(siteId = CoreSites.getCurrentSiteId()): Promise<number> {
+        await this.invalidateContactRequestsCountCache(siteId);
+
+        return this.getContactRequestsCount(siteId);
+    }
+
+    /** On older sites. */
+    async getContacts(siteId?: string): Promise<ContactGroups> {
+        return contacts.getContacts(await CoreSites.getSite(siteId));
+    }
+
+    async getBlockedContacts(siteId?: string): Promise<{ users?: UserInList[] }> {
+        return contacts.getBlockedContacts(await CoreSites.getSite(siteId));
+    }
+
+    /** On older sites, with those whom the user has blocked. */
+    async getAllContacts(siteId?: string): Promise<ContactGroups> {
+        const site = await CoreSites.getSite(siteId);
+        const groups = await contacts.getContacts(site);
+        const blocked = await ignoreErrors(contacts.getBlockedContacts(site));
+        const all = { ...groups, blocked: blocked?.users ?? [] };
+        this.storeUsers(
+            Object.values(all).flatMap(users => users ?? []),
+            site,
+        );
+
+        return all;
+    }
+
+    async isBlocked(userId: number, siteId?: string): Promise<boolean> {
+        if (await this.isGroupMessagingEnabledInSite(siteId)) {
+            return !!(await this.getMemberInfo(userId, siteId)).isblocked;
+        }
+
+        const { users = [] } = await this.getBlockedContacts(siteId);
+
+        return users.some(({ id }) => Number(id) === userId);
+    }
+
+    async isContact(userId: number, siteId?: string): Promise<boolean> {
+        if (await this.isGroupMessagingEnabledInSite(siteId)) {
+            return !!(await this.getMemberInfo(userId, siteId)).iscontact;
+        }
+
+        const { online, offline } = await this.getContacts(siteId);
+
+        return [...online, ...offline].some(({ id }) => Number(id) === userId);
+    }
+
+    // Search. Never answered from the device.
+
+    async searchUsers(
+        query: string,
+        limitFrom = 0,
+        limitNum = AddonMessagesProvider.LIMIT_SEARCH,
+        siteId?: string,
+    ): Promise<UserSearchResult> {
+        const site = await CoreSites.getSite(siteId);
+        const result = await search.searchUsers(site, query, limitFrom, limitNum);
+        this.storeUsers([...result.contacts, ...result.nonContacts], site);
+
+        return result;
+    }
+
+    async searchMessages(
+        query: string,
+        userId?: number,
+        limitFrom = 0,
+        limitNum = AddonMessagesProvider.LIMIT_SEARCH,
+        siteId?: string,
+    ): Promise<MessageSearchResult> {
+        const site = await CoreSites.getSite(siteId);
+        const result = await search.searchMessages(site, query, userId ?? site.getUserId()!, limitFrom, limitNum);
+        this.storeUsers(
+            result.messages.map(({ userid, ...user }) => ({ ...user, id: userid })),
+            site,
+        );
+
+        return result;
+    }
+
+    /** On older sites. @param limit 0 for all. */
+    async searchContacts(query: string, limit = 100, siteId?: string): Promise<UserInList[]> {
+        const site = await CoreSites.getSite(siteId);
+        const users = await search.searchContacts(site, query, limit);
+        this.storeUsers(users, site);
+
+        return users;
+    }
+
+    // Sites without conversations.
+
+    async getMessages(
+        params: legacy.LegacyMessagesParams,
+        preSets: WSPreSets,
+        siteId?: string,
+    ): Promise<legacy.LegacyMessagesAnswer> {
+        return legacy.getMessages(await CoreSites.getSite(siteId), params, preSets);
+    }
+
+    /** Messages of one direction, the unread ones first. */
+    async getRecentMessages(
+        params: legacy.LegacyMessagesParams,
+        preSets: WSPreSets,
+        limitFromUnread = 0,
+        limitFromRead = 0,
+        _notUsed = false,
+        siteId?: string,
+    ): Promise<LegacyMessage[]> {
+        const site = await CoreSites.getSite(siteId);
+
+        return legacy.getRecentMessages(site, params, preSets, limitFromUnread, limitFromRead);
+    }
+
+    /** The newest that the user has not read, of anybody. */
+    async getUnreadReceivedMessages(
+        _notUsed = true,
+        forceCache = false,
+        ignoreCache = false,
+        siteId?: string,
+    ): Promise<legacy.LegacyMessagesAnswer> {
+        const site = await CoreSites.getSite(siteId);
+
+        return legacy.getUnreadReceivedMessages(site, AddonMessagesProvider.LIMIT_MESSAGES, {
+            forceCache,
+            ignoreCache,
+        });
+    }
+
+    /** By the id of the other person. */
+    async getDiscussions(siteId?: string): Promise<Record<string, LegacyDiscussion>> {
+        const site = await CoreSites.getSite(siteId);
+        const discussions = await legacy.getDiscussions(site, AddonMessagesProvider.LIMIT_MESSAGES, () =>
+            contacts.getContacts(site),
+        );
+        await this.getDiscussionsUserImg(discussions, site.getId());
+        this.storeUsersFromDiscussions(discussions, site.getId());
+
+        return discussions;
+    }
+
+    /** The next messages with a person, behind those that are loaded already. */
+    async getDiscussion(
+        userId: number,
+        excludePending = false,
+        lfReceivedUnread = 0,
+        lfReceivedRead = 0,
+        lfSentUnread = 0,
+        lfSentRead = 0,
+        siteId?: string,
+    ): Promise<{ messages: LegacyMessage[]; canLoadMore: boolean }> {
+        return legacy.getDiscussion(
+            await CoreSites.getSite(siteId),
+            userId,
+            excludePending,
+            {
+                receivedUnread: lfReceivedUnread,
+                receivedRead: lfReceivedRead,
+                sentUnread: lfSentUnread,
+                sentRead: lfSentRead,
+            },
+            AddonMessagesProvider.LIMIT_MESSAGES,
+        );
+    }
+
+    /** Adds the pictures that are missing, as far as they are to be had. */
+    getDiscussionsUserImg(
+        discussions: Record<string, LegacyDiscussion>,
+        siteId?: string,
+    ): Promise<Record<string, LegacyDiscussion>> {
+        return legacy.getDiscussionsUserImg(discussions, siteId);
+    }
+
+    storeUsersFromDiscussions(discussions: Record<string, LegacyDiscussion>, siteId?: string): void {
+        const users = Object.entries(discussions).map(([id, { fullname, profileimageurl }]) => ({
+            id: Number(id),
+            fullname,
+            profileimageurl,
+        }));
+
+        void ignoreErrors(CoreUser.storeUsers(users, siteId));
+    }
+
+    // Has the site asked again.
+
+    invalidateConversations(siteId?: string, userId?: number): Promise<void> {
+        return this.invalidate(
+            ownId => keys.getCommonCacheKeyForUserConversations(ownId),
+            siteId,
+            userId,
+            (site, key) => site.invalidateWsCacheForKeyStartingWith(key),
+        );
+    }
+
+    invalidateConversation(conversationId: number, siteId?: string, userId?: number): Promise<void> {
+        return this.invalidate(ownId => keys.getCacheKeyForConversation(ownId, conversationId), siteId, userId);
+    }
+
+    invalidateConversationBetweenUsers(otherUserId: number, siteId?: string, userId?: number): Promise<void> {
+        return this.invalidate(
+            ownId => keys.getCacheKeyForConversationBetweenUsers(ownId, otherUserId),
+            siteId,
+            userId,
+        );
+    }
+
+    invalidateSelfConversation(siteId?: string, userId?: number): Promise<void> {
+        return this.invalidate(keys.getCacheKeyForSelfConversation, siteId, userId);
+    }
+
+    invalidateConversationMembers(conversationId: number, siteId?: string, userId?: number): Promise<void> {
+        return this.invalidate(ownId => keys.getCacheKeyForConversationMembers(ownId, conversationId), siteId, userId);
+    }
+
+    invalidateConversationMessages(conversationId: number, siteId?: string, userId?: number): Promise<void> {
+        return this.invalidate(ownId => keys.getCacheKeyForConversationMessages(ownId, conversationId), siteId, userId);
+    }
+
+    invalidateMemberInfo(otherUserId: number, siteId?: string, userId?: number): Promise<void> {
+        return this.invalidate(ownId => keys.getCacheKeyForMemberInfo(ownId, otherUserId), siteId, userId);
+    }
+
+    invalidateMessagePreferences(siteId?: string): Promise<void> {
+        return this.invalidate(keys.getMessagePreferencesCacheKey, siteId);
+    }
+
+    invalidateConversationCounts(siteId?: string): Promise<void> {
+        return this.invalidate(keys.getCacheKeyForConversationCounts, siteId);
+    }
+
+    async invalidateUnreadConversationCounts(siteId?: string): Promise<void> {
+        const hasConversations = await this.isGroupMessagingEnabledInSite(siteId);
+
+        await this.invalidate(
+            hasConversations ? keys.getCacheKeyForUnreadConversationCounts : keys.getCacheKeyForMessageCount,
+            siteId,
+        );
+    }
+
+    invalidateDiscussionCache(otherUserId: number, siteId?: string): Promise<void> {
+        return this.invalidate(() => keys.getCacheKeyForDiscussion(otherUserId), siteId);
+    }
+
+    async invalidateDiscussionsCache(siteId?: string): Promise<void> {
+        await allPromises([
+            this.invalidate(keys.getCacheKeyForDiscussions, siteId),
+            this.invalidateContactsCache(siteId),
+        ]);
+    }
+
+    invalidateContactsCache(siteId?: string): Promise<void> {
+        return this.invalidate(keys.getCacheKeyForContacts, siteId);
+    }
+
+    invalidateBlockedContactsCache(siteId?: string): Promise<void> {
+        return this.invalidate(keys.getCacheKeyForBlockedContacts, siteId);
+    }
+
+    async invalidateAllContactsCache(siteId?: string): Promise<void> {
+        await this.invalidateContactsCache(siteId);
+        await this.invalidateBlockedContactsCache(siteId);
+    }
+
+    invalidateUserContacts(siteId?: string): Promise<void> {
+        return this.invalidate(keys.getCacheKeyForUserContacts, siteId);
+    }
+
+    invalidateContactRequestsCache(siteId?: string): Promise<void> {
+        return this.invalidate(keys.getCacheKeyForContactRequests, siteId);
+    }
+
+    invalidateContactRequestsCountCache(siteId?: string): Promise<void> {
+        return this.invalidate(keys.getCacheKeyForContactRequestsCount, siteId);
+    }
+
+    /** All that shows what the user has to do with a person. */
+    async invalidateAllMemberInfo(userId: number, site: CoreSite): Promise<void> {
+        const siteId = site.getId();
+        const forgetConversation = async (): Promise<void> => {
+            const { id } = await this.getConversationBetweenUsers(
+                ...([userId, false, false, 0, 1, 0, 2, true, siteId, undefined, true] as const),
+            );
+
+            await allPromises([
+                this.invalidateConversation(id, siteId),
+                this.invalidateConversationMembers(id, siteId),
+            ]);
+        };
+
+        await allPromises([
+            this.invalidateMemberInfo(userId, siteId),
+            this.invalidateUserContacts(siteId),
+            this.invalidateBlockedContactsCache(siteId),
+            this.invalidateContactRequestsCache(siteId),
+            this.invalidateConversations(siteId),
+            ignoreErrors(forgetConversation()),
+        ]);
+    }
+
+    private async invalidate(
+        getKey: (userId: number) => string,
+        siteId?: string,
+        userId?: number,
+        forget = (site: CoreSite, key: string) => site.invalidateWsCacheForKey(key),
+    ): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await forget(site, getKey(userId ?? site.getUserId()!));
+    }
+
+    private async forgetConversations(ids: number[], site: CoreSite, userId?: number): Promise<void> {
+        await ignoreErrors(allPromises(ids.map(id => this.invalidateConversation(id, site.getId(), userId))));
+    }
+
+    private async isAvailable(functionName: string, siteId?: string): Promise<boolean> {
+        const site = await ignoreErrors(CoreSites.getSite(siteId));
+
+        return !!site?.wsAvailable(functionName);
+    }
+
+    private storeUsers(users: UserInList[], site: CoreSite): void {
+        void ignoreErrors(CoreUser.storeUsers(users, site.getId()));
+    }
+
+    private tellMemberInfo(site: CoreSite, data: Omit<MemberInfoChangedData, 'siteId'>): void {
+        CoreEvents.trigger(AddonMessagesEvents.MEMBER_INFO_CHANGED, data, site.getId());
+    }
+}
+
+export const AddonMessages = makeSingleton(AddonMessagesProvider);

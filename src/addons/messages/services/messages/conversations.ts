@@ -1,0 +1,224 @@
+import { CoreError } from '@core/classes/errors/error';
+import { CoreSite } from '@core/classes/site/site';
+import type { WSPreSets } from '@core/classes/site/types';
+import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
+import { AddonMessagesOffline } from '../messages-offline';
+import type {
+    ConversationMember,
+    ConversationMessagesOptions,
+    ConversationMessagesPage,
+    ConversationsPage,
+    ConversationSummary,
+    MessagePreferences,
+} from '../types';
+import * as keys from './cache-keys';
+import { formatConversation } from './format';
+import { cutPage, getLimitToAsk } from './paging';
+
+/** Which messages and members come with a conversation. */
+export interface ConversationParts {
+    messageoffset: number;
+    messagelimit: number;
+    memberoffset?: number;
+    memberlimit?: number;
+    newestmessagesfirst: boolean;
+    includecontactrequests?: boolean;
+    includeprivacyinfo?: boolean;
+}
+
+interface Freshness {
+    forceCache?: boolean;
+    ignoreCache?: boolean;
+}
+
+/** What is stored does, however old; or nothing but the site's answer. */
+export function getPreSetsForFreshness({ forceCache, ignoreCache }: Freshness): WSPreSets {
+    if (forceCache) {
+        return { omitExpires: true };
+    }
+
+    return ignoreCache ? { getFromCache: false, emergencyCache: false } : {};
+}
+
+export async function getConversations(
+    site: CoreSite,
+    userId: number,
+    limit: number,
+    {
+        type,
+        favourites,
+        limitFrom,
+        ...freshness
+    }: Freshness & { type?: number; favourites?: boolean; limitFrom: number },
+): Promise<ConversationsPage> {
+    const read = (parameters: object): Promise<{ conversations: ConversationSummary[] }> =>
+        site.read(
+            'core_message_get_conversations',
+            {
+                userid: userId,
+                limitfrom: limitFrom,
+                limitnum: getLimitToAsk(limit),
+                ...(type !== undefined && { type }),
+                ...(favourites !== undefined && { favourites }),
+                ...parameters,
+            },
+            {
+                cacheKey: keys.getCacheKeyForConversations(userId, type, favourites),
+                ...getPreSetsForFreshness(freshness),
+            },
+        );
+    const canMerge = site.isVersionGreaterEqualThan('3.7') && type !== CONVERSATION_TYPES.GROUP;
+    // What was stored before the site became newer has no notes to oneself in it.
+    const { conversations } = canMerge ? await read({ mergeself: true }).catch(() => read({})) : await read({});
+    const { items, canLoadMore } = cutPage(conversations, limit);
+
+    return { conversations: items.map(conversation => formatConversation(conversation, userId)), canLoadMore };
+}
+
+export async function getConversation(
+    site: CoreSite,
+    userId: number,
+    conversationId: number,
+    parts: ConversationParts,
+    preferCache?: boolean,
+): Promise<ConversationSummary> {
+    const conversation = await site.read<ConversationSummary>(
+        'core_message_get_conversation',
+        { userid: userId, conversationid: conversationId, ...parts },
+        { cacheKey: keys.getCacheKeyForConversation(userId, conversationId), omitExpires: preferCache },
+    );
+
+    return formatConversation(conversation, userId);
+}
+
+export async function getConversationBetweenUsers(
+    site: CoreSite,
+    userId: number,
+    otherUserId: number,
+    parts: ConversationParts,
+    preferCache?: boolean,
+): Promise<ConversationSummary> {
+    const conversation = await site.read<ConversationSummary>(
+        'core_message_get_conversation_between_users',
+        { userid: userId, otheruserid: otherUserId, ...parts },
+        { cacheKey: keys.getCacheKeyForConversationBetweenUsers(userId, otherUserId), omitExpires: preferCache },
+    );
+
+    return formatConversation(conversation, userId);
+}
+
+export async function getSelfConversation(
+    site: CoreSite,
+    userId: number,
+    parts: ConversationParts,
+): Promise<ConversationSummary> {
+    const conversation = await site.read<ConversationSummary>(
+        'core_message_get_self_conversation',
+        { userid: userId, ...parts },
+        { cacheKey: keys.getCacheKeyForSelfConversation(userId) },
+    );
+
+    return formatConversation(conversation, userId);
+}
+
+export async function getConversationMembers(
+    site: CoreSite,
+    userId: number,
+    conversationId: number,
+    {
+        limitFrom,
+        limitTo,
+        includeContactRequests,
+    }: { limitFrom: number; limitTo: number; includeContactRequests: boolean },
+): Promise<{ members: ConversationMember[]; canLoadMore: boolean }> {
+    const members = await site.read<ConversationMember[]>(
+        'core_message_get_conversation_members',
+        {
+            userid: userId,
+            conversationid: conversationId,
+            limitfrom: limitFrom,
+            limitnum: getLimitToAsk(limitTo),
+            includecontactrequests: includeContactRequests,
+            includeprivacyinfo: true,
+        },
+        {
+            cacheKey: keys.getCacheKeyForConversationMembers(userId, conversationId),
+            updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+        },
+    );
+    const { items, canLoadMore } = cutPage(members, limitTo);
+
+    return { members: items, canLoadMore };
+}
+
+export async function getConversationMessages(
+    site: CoreSite,
+    conversationId: number,
+    options: ConversationMessagesOptions,
+    defaultLimit: number,
+): Promise<ConversationMessagesPage> {
+    const { userId = site.getUserId()!, limitFrom = 0, limitTo = defaultLimit, timeFrom = 0 } = options;
+    // Stored pages of different times would not fit together.
+    const freshness = limitFrom
+        ? { getFromCache: false, saveToCache: false, emergencyCache: false }
+        : getPreSetsForFreshness(options);
+
+    const answer = await site.read<ConversationMessagesPage>(
+        'core_message_get_conversation_messages',
+        {
+            currentuserid: userId,
+            convid: conversationId,
+            limitfrom: limitFrom,
+            limitnum: getLimitToAsk(limitTo),
+            newest: options.newestFirst ?? true,
+            timefrom: timeFrom,
+        },
+        { cacheKey: keys.getCacheKeyForConversationMessages(userId, conversationId), ...freshness },
+    );
+    const { items, canLoadMore } = cutPage(answer.messages, limitTo);
+    const onSite = items.map(message => ({ ...message, timecreated: (message.timecreated || 0) * 1000 }));
+    const waiting = options.excludePending
+        ? []
+        : await AddonMessagesOffline.getConversationMessages(conversationId, userId, site.getId());
+
+    return { ...answer, messages: [...onSite, ...waiting], canLoadMore };
+}
+
+export async function getMemberInfo(site: CoreSite, userId: number, otherUserId: number): Promise<ConversationMember> {
+    const members = await site.read<ConversationMember[]>(
+        'core_message_get_member_info',
+        {
+            referenceuserid: userId,
+            userids: [otherUserId],
+            includecontactrequests: true,
+            includeprivacyinfo: true,
+        },
+        {
+            cacheKey: keys.getCacheKeyForMemberInfo(userId, otherUserId),
+            updateFrequency: CoreSite.FREQUENCY_OFTEN,
+        },
+    );
+
+    if (!members?.[0]) {
+        throw new CoreError('Error fetching member info.');
+    }
+
+    return members[0];
+}
+
+export async function getMessagePreferences(site: CoreSite): Promise<MessagePreferences> {
+    const { preferences, blocknoncontacts } = await site.read<{
+        preferences?: MessagePreferences;
+        blocknoncontacts: number;
+    }>(
+        'core_message_get_user_message_preferences',
+        {},
+        { cacheKey: keys.getMessagePreferencesCacheKey(), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+    );
+
+    if (!preferences) {
+        throw new CoreError('Error getting message preferences');
+    }
+
+    return { ...preferences, blocknoncontacts };
+}

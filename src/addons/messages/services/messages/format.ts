@@ -1,0 +1,48 @@
+import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
+import type { ConversationSummary } from '../types';
+
+/** Completes a conversation for the user who looks at it. */
+export function formatConversation(conversation: ConversationSummary, userId: number): ConversationSummary {
+    const message = conversation.messages.at(-1);
+
+    if (message) {
+        conversation.lastmessage = message.text;
+        conversation.lastmessagedate = message.timecreated;
+        conversation.sentfromcurrentuser = message.useridfrom === userId;
+    }
+    if (conversation.type === CONVERSATION_TYPES.GROUP) {
+        return conversation;
+    }
+
+    const isIndividual = conversation.type === CONVERSATION_TYPES.INDIVIDUAL;
+    const otherUser = conversation.members.find(({ id }) => (id === userId) !== isIndividual);
+
+    if (!otherUser) {
+        return conversation;
+    }
+
+    return Object.assign(conversation, {
+        name: conversation.name || otherUser.fullname,
+        imageurl: conversation.imageurl || otherUser.profileimageurl,
+        otherUser,
+        userid: otherUser.id,
+        showonlinestatus: otherUser.showonlinestatus,
+        isonline: otherUser.isonline,
+        isblocked: otherUser.isblocked,
+    });
+}
+
+/** The newest message first. */
+export function sortConversations(conversations: ConversationSummary[]): ConversationSummary[] {
+    return conversations.sort((a, b) => Number(b.lastmessagedate ?? 0) - Number(a.lastmessagedate ?? 0) || b.id - a.id);
+}
+
+/** The oldest first, and at the end those that wait, in the order in which they were written. */
+export function sortMessages<Message extends { id?: number; timecreated: number; pending?: boolean }>(
+    messages: Message[],
+): Message[] {
+    return messages.sort(
+        (a, b) =>
+            Number(!!a.pending) - Number(!!b.pending) || a.timecreated - b.timecreated || (a.id ?? 0) - (b.id ?? 0),
+    );
+}

@@ -1,0 +1,59 @@
+import { CoreWSError } from '@core/classes/errors/wserror';
+import type { CoreSite } from '@core/classes/site/site';
+import { REFUSED_MESSAGE_ID } from '@core/site-protocol/messages';
+import { CoreTextFormat } from '@core/site-protocol/text-format';
+import { ignoreErrors } from '@core/utils/promises';
+import type { SentMessage } from '../types';
+import * as keys from './cache-keys';
+
+export interface InstantMessage {
+    touserid: number;
+
+    /** HTML. */
+    text: string;
+    textformat: number;
+}
+
+/** Several of one discussion may get the same time from the site, and lose their order. */
+export function sendMessagesOnline(site: CoreSite, messages: InstantMessage[]): Promise<SentMessage[]> {
+    return site.write('core_message_send_instant_messages', { messages });
+}
+
+export async function sendMessageOnline(site: CoreSite, toUserId: number, text: string): Promise<SentMessage> {
+    const [message] = await sendMessagesOnline(site, [
+        { touserid: toUserId, text, textformat: CoreTextFormat.FORMAT_HTML },
+    ]);
+
+    if (message.msgid === REFUSED_MESSAGE_ID) {
+        throw new CoreWSError({ message: message.errormessage, warningcode: 'messagenotsent' });
+    }
+
+    await ignoreErrors(site.invalidateWsCacheForKey(keys.getCacheKeyForDiscussion(toUserId)));
+
+    return message;
+}
+
+export function sendMessagesToConversationOnline(
+    site: CoreSite,
+    conversationId: number,
+    messages: { text: string; textformat?: number }[],
+): Promise<SentMessage[]> {
+    return site.write('core_message_send_messages_to_conversation', {
+        conversationid: conversationId,
+        messages: messages.map(({ text, textformat = CoreTextFormat.FORMAT_HTML }) => ({ text, textformat })),
+    });
+}
+
+export async function sendMessageToConversationOnline(
+    site: CoreSite,
+    conversationId: number,
+    text: string,
+): Promise<SentMessage> {
+    const [message] = await sendMessagesToConversationOnline(site, conversationId, [{ text }]);
+
+    await ignoreErrors(
+        site.invalidateWsCacheForKey(keys.getCacheKeyForConversationMessages(site.getUserId()!, conversationId)),
+    );
+
+    return message;
+}
