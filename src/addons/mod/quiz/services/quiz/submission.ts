@@ -1,0 +1,92 @@
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreQuestionDelegate } from '@core/features/question/services/question-delegate';
+import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
+import { QUESTION_TYPES } from '@core/site-protocol/question';
+import { CoreLogger } from '@core/singletons/logger';
+import { Translate } from '@core/singletons/translate';
+import { arrayToObject } from '@core/utils/lists';
+import { ignoreErrors } from '@core/utils/promises';
+import { TYPED_ANSWERS_FINISH } from '../database/offline';
+import { AddonModQuizOffline } from '../quiz-offline';
+import type { QuizAttempt, QuizPreflightData, QuizRecord } from '../types';
+import { getAttemptSummary } from './reads';
+
+const logger = CoreLogger.getInstance('AddonModQuizProvider');
+
+/** Types that the app can't show, of those that the site names. Random questions turn into others when an attempt starts. */
+export function getUnsupportedQuestions(types: readonly string[]): string[] {
+    return types.filter(type => type !== QUESTION_TYPES.RANDOM && !CoreQuestionDelegate.isQuestionSupported(type));
+}
+
+/** Why the questions keep the attempt from being handed in. */
+export function getPreventSubmitMessages(questions: readonly AttemptQuestion[]): string[] {
+    return questions.flatMap(question => {
+        const reason = getPreventSubmitReason(question);
+
+        return reason ? [Translate.instant('core.question.questionmessage', { $a: question.slot, $b: reason })] : [];
+    });
+}
+
+function getPreventSubmitReason(question: AttemptQuestion): string | undefined {
+    if (getUnsupportedQuestions([question.type]).length) {
+        return Translate.instant('core.question.errorquestionnotsupported', { $a: question.type });
+    }
+
+    const key = CoreQuestionDelegate.getPreventSubmitMessage(question);
+
+    return key && Translate.instant(key);
+}
+
+/** Keeps answers on the device, for an attempt that is made there. */
+export async function processAttemptOffline(
+    quiz: QuizRecord,
+    attempt: QuizAttempt,
+    answers: QuestionAnswersMap,
+    preflightData: QuizPreflightData,
+    finish = false,
+    siteId?: string,
+): Promise<void> {
+    const options = { cmId: quiz.coursemodule, readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
+    // The answers count, not what their questions come to: they are kept also when the summary is gone.
+    const questions = await ignoreErrors(getAttemptSummary(attempt.id, preflightData, options), []);
+    await AddonModQuizOffline.loadQuestionsLocalStates(attempt.id, questions, siteId);
+
+    await AddonModQuizOffline.processAttempt(quiz, attempt, arrayToObject(questions, 'slot'), answers, finish, siteId);
+}
+
+/**
+ * Sends answers, which are on the device until the site has them. A device that has no room for them must not keep them
+ * from being sent.
+ */
+export async function sendAnswers<Result>(
+    quiz: QuizRecord,
+    attempt: QuizAttempt,
+    answers: QuestionAnswersMap,
+    finish: number,
+    send: () => Promise<Result>,
+    siteId?: string,
+): Promise<Result> {
+    const hasAnswers = Object.keys(answers).length > 0 || finish !== TYPED_ANSWERS_FINISH.NO;
+    const row = hasAnswers
+        ? await ignoreErrors(AddonModQuizOffline.keepTypedAnswers(quiz, attempt, answers, finish, siteId))
+        : undefined;
+
+    const result = await send();
+
+    if (row) {
+        await ignoreErrors(AddonModQuizOffline.removeTypedAnswers(row, siteId));
+    }
+
+    return result;
+}
+
+/** Notes a failure for whoever looks into it, and passes it on. */
+export async function logFailure<Result>(promise: Promise<Result>): Promise<Result> {
+    try {
+        return await promise;
+    } catch (error) {
+        logger.error('The answers of an attempt could not be saved', error);
+
+        throw error;
+    }
+}
