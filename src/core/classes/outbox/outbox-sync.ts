@@ -191,7 +191,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         const delivery = this.findDelivery(waiting, siteId);
 
         // Without a delivery it waits until nobody edits the item.
-        if ((!delivery && this.isBlocked(item.syncId, siteId)) || !(await isWaiting(db, outbox, row))) {
+        if ((!delivery && this.isRowBlocked(item, siteId)) || !(await isWaiting(db, outbox, row))) {
             return false;
         }
 
@@ -282,6 +282,10 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
 
     private findDelivery({ outbox, row, item }: WaitingRow<Result>, siteId: string): Delivery | undefined {
         return this.getDeliveries(item.syncId, siteId).find(delivery => delivery.isFor(outbox.table, row));
+    }
+
+    private isRowBlocked({ syncId, blockId = syncId }: OutboxItem, siteId: string): boolean {
+        return this.isBlocked(syncId, siteId) || this.isBlocked(blockId, siteId);
     }
 
     private isBlocked(syncId: string | number, siteId: string): boolean {

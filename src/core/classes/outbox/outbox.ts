@@ -13,6 +13,9 @@ export interface OutboxItem {
     /** The item's id in the table of synchronisations, and the one under which screens block it while it is edited. */
     syncId: string | number;
 
+    /** Where screens change single rows of an item: the id under which they block this one. */
+    blockId?: string | number;
+
     /** How the user knows it. Without a name nobody is told when the site refuses it. */
     name?: string | ((siteId: string) => Promise<string>);
 

@@ -39,6 +39,13 @@ export async function hasBegun(db: SQLiteDB, outbox: AnyOutbox, row: object): Pr
     return (await db.countRecords(SYNC_TABLE_NAME, mark)) > 0;
 }
 
+/** All rows that the site may have, also those that the user has replaced since. */
+export async function getBegunRows<Row extends object>(db: SQLiteDB, outbox: AnyOutbox): Promise<Row[]> {
+    const marks = await db.getRecords<{ id: string }>(SYNC_TABLE_NAME, { component: getMarkName(outbox) });
+
+    return marks.map(({ id }) => JSON.parse(id) as Row);
+}
+
 /**
  * Takes a row out of the table, and stores what the user has to know about it, in one step. Nothing happens to a row that
  * has changed since it was sent.

@@ -1,0 +1,378 @@
+import { Injectable } from '@angular/core';
+import type { ActivityWsOptions } from '@core/features/course/services/types';
+import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
+import type { FileEntry } from '@core/native/file-system';
+import { CoreFile } from '@core/services/file';
+import type { FileItem } from '@core/services/file-helper';
+import { CoreGroups } from '@core/services/groups';
+import { AddonModAssignSubmissionStatusValues } from '@core/site-protocol/assign';
+import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
+import { ASSIGN_COMPONENT } from '../component';
+import { AddonModAssign } from './assign';
+import { AddonModAssignOffline } from './assign-offline';
+import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
+import { createEmptySubmission, getParticipantSubmissions } from './participants';
+import { AddonModAssignSubmissionDelegate } from './submission-delegate';
+import type {
+    AssignFeedbackRecord,
+    AssignInputData,
+    AssignParticipantRecord,
+    AssignParticipantSubmission,
+    AssignPluginData,
+    AssignPluginRecord,
+    AssignRecord,
+    AssignSubmissionRecord,
+} from './types';
+
+const { NEW, REOPENED } = AddonModAssignSubmissionStatusValues;
+
+/** What screens and plug-ins share: it asks all plug-ins of a submission or a feedback, and joins their answers. */
+@Injectable({ providedIn: 'root' })
+export class AddonModAssignHelperProvider {
+    // Submissions.
+
+    /**
+     * Saves what the user has entered in the form of a submission. It is on the device before it is sent, unless one of the
+     * plug-ins can't send it later. Rejects when it isn't saved.
+     *
+     * @returns Whether the site has it. If not, it gets it later.
+     */
+    async saveSubmission(
+        assign: AssignRecord,
+        submission: AssignSubmissionRecord,
+        inputData: AssignInputData,
+    ): Promise<boolean> {
+        const canWait = await this.canSubmissionWait(assign, submission);
+        const pluginData = await this.prepareSubmissionPluginData(assign, submission, inputData, canWait);
+        let isOnSite = true;
+
+        if (canWait) {
+            const { course, submissiondrafts } = assign;
+            isOnSite = await AddonModAssign.saveSubmission(
+                assign.id,
+                course,
+                pluginData,
+                submission.timemodified,
+                !!submissiondrafts,
+            );
+        } else {
+            await AddonModAssign.saveSubmissionOnline(assign.id, pluginData);
+        }
+        this.clearSubmissionPluginTmpData(assign, submission, inputData);
+
+        return isOnSite;
+    }
+
+    async canEditSubmissionOffline(assign: AssignRecord, submission?: AssignSubmissionRecord): Promise<boolean> {
+        if (!submission) {
+            return false;
+        }
+        if (submission.status === NEW || submission.status === REOPENED) {
+            return true;
+        }
+
+        const answers = await Promise.all(
+            getPlugins(submission).map(plugin =>
+                AddonModAssignSubmissionDelegate.canPluginEditOffline(assign, submission, plugin),
+            ),
+        );
+
+        return answers.every(Boolean);
+    }
+
+    isSubmissionEmpty(assign: AssignRecord, submission?: AssignSubmissionRecord): boolean {
+        return getPlugins(submission).every(plugin => AddonModAssignSubmissionDelegate.isPluginEmpty(assign, plugin));
+    }
+
+    /** A plug-in that can't tell counts as unchanged. */
+    async hasSubmissionDataChanged(
+        assign: AssignRecord,
+        submission: AssignSubmissionRecord | undefined,
+        inputData: AssignInputData,
+    ): Promise<boolean> {
+        const answers = await Promise.all(
+            getPlugins(submission).map(plugin =>
+                ignoreErrors(
+                    AddonModAssignSubmissionDelegate.hasPluginDataChanged(assign, submission!, plugin, inputData),
+                ),
+            ),
+        );
+
+        return answers.some(Boolean);
+    }
+
+    /** @param offline Whether it is for the device. Otherwise files are sent ahead. */
+    async prepareSubmissionPluginData(
+        assign: AssignRecord,
+        submission: AssignSubmissionRecord | undefined,
+        inputData: AssignInputData,
+        offline = false,
+    ): Promise<AssignPluginData> {
+        const pluginData: AssignPluginData = {};
+
+        await Promise.all(
+            getPlugins(submission).map(plugin =>
+                AddonModAssignSubmissionDelegate.preparePluginSubmissionData(
+                    assign,
+                    submission!,
+                    plugin,
+                    inputData,
+                    pluginData,
+                    offline,
+                ),
+            ),
+        );
+
+        return pluginData;
+    }
+
+    /** For the end of every form, saved or not. */
+    clearSubmissionPluginTmpData(
+        assign: AssignRecord,
+        submission: AssignSubmissionRecord | undefined,
+        inputData: AssignInputData,
+    ): void {
+        for (const plugin of getPlugins(submission)) {
+            AddonModAssignSubmissionDelegate.clearTmpData(assign, submission!, plugin, inputData);
+        }
+    }
+
+    /** Bytes that saving the form sends. */
+    async getSubmissionSizeForEdit(
+        assign: AssignRecord,
+        submission: AssignSubmissionRecord,
+        inputData: AssignInputData,
+    ): Promise<number> {
+        return sum(
+            await Promise.all(
+                getPlugins(submission).map(plugin =>
+                    AddonModAssignSubmissionDelegate.getPluginSizeForEdit(assign, submission, plugin, inputData),
+                ),
+            ),
+        );
+    }
+
+    /** Saves the content of the last attempt as that of the new one. That needs a connection. */
+    async copyPreviousAttempt(assign: AssignRecord, previousSubmission: AssignSubmissionRecord): Promise<void> {
+        const pluginData: AssignPluginData = {};
+
+        await Promise.all(
+            getPlugins(previousSubmission).map(plugin =>
+                AddonModAssignSubmissionDelegate.copyPluginSubmissionData(assign, plugin, pluginData),
+            ),
+        );
+        if (Object.keys(pluginData).length) {
+            await AddonModAssign.saveSubmissionOnline(assign.id, pluginData);
+        }
+    }
+
+    /** Bytes that `copyPreviousAttempt` sends. */
+    async getSubmissionSizeForCopy(assign: AssignRecord, previousSubmission: AssignSubmissionRecord): Promise<number> {
+        return sum(
+            await Promise.all(
+                getPlugins(previousSubmission).map(plugin =>
+                    AddonModAssignSubmissionDelegate.getPluginSizeForCopy(assign, plugin),
+                ),
+            ),
+        );
+    }
+
+    /** When the time for an attempt is over, in seconds. */
+    calculateEndTime(assign: AssignRecord, submission?: AssignSubmissionRecord): number {
+        const end = (submission?.timestarted ?? 0) + (assign.timelimit ?? 0);
+
+        return Math.min(end, assign.duedate || assign.cutoffdate || Infinity);
+    }
+
+    // Participants.
+
+    /** With group 0, those of all groups. */
+    async getParticipants(
+        assign: AssignRecord,
+        groupId = 0,
+        options: ActivityWsOptions = {},
+    ): Promise<AssignParticipantRecord[]> {
+        const allOptions = { cmId: assign.cmid, ...options };
+        const participants = await AddonModAssign.listParticipants(assign.id, groupId, allOptions);
+        if (groupId || participants.length) {
+            return participants;
+        }
+
+        // Who may see only some groups gets no list of all.
+        const { groups } = await CoreGroups.getActivityGroupInfo(assign.cmid, false, undefined, options.siteId);
+        const lists = await Promise.all(
+            groups.map(({ id }) => AddonModAssign.listParticipants(assign.id, id, allOptions)),
+        );
+        const byId = new Map(lists.flat().map(participant => [participant.id, participant]));
+
+        return [...byId.values()].sort((a, b) => a.id - b.id);
+    }
+
+    /** What each participant has handed in, or an empty submission. */
+    async getSubmissionsUserData(
+        assign: AssignRecord,
+        submissions: AssignSubmissionRecord[] = [],
+        groupId?: number,
+        options?: ActivityWsOptions,
+    ): Promise<AssignParticipantSubmission[]> {
+        return getParticipantSubmissions(assign, submissions, await this.getParticipants(assign, groupId, options));
+    }
+
+    createEmptySubmission(): AssignSubmissionRecord {
+        return createEmptySubmission();
+    }
+
+    // Feedback. `userId` names the student like the graders' list does.
+
+    /** Whether the teacher has entered something that is not yet sent. */
+    async hasFeedbackDataChanged(
+        assign: AssignRecord,
+        submission: AssignSubmissionRecord | undefined,
+        feedback: AssignFeedbackRecord,
+        userId: number,
+    ): Promise<boolean> {
+        if (!submission || !feedback.plugins) {
+            return false;
+        }
+
+        const pluginData = await this.prepareFeedbackPluginData(assign.id, userId, feedback);
+        const answers = await Promise.all(
+            feedback.plugins.map(plugin =>
+                ignoreErrors(
+                    AddonModAssignFeedbackDelegate.hasPluginDataChanged(assign, submission, plugin, pluginData, userId),
+                ),
+            ),
+        );
+
+        return answers.some(Boolean);
+    }
+
+    async prepareFeedbackPluginData(
+        assignId: number,
+        userId: number,
+        feedback: AssignFeedbackRecord,
+        siteId?: string,
+    ): Promise<AssignPluginData> {
+        const pluginData: AssignPluginData = {};
+
+        await Promise.all(
+            getPlugins(feedback).map(plugin =>
+                AddonModAssignFeedbackDelegate.preparePluginFeedbackData(assignId, userId, plugin, pluginData, siteId),
+            ),
+        );
+
+        return pluginData;
+    }
+
+    /** Forgets what was entered: it is sent, or given up. */
+    async discardFeedbackPluginData(
+        assignId: number,
+        userId: number,
+        feedback: AssignFeedbackRecord,
+        siteId?: string,
+    ): Promise<void> {
+        await Promise.all(
+            getPlugins(feedback).map(plugin =>
+                AddonModAssignFeedbackDelegate.discardPluginFeedbackData(assignId, userId, plugin, siteId),
+            ),
+        );
+    }
+
+    // Settings of plug-ins. Subtypes are those of `ASSIGN_PLUGIN_SUBTYPES`.
+
+    getPluginConfig({ configs = [] }: AssignRecord, subtype: string, pluginType: string): Record<string, string> {
+        return Object.fromEntries(
+            configs
+                .filter(config => config.subtype === subtype && config.plugin === pluginType)
+                .map(({ name, value }) => [name, value]),
+        );
+    }
+
+    getPluginsEnabled({ configs = [] }: AssignRecord, subtype: string): AssignPluginRecord[] {
+        return configs
+            .filter(config => config.subtype === subtype && config.name === 'enabled' && parseInt(config.value) === 1)
+            .map(({ plugin }) => ({ type: plugin, name: plugin }));
+    }
+
+    // Files of plug-ins. Folders are those of `AddonModAssignOffline.getSubmissionPluginFolder`.
+
+    /** Puts files into a new draft area of the site, also those that it has elsewhere. Resolves with its id. */
+    uploadFiles(assignId: number, files: readonly FileItem[], siteId?: string): Promise<number> {
+        return CoreFileUploader.uploadOrReuploadFiles(files, ASSIGN_COMPONENT, assignId, siteId);
+    }
+
+    /** Copies files into the folder, and removes from there what is no longer in the list. */
+    async storeSubmissionFiles(
+        assignId: number,
+        folderName: string,
+        files: readonly FileItem[],
+        userId?: number,
+        siteId?: string,
+    ): Promise<OfflineFilesSummary> {
+        const folder = await AddonModAssignOffline.getSubmissionPluginFolder(assignId, folderName, userId, siteId);
+
+        return CoreFileUploader.storeFilesToUpload(folder, files);
+    }
+
+    uploadOrStoreFiles(
+        assignId: number,
+        folderName: string,
+        files: readonly FileItem[],
+        offline = false,
+        userId?: number,
+        siteId?: string,
+    ): Promise<OfflineFilesSummary | number> {
+        return offline
+            ? this.storeSubmissionFiles(assignId, folderName, files, userId, siteId)
+            : this.uploadFiles(assignId, files, siteId);
+    }
+
+    /** Rejects when there is no such folder. */
+    async getStoredSubmissionFiles(
+        assignId: number,
+        folderName: string,
+        userId?: number,
+        siteId?: string,
+    ): Promise<FileEntry[]> {
+        return CoreFileUploader.getStoredFiles(
+            await AddonModAssignOffline.getSubmissionPluginFolder(assignId, folderName, userId, siteId),
+        );
+    }
+
+    /** Rejects when there is no such folder. */
+    async deleteStoredSubmissionFiles(
+        assignId: number,
+        folderName: string,
+        userId?: number,
+        siteId?: string,
+    ): Promise<void> {
+        await CoreFile.removeDir(
+            await AddonModAssignOffline.getSubmissionPluginFolder(assignId, folderName, userId, siteId),
+        );
+    }
+
+    /** Whether each plug-in that the user can edit in the app can send later what was stored. */
+    private async canSubmissionWait(assign: AssignRecord, submission: AssignSubmissionRecord): Promise<boolean> {
+        const answers = await Promise.all([
+            this.canEditSubmissionOffline(assign, submission),
+            ...getPlugins(submission).map(
+                async plugin =>
+                    !(await AddonModAssignSubmissionDelegate.isPluginSupportedForEdit(plugin.type)) ||
+                    AddonModAssignSubmissionDelegate.canPluginEditOffline(assign, submission, plugin),
+            ),
+        ]);
+
+        return answers.every(Boolean);
+    }
+}
+
+export const AddonModAssignHelper = makeSingleton(AddonModAssignHelperProvider);
+
+function getPlugins(record?: { plugins?: AssignPluginRecord[] }): AssignPluginRecord[] {
+    return record?.plugins ?? [];
+}
+
+function sum(numbers: number[]): number {
+    return numbers.reduce((total, number) => total + number, 0);
+}

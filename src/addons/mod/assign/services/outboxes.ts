@@ -1,0 +1,220 @@
+import type { Outbox } from '@core/classes/outbox/outbox';
+import { getBegunRows } from '@core/classes/outbox/rows';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreSites } from '@core/services/sites';
+import { getPlainName } from '@core/services/utils/text/plain-name';
+import { AddonModAssignSubmissionStatusValues, ASSIGN_PLUGIN_SUBTYPES } from '@core/site-protocol/assign';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { isSameGrade, isSameSubmission } from './arrived';
+import { AddonModAssign } from './assign';
+import { AddonModAssignHelper } from './assign-helper';
+import { readGrade, readSubmission } from './assign-offline';
+import { AddonModAssignSync, type AddonModAssignSyncResult } from './assign-sync';
+import {
+    type StoredGrade,
+    type StoredSubmission,
+    SUBMISSIONS_GRADES_TABLE,
+    SUBMISSIONS_TABLE,
+} from './database/assign';
+import { getSubmissionObjectFromAttempt, isBlindMarking } from './rules';
+import { AddonModAssignSubmissionDelegate } from './submission-delegate';
+import type {
+    AssignOfflineSubmissionRow,
+    AssignPluginData,
+    AssignPluginRecord,
+    AssignRecord,
+    AssignSubmissionRecord,
+    AssignSubmissionStatusRecord,
+} from './types';
+
+/** What a row belongs to. */
+type OfAssignment = Pick<StoredSubmission, 'assignid' | 'courseid' | 'userid'>;
+
+export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
+    table: SUBMISSIONS_TABLE,
+    getItem: row => ({ ...getItem(row), userId: row.userid }),
+
+    async send(row, siteId) {
+        const submission = readSubmission(row);
+        const assign = await getAssign(row, siteId);
+        const hasFiles = !!submission.plugindata['files_filemanager'];
+
+        // Files that have arrived without a receipt aren't sent again.
+        if (!(hasFiles && isSameSubmission(submission, await getSubmissionOnSite(row, siteId)))) {
+            const pluginData = await prepareForSite(assign, submission, siteId);
+
+            if (Object.keys(pluginData).length) {
+                await AddonModAssign.saveSubmissionOnline(assign.id, pluginData, siteId);
+            }
+        }
+        if (submission.submitted && assign.submissiondrafts) {
+            await AddonModAssign.submitForGradingOnline(assign.id, !!submission.submissionstatement, siteId);
+        }
+        void readAgain(row, siteId);
+    },
+
+    async isOnSite(row, siteId) {
+        const [{ submissiondrafts }, onSite] = await Promise.all([
+            getAssign(row, siteId),
+            getSubmissionOnSite(row, siteId),
+        ]);
+        const isToSubmit = row.submitted && submissiondrafts;
+
+        return (
+            isSameSubmission(readSubmission(row), onSite) &&
+            (!isToSubmit || onSite?.status === AddonModAssignSubmissionStatusValues.SUBMITTED)
+        );
+    },
+
+    /** The user has changed it elsewhere, or somebody in the team. What was sent without a receipt is no such change. */
+    async findNewer(row, siteId) {
+        const onSite = await getSubmissionOnSite(row, siteId);
+        if (!onSite || onSite.timemodified === row.onlinetimemodified) {
+            return undefined;
+        }
+
+        const begun = await getBegunRows<StoredSubmission>(await CoreSites.getSiteDb(siteId), SUBMISSIONS);
+        const isOwn = begun
+            .filter(other => isOfSame(other, row))
+            .map(readSubmission)
+            .some(other => Object.keys(other.plugindata).length > 0 && isSameSubmission(other, onSite));
+
+        return isOwn ? undefined : Translate.instant('addon.mod_assign.warningsubmissionmodified');
+    },
+
+    async removeFiles(row, siteId) {
+        const submission = readSubmission(row);
+        const assign = await getAssign(row, siteId);
+        const { record, plugins } = await getPlugins(assign, submission, siteId);
+
+        await Promise.all(
+            plugins.map(plugin =>
+                AddonModAssignSubmissionDelegate.deletePluginOfflineData(assign, record, plugin, submission, siteId),
+            ),
+        );
+    },
+};
+
+export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
+    table: SUBMISSIONS_GRADES_TABLE,
+    getItem: row => ({ ...getItem(row), blockId: AddonModAssignSync.getGradeSyncId(row.assignid, row.userid) }),
+
+    async send(row, siteId) {
+        await AddonModAssign.submitGradingFormOnline(readGrade(row), siteId);
+        void readAgain(row, siteId);
+    },
+
+    async isOnSite(row, siteId) {
+        const site = await CoreSites.getSite(siteId);
+
+        return isSameGrade(readGrade(row), await getStatusOnSite(row, siteId), site.getUserId());
+    },
+
+    /** Somebody else has graded it since, or the teacher elsewhere. */
+    async findNewer(row, siteId) {
+        const status = await getStatusOnSite(row, siteId);
+        if ((status.feedback?.gradeddate ?? 0) <= row.onlinegradeddate) {
+            return undefined;
+        }
+
+        const site = await CoreSites.getSite(siteId);
+        const begun = await getBegunRows<StoredGrade>(site.getDb(), GRADES);
+        const isOwn = begun
+            .filter(other => isOfSame(other, row))
+            .some(other => isSameGrade(readGrade(other), status, site.getUserId()));
+
+        return isOwn ? undefined : Translate.instant('addon.mod_assign.warningsubmissiongrademodified');
+    },
+};
+
+function getItem(row: OfAssignment): ReturnType<Outbox<StoredSubmission>['getItem']> {
+    return {
+        syncId: row.assignid,
+        name: async siteId => getPlainName((await getAssign(row, siteId)).name),
+        courseId: row.courseid,
+        event: { assignId: row.assignid },
+    };
+}
+
+function isOfSame(a: OfAssignment, b: OfAssignment): boolean {
+    return a.assignid === b.assignid && a.userid === b.userid;
+}
+
+function getAssign({ courseid, assignid }: OfAssignment, siteId: string): Promise<AssignRecord> {
+    return AddonModAssign.getAssignmentById(courseid, assignid, {
+        readingStrategy: ReadingStrategy.PREFER_CACHE,
+        siteId,
+    });
+}
+
+/** As the site has it now. */
+async function getStatusOnSite(row: OfAssignment, siteId: string): Promise<AssignSubmissionStatusRecord> {
+    const assign = await getAssign(row, siteId);
+
+    return AddonModAssign.getSubmissionStatus(assign.id, {
+        userId: row.userid,
+        isBlind: isBlindMarking(assign),
+        cmId: assign.cmid,
+        readingStrategy: ReadingStrategy.ONLY_NETWORK,
+        siteId,
+    });
+}
+
+async function getSubmissionOnSite(row: OfAssignment, siteId: string): Promise<AssignSubmissionRecord | undefined> {
+    const assign = await getAssign(row, siteId);
+
+    return getSubmissionObjectFromAttempt(assign, (await getStatusOnSite(row, siteId)).lastattempt);
+}
+
+/** So that the device shows what the site has now, also when the connection ends. */
+async function readAgain(row: OfAssignment, siteId: string): Promise<void> {
+    await ignoreErrors(getStatusOnSite(row, siteId));
+}
+
+/** Without a submission on the site, the plug-ins of the assignment's settings have the data. */
+async function getPlugins(
+    assign: AssignRecord,
+    { userid }: AssignOfflineSubmissionRow,
+    siteId: string,
+): Promise<{ record: AssignSubmissionRecord; plugins: AssignPluginRecord[] }> {
+    const status = await ignoreErrors(
+        AddonModAssign.getSubmissionStatus(assign.id, {
+            userId: userid,
+            cmId: assign.cmid,
+            readingStrategy: ReadingStrategy.PREFER_CACHE,
+            siteId,
+        }),
+    );
+    const submission = getSubmissionObjectFromAttempt(assign, status?.lastattempt);
+
+    return {
+        record: submission ?? { ...AddonModAssignHelper.createEmptySubmission(), userid },
+        plugins:
+            submission?.plugins ?? AddonModAssignHelper.getPluginsEnabled(assign, ASSIGN_PLUGIN_SUBTYPES.SUBMISSION),
+    };
+}
+
+async function prepareForSite(
+    assign: AssignRecord,
+    submission: AssignOfflineSubmissionRow,
+    siteId: string,
+): Promise<AssignPluginData> {
+    const { record, plugins } = await getPlugins(assign, submission, siteId);
+    const pluginData: AssignPluginData = {};
+
+    await Promise.all(
+        plugins.map(plugin =>
+            AddonModAssignSubmissionDelegate.preparePluginSyncData(
+                assign,
+                record,
+                plugin,
+                submission,
+                pluginData,
+                siteId,
+            ),
+        ),
+    );
+
+    return pluginData;
+}
