@@ -1,7 +1,8 @@
 import { publishChanges } from '../content/changes';
 import type { Fault } from '../kit/faults';
 import type { Exchange } from './exchange';
-import { escapeHtml, renderPage } from './layout';
+import { escapeHtml } from '../kit/html';
+import { renderPage } from './layout';
 
 /**
  * Switches for trying things by hand and for tests that drive a browser:

@@ -1,5 +1,6 @@
 import { fullName, type User } from '../content/people';
 import type { Site } from '../site';
+import { escapeHtml } from '../kit/html';
 
 const STYLE = `
     :root { color-scheme: light dark; font: 16px/1.5 system-ui, sans-serif; }
@@ -37,8 +38,4 @@ export function renderPage(site: Site, user: User | undefined, title: string, bo
 <main><h1>${escapeHtml(title)}</h1>${body}</main>
 </body>
 </html>`;
-}
-
-export function escapeHtml(text: string): string {
-    return text.replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`);
 }

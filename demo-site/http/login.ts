@@ -2,7 +2,8 @@ import { createHash } from 'node:crypto';
 import { now } from '../kit/clock';
 import { users, type User } from '../content/people';
 import type { Exchange } from './exchange';
-import { escapeHtml, renderPage } from './layout';
+import { escapeHtml } from '../kit/html';
+import { renderPage } from './layout';
 
 /** The site's sign-in form. Afterwards the browser goes on to the page it wanted. */
 export async function serveLogin(exchange: Exchange): Promise<void> {

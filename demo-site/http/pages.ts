@@ -8,7 +8,8 @@ import { contextId } from '../kit/contexts';
 import { SiteError } from '../kit/errors';
 import { enrol } from '../kit/enrolment';
 import type { Exchange } from './exchange';
-import { escapeHtml, renderPage } from './layout';
+import { escapeHtml } from '../kit/html';
+import { renderPage } from './layout';
 
 /** The site's own pages, so that links that leave the app lead somewhere. */
 export async function servePage(exchange: Exchange): Promise<void> {

@@ -1,14 +1,83 @@
-import { defineActivityType, type Activity } from '../../kit/activities';
+import { type Activity, defineActivityType } from '../../kit/activities';
+import { now } from '../../kit/clock';
+import type { BehaviourName } from '../../kit/questions/question';
+import type { Question } from '../../kit/questions/types';
+import { getAttempts, type ReviewTime } from '../../kit/quizzes/attempts';
+import type { ReviewSettings } from '../../kit/quizzes/review';
 
 export interface Quiz extends Activity {
-    timeopen: number;
-    timeclose: number;
+    /** The questions, page by page. */
+    pages?: Question[][];
+    timeopen?: number;
+    timeclose?: number;
+    /** Seconds that an attempt may take. */
+    timelimit?: number;
+    /** What happens to attempts whose time is up: sent as they are, open for a while to be sent, or lost. */
+    overduehandling?: 'autosubmit' | 'graceperiod' | 'autoabandon';
+    graceperiod?: number;
+    preferredbehaviour?: BehaviourName;
+    /** How many attempts everybody has; 0 for any number. */
+    attempts?: number;
+    grademethod?: number;
+    decimalpoints?: number;
+    /** -1: like the grade. */
+    questiondecimalpoints?: number;
+    navmethod?: 'free' | 'sequential';
+    password?: string;
+    /** Seconds to wait before the next attempt. */
+    delay?: number;
+    allowofflineattempts?: boolean;
+    /** Seconds between two savings of what is being written; 0 for none. */
+    autosaveperiod?: number;
+    /** What learners see of their attempts, and when. All of it unless given. */
+    review?: Partial<Record<ReviewTime, ReviewSettings>>;
+    /** Said to those whose grade reaches a part of the highest one, the best first. */
+    overallfeedback?: { from: number; text: string }[];
 }
 
 export const quizzes = defineActivityType<Quiz>('quiz', {
     plural: 'Quizzes',
+    completionRule: (rule, quiz, user, site) => {
+        const finished = getAttempts(site, quiz.id, user.id).filter(({ state }) => state === 'finished');
+        const wanted = Number((quiz.completion as Record<string, number>)[rule]);
+
+        return { done: finished.length >= wanted, description: `Make attempts: ${wanted}` };
+    },
     dates: ({ timeopen, timeclose }) => [
-        ...(timeopen ? [{ label: 'Opened:', timestamp: timeopen, dataid: 'timeopen' }] : []),
-        ...(timeclose ? [{ label: 'Closes:', timestamp: timeclose, dataid: 'timeclose' }] : []),
+        ...(timeopen
+            ? [{ label: timeopen > now() ? 'Opens:' : 'Opened:', timestamp: timeopen, dataid: 'timeopen' }]
+            : []),
+        ...(timeclose
+            ? [{ label: timeclose > now() ? 'Closes:' : 'Closed:', timestamp: timeclose, dataid: 'timeclose' }]
+            : []),
     ],
+    updates: ({ id }, user, since, site) => {
+        const changed = getAttempts(site, id, user.id).filter(({ timemodified }) => timemodified > since);
+
+        return changed.length ? [{ name: 'attempts', itemids: changed.map(attempt => attempt.id) }] : [];
+    },
+});
+
+/** What a quiz has unless its teacher says otherwise. */
+export const withDefaults = (quiz: Quiz) => ({
+    pages: [],
+    timeopen: 0,
+    timeclose: 0,
+    timelimit: 0,
+    overduehandling: 'autosubmit' as const,
+    graceperiod: 0,
+    preferredbehaviour: 'deferredfeedback' as const,
+    attempts: 0,
+    grademethod: 1,
+    decimalpoints: 2,
+    questiondecimalpoints: -1,
+    navmethod: 'free' as const,
+    password: '',
+    delay: 0,
+    allowofflineattempts: false,
+    autosaveperiod: 60,
+    review: {},
+    overallfeedback: [],
+    grade: 10,
+    ...quiz,
 });

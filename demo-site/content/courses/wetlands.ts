@@ -274,6 +274,63 @@ quizzes.add(() => [
         grade: 10,
         gradepass: 6,
         completion: { grade: true, passgrade: true },
+        pages: [
+            [
+                {
+                    type: 'description',
+                    text: '<p>Five questions, and all of them are in the pages above. You can look.</p>',
+                },
+                {
+                    type: 'truefalse',
+                    text: '<p>Mud at the bottom of a wetland holds plenty of oxygen.</p>',
+                    isTrue: false,
+                    feedback: '<p>Hardly any: that is why nothing rots, and why it remembers.</p>',
+                },
+                {
+                    type: 'multichoice',
+                    text: '<p>Which gas do you smell when you step into black mud?</p>',
+                    options: [
+                        { text: 'Hydrogen sulphide', fraction: 1, feedback: 'Rotten eggs: well smelled.' },
+                        { text: 'Carbon dioxide', feedback: 'It has no smell.' },
+                        { text: 'Methane', feedback: 'It is there, but it has no smell.' },
+                    ],
+                },
+            ],
+            [
+                {
+                    type: 'shortanswer',
+                    text: '<p>What are the dead plants called that pile up in a bog and burn when they are dry?</p>',
+                    answers: [
+                        { text: '*peat*' },
+                        { text: '*turf*', fraction: 0.5, feedback: 'In some places. In this course we say peat.' },
+                    ],
+                },
+                {
+                    type: 'multichoice',
+                    multiple: true,
+                    text: '<p>What does a wetland do for the river below it?</p>',
+                    options: [
+                        { text: 'It holds back floods', fraction: 0.5 },
+                        { text: 'It keeps dirt out of the water', fraction: 0.5 },
+                        { text: 'It makes the river saltier', fraction: -0.5 },
+                        { text: 'It warms the river in winter', fraction: -0.5 },
+                    ],
+                },
+            ],
+            [
+                {
+                    type: 'shortanswer',
+                    text: '<p>Which number on the pH scale is neither sour nor soapy? It is _____.</p>',
+                    answers: [{ text: '7' }, { text: 'seven' }],
+                    generalfeedback: '<p>Bogs are near 4, like tomato juice.</p>',
+                },
+            ],
+        ],
+        overallfeedback: [
+            { from: 0.8, text: '<p>You could lead the field day.</p>' },
+            { from: 0.5, text: '<p>Well on the way. Read “Why mud remembers” once more.</p>' },
+            { from: 0, text: '<p>Have another look at the pages of this section, and come back.</p>' },
+        ],
     },
 ]);
 

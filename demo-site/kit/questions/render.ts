@@ -1,0 +1,176 @@
+import type { Call } from '../call';
+import { AnswerFiles } from './answer-files';
+import { BEHAVIOURS } from './behaviours';
+import { renderTryAgain } from './behaviours/interactive';
+import { getCorrectness } from './marks';
+import type { QuestionState, QuestionView } from './question';
+import { getLastStep, getMark, getMaxMark, getOpenState, getType, isFinished, type Slot } from './slot';
+import { getPrefix, getSequenceCheck } from './usage';
+
+/** What the learner may see of a question that was judged. */
+export interface ReviewOptions {
+    correctness: boolean;
+    /** 0: no marks, 1: the highest marks only, 2: marks too. */
+    marks: number;
+    specificfeedback: boolean;
+    generalfeedback: boolean;
+    rightanswer: boolean;
+}
+
+export interface Scene {
+    call: Call;
+    moduleId: number;
+    usage: number;
+    /** The address of the files in the teacher's texts, such as "2017001/mod_quiz/questiontext/0". */
+    textArea: string;
+    options: ReviewOptions;
+    /** Decimals of marks. */
+    decimals: number;
+    /** Nothing can be answered any more. */
+    isReview: boolean;
+    /** "3", or "i" for what isn't a question. */
+    number: string;
+    isBlocked: boolean;
+}
+
+/** A question as the site's pages show it. */
+export function renderQuestion(slot: Slot, scene: Scene): string {
+    const { usage, number, options, call } = scene;
+    const type = getType(slot);
+    const step = getLastStep(slot);
+    const prefix = getPrefix(usage, slot);
+    const files = new AnswerFiles(call, scene.moduleId, usage, slot.slot);
+    const isReadOnly = scene.isReview || isFinished(slot) || !!step.isWaiting;
+    const html = (text: string): string => call.html(text, scene.textArea);
+    const given = slot.draft ?? step.response;
+    const view: QuestionView = {
+        prefix,
+        id: `question-${usage}-${slot.slot}`,
+        response: {
+            ...given,
+            ...(given.answer &&
+                type.fileAreas && {
+                    answer: isReadOnly ? files.showText(given.answer) : files.prepareText(given.answer),
+                }),
+        },
+        isReadOnly,
+        showsCorrectness: options.correctness && isJudged(slot),
+        html,
+        getDraftId: area => files.createDraft(area),
+        listFiles: area => files.list(area),
+    };
+
+    if (scene.isBlocked) {
+        return `<div id="${view.id}" class="que ${slot.question.type} blocked"><div class="info"></div><div class="content">
+<div class="formulation"><input type="hidden" name="${prefix}:sequencecheck" value="${getSequenceCheck(slot)}">
+<div class="qtext"><p>This question cannot be attempted until the previous question has been completed.</p></div></div></div></div>`;
+    }
+
+    const controls = scene.isReview ? '' : (BEHAVIOURS[slot.behaviour].render?.(slot, prefix, given) ?? '');
+    const heading = number === 'i' ? 'Information' : `Question <span class="qno">${number}</span>`;
+
+    return `<div id="${view.id}" class="que ${slot.question.type} ${slot.behaviour} ${getStateClass(slot)}">
+<div class="info"><h3 class="no">${heading}</h3>${renderInfo(slot, scene, prefix)}</div>
+<div class="content"><div class="formulation clearfix"><h4 class="accesshide">Question text</h4>
+<input type="hidden" name="${prefix}:sequencecheck" value="${getSequenceCheck(slot)}">
+${type.render(slot.question, view)}
+${step.state === 'invalid' ? '<div class="validationerror">Please complete your answer.</div>' : ''}
+${controls && `<div class="im-controls">${controls}</div>`}</div>
+${renderOutcome(slot, scene, view)}${step.comment ? `<div class="comment clearfix"><h4 class="accesshide">Comments</h4>Comment: ${html(step.comment)}</div>` : ''}</div></div>
+${type.scripts?.(slot.question, view) ?? ''}`;
+}
+
+/** Whether the answer that is shown has been looked at. */
+const isJudged = (slot: Slot): boolean =>
+    isFinished(slot) || !!getLastStep(slot).isWaiting || (getLastStep(slot).fraction !== null && !slot.draft);
+
+function renderInfo(slot: Slot, { options, decimals }: Scene, prefix: string): string {
+    const max = getMaxMark(slot).toFixed(decimals);
+    const mark = getMark(slot);
+    const grade =
+        options.marks > 1 && mark !== null
+            ? `Mark ${mark.toFixed(decimals)} out of ${max}`
+            : isFinished(slot) && options.marks < 2
+              ? ''
+              : `Marked out of ${max}`;
+
+    return `<div class="state">${getStatus(slot, options)}</div>
+${getMaxMark(slot) && options.marks ? `<div class="grade">${grade}</div>` : ''}
+<div class="questionflag editable"><input type="hidden" name="${prefix}:flagged" value="0">
+<input type="checkbox" id="${prefix}:flaggedcheckbox" name="${prefix}:flagged" value="1">
+<label for="${prefix}:flaggedcheckbox">Flag question</label></div>`;
+}
+
+function renderOutcome(slot: Slot, { options }: Scene, view: QuestionView): string {
+    const { question } = slot;
+    const { feedback, rightAnswer } = getType(slot);
+    const { response, fraction, isWaiting, tries = 0, state } = getLastStep(slot);
+
+    if (!isJudged(slot) || state === 'finished') {
+        return '';
+    }
+
+    const judged = fraction ?? (isWaiting ? (getType(slot).grade(question, response) ?? 0) : undefined);
+    const isOver = isFinished(slot);
+    const parts = [
+        options.correctness && judged !== undefined && `<div class="correctness">${getCorrectness(judged).label}</div>`,
+        options.specificfeedback && feedback && wrap('specificfeedback', view.html(feedback(question, response))),
+        options.specificfeedback && isWaiting && wrap('hint', view.html(question.hints?.[tries - 1] ?? '')),
+        isWaiting && renderTryAgain(view.prefix),
+        options.generalfeedback && isOver && wrap('generalfeedback', view.html(question.generalfeedback ?? '')),
+        options.rightanswer && isOver && rightAnswer && wrap('rightanswer', view.html(rightAnswer(question))),
+    ].filter(Boolean);
+
+    return parts.length
+        ? `<div class="outcome clearfix"><h4 class="accesshide">Feedback</h4><div class="feedback">${parts.join('')}</div></div>`
+        : '';
+}
+
+const wrap = (name: string, html: string): string => html && `<div class="${name}">${html}</div>`;
+
+const STATUS: Record<QuestionState, string> = {
+    todo: 'Not yet answered',
+    complete: 'Answer saved',
+    invalid: 'Incomplete answer',
+    finished: '',
+    gaveup: 'Not answered',
+    needsgrading: 'Complete',
+    gradedwrong: 'Incorrect',
+    gradedpartial: 'Partially correct',
+    gradedright: 'Correct',
+    mangrwrong: 'Complete',
+    mangrpartial: 'Complete',
+    mangrright: 'Complete',
+};
+
+/** The state in words. Where right and wrong are hidden, both are only complete. */
+export function getStatus(slot: Slot, options: ReviewOptions): string {
+    const { state, response, tries, isWaiting } = getLastStep(slot);
+    const isOpen = state === 'todo' || state === 'complete';
+
+    if (slot.question.type === 'description') {
+        return '';
+    }
+    if (isOpen && slot.behaviour.startsWith('interactive') && !isWaiting) {
+        return `Tries remaining: ${(slot.question.hints?.length ?? 0) + 1 - (tries ?? 0)}`;
+    }
+    if (isOpen && slot.draft) {
+        return STATUS[getOpenState(slot, slot.draft)];
+    }
+    if (state === 'todo' && Object.values(response).some(Boolean)) {
+        return STATUS.invalid;
+    }
+
+    return state.startsWith('graded') && !options.correctness ? 'Complete' : STATUS[state];
+}
+
+/** What the question's element says of its state. */
+function getStateClass(slot: Slot): string {
+    const { state, fraction } = getLastStep(slot);
+
+    if (fraction !== null) {
+        return getCorrectness(fraction).name;
+    }
+
+    return state === 'complete' ? 'answersaved' : isFinished(slot) ? 'notanswered' : 'notyetanswered';
+}

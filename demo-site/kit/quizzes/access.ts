@@ -1,0 +1,99 @@
+import type { Quiz } from '../../content/activities/quiz';
+import type { User } from '../../content/people';
+import type { Site } from '../../site';
+import { isTeacher } from '../access';
+import { now } from '../clock';
+import { noPermission, refusal } from '../errors';
+import { list, text } from '../types';
+import { getAttempts, getEndTime, type Attempt, type getQuizFor } from './attempts';
+
+type QuizWithDefaults = ReturnType<typeof getQuizFor>;
+
+/** What the learner gives to be let in, such as the password. */
+export const preflightData = () => list({ name: text(), value: text() }).default([]);
+
+/** The names of the rules that a quiz has switched on. */
+export function getActiveRules(quiz: QuizWithDefaults): string[] {
+    const rules = {
+        quizaccess_numattempts: quiz.attempts,
+        quizaccess_openclosedate: quiz.timeopen || quiz.timeclose,
+        quizaccess_delaybetweenattempts: quiz.delay,
+        quizaccess_timelimit: quiz.timelimit,
+        quizaccess_password: quiz.password,
+        quizaccess_offlineattempts: quiz.allowofflineattempts,
+    };
+
+    return Object.entries(rules)
+        .filter(([, isActive]) => isActive)
+        .map(([name]) => name);
+}
+
+/** The rules in words, as the quiz's page tells them. */
+export function describeRules(quiz: QuizWithDefaults): string[] {
+    const date = (time: number): string =>
+        new Date(time * 1000).toLocaleString('en-GB', { dateStyle: 'full', timeStyle: 'short' });
+
+    return [
+        quiz.attempts && `Attempts allowed: ${quiz.attempts}`,
+        quiz.timeopen > now() && `This quiz will open at ${date(quiz.timeopen)}`,
+        quiz.timeclose && `This quiz will close at ${date(quiz.timeclose)}.`,
+        quiz.timelimit && `Time limit: ${quiz.timelimit / 60} mins`,
+        quiz.password && 'To attempt this quiz you need to know the quiz password',
+    ].filter(rule => typeof rule === 'string');
+}
+
+/** Why nobody gets into the quiz at the moment, with or without an attempt. */
+export function getAccessReasons(site: Site, user: User, quiz: QuizWithDefaults): string[] {
+    if (isTeacher(site, user, quiz.course)) {
+        return [];
+    }
+
+    return quiz.timeopen > now() || (quiz.timeclose && quiz.timeclose < now() && !quiz.allowofflineattempts)
+        ? ['This quiz is currently not available.']
+        : [];
+}
+
+/** Why somebody can't begin another attempt. */
+export function getNewAttemptReasons(site: Site, user: User, quiz: QuizWithDefaults): string[] {
+    const own = getAttempts(site, quiz.id, user.id);
+    const last = own.at(-1);
+
+    if (isTeacher(site, user, quiz.course)) {
+        return [];
+    }
+
+    return [
+        ...(quiz.attempts && own.length >= quiz.attempts ? ['No more attempts are allowed'] : []),
+        ...(quiz.delay && last?.timefinish && last.timefinish + quiz.delay > now()
+            ? ['You must wait before you may re-attempt this quiz.']
+            : []),
+        ...(quiz.timeclose && quiz.timeclose < now() ? ['This quiz is closed.'] : []),
+    ];
+}
+
+/** Refuses those who don't know the password. The site asks everybody with an attempt in progress again. */
+export function checkPreflight(quiz: QuizWithDefaults, sent: { name: string; value: string }[]): void {
+    const given = sent.find(({ name }) => name === 'quizpassword')?.value;
+
+    if (quiz.password && given !== quiz.password) {
+        throw refusal('passworderror', 'The password entered was incorrect.');
+    }
+}
+
+/** An attempt that its owner can still work on. */
+export function requireOpen({ state }: Attempt): void {
+    if (state === 'finished' || state === 'abandoned') {
+        throw refusal('attemptalreadyclosed', 'This attempt has already been finished.');
+    }
+}
+
+/** When the clock of an attempt runs out, for those who still work on it. */
+export const getVisibleEndTime = (quiz: Quiz, attempt?: Attempt): number =>
+    attempt && (attempt.state === 'inprogress' || attempt.state === 'overdue') ? getEndTime(quiz, attempt) : 0;
+
+/** Learners may only ask for what is theirs. */
+export function requireOwnOrTaught(site: Site, user: User, { course }: Quiz, userId: number): void {
+    if (userId && userId !== user.id && !isTeacher(site, user, course)) {
+        throw noPermission('mod/quiz:viewreports');
+    }
+}

@@ -1,0 +1,48 @@
+import type { Call } from '../call';
+import { refusal } from '../errors';
+import { getModuleId } from '../activities';
+import { AnswerFiles } from '../questions/answer-files';
+import { readAnswers, type SentAnswer } from '../questions/usage';
+import { checkPreflight, requireOpen } from './access';
+import { getAttemptFor, type Attempt } from './attempts';
+
+interface Parameters {
+    attemptid: number;
+    data: { name: string; value: string }[];
+    preflightdata: { name: string; value: string }[];
+}
+
+/** Reads what somebody sends for an attempt. All of it is looked at before any of it is kept. */
+export function receiveAnswers(
+    call: Call,
+    { attemptid, data, preflightdata }: Parameters,
+): {
+    attempt: Attempt;
+    answers: SentAnswer[];
+} {
+    const { attempt, quiz } = getAttemptFor(call.site, call.user, attemptid);
+
+    checkPreflight(quiz, preflightdata);
+    requireOpen(attempt);
+    if (attempt.user !== call.user.id) {
+        throw refusal('notyourattempt', 'This is not your attempt!');
+    }
+    if (attempt.state === 'overdue' && data.length) {
+        throw refusal('attempterroroverdue', 'The time for this attempt is up. You can still submit it.');
+    }
+
+    const answers = readAnswers(attempt.uniqueid, attempt.slots, data);
+
+    if (quiz.navmethod === 'sequential' && answers.some(({ slot }) => slot.page < attempt.currentpage)) {
+        throw refusal('outofsequenceaccess', 'Out of sequence access.');
+    }
+
+    return {
+        attempt,
+        answers: answers.map(({ slot, response, extra }) => ({
+            slot,
+            extra,
+            response: new AnswerFiles(call, getModuleId('quiz', quiz.id), attempt.uniqueid, slot.slot).take(response),
+        })),
+    };
+}
