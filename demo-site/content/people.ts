@@ -1,3 +1,4 @@
+import { MESSAGE_PRIVACY, MESSAGE_PRIVACY_PREFERENCE } from '../../src/core/site-protocol/messages';
 import { daysAgo, hoursAgo, minutesAgo } from '../kit/clock';
 import { defineTable } from '../kit/table';
 
@@ -56,7 +57,11 @@ export const users = defineTable<User>('user', () => [
     person(10, 'chloe', 'Chloé', 'Martin', 'Lyon', 'FR', { lastaccess: daysAgo(3) }),
     person(11, 'kwame', 'Kwame', 'Mensah', 'Accra', 'GH', { lastaccess: hoursAgo(1) }),
     person(12, 'sofia', 'Sofia', 'Rossi', 'Bologna', 'IT', { lastaccess: daysAgo(6) }),
-    person(13, 'noah', 'Noah', 'Bergström', 'Uppsala', 'SE', { lastaccess: daysAgo(12) }),
+    // Takes messages of his contacts only.
+    person(13, 'noah', 'Noah', 'Bergström', 'Uppsala', 'SE', {
+        lastaccess: daysAgo(12),
+        preferences: { [MESSAGE_PRIVACY_PREFERENCE]: String(MESSAGE_PRIVACY.ONLYCONTACTS) },
+    }),
     person(14, 'leila', 'Leila', 'Haddad', 'Beirut', 'LB', { lastaccess: hoursAgo(30) }),
     person(15, 'mateusz', 'Mateusz', 'Kowalczyk', 'Kraków', 'PL', { lastaccess: 0, firstaccess: 0 }),
     // Accounts that the site lets in only after something else, or not at all.

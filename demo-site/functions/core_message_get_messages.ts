@@ -1,8 +1,11 @@
 import { NOTIFICATIONS_READ_TYPE } from '../../src/core/site-protocol/notifications';
+import { CONVERSATION_TYPES } from '../../src/core/site-protocol/messages';
 import { notifications } from '../content/notifications';
 import { fullName } from '../content/people';
+import type { Call } from '../kit/call';
 import { invalidParameter, noPermission } from '../kit/errors';
 import { defineFunction } from '../kit/function';
+import { getConversations, getState } from '../kit/messages';
 import { bool, int, list, oneOf, text, warnings } from '../kit/types';
 
 /** The sender of what nobody in particular has written. */
@@ -43,29 +46,31 @@ export default defineFunction({
         }),
         warnings: warnings(),
     },
-    run({ useridto, type, read, newestfirst, limitfrom, limitnum }, call) {
+    run({ useridto, useridfrom, type, read, newestfirst, limitfrom, limitnum }, call) {
         const { site, user } = call;
         const isNew = Number(site.settings.release.split('.')[0]) >= 4;
 
-        if (useridto !== user.id) {
+        if (useridto !== user.id && useridfrom !== user.id) {
             throw noPermission('Read the messages of others');
+        }
+        if (type === 'conversations') {
+            const found = getMessagesBetween(call, useridfrom, useridto, !!read);
+            const sorted = newestfirst ? found : found.reverse();
+
+            return { messages: sorted.slice(limitfrom, limitnum ? limitfrom + limitnum : undefined), warnings: [] };
         }
         if (read === NOTIFICATIONS_READ_TYPE.BOTH && !isNew) {
             throw invalidParameter('read => 0 or 1 expected');
         }
 
-        const found =
-            type === 'conversations'
-                ? []
-                : site
-                      .rows(notifications)
-                      .where({ user: user.id })
-                      .filter(
-                          ({ timeread }) =>
-                              read === NOTIFICATIONS_READ_TYPE.BOTH ||
-                              timeread > 0 === (read === NOTIFICATIONS_READ_TYPE.READ),
-                      )
-                      .sort((a, b) => (b.timecreated - a.timecreated) * (newestfirst ? 1 : -1));
+        const found = site
+            .rows(notifications)
+            .where({ user: user.id })
+            .filter(
+                ({ timeread }) =>
+                    read === NOTIFICATIONS_READ_TYPE.BOTH || timeread > 0 === (read === NOTIFICATIONS_READ_TYPE.READ),
+            )
+            .sort((a, b) => (b.timecreated - a.timecreated) * (newestfirst ? 1 : -1));
 
         return {
             messages: found.slice(limitfrom, limitnum ? limitfrom + limitnum : undefined).map(row => ({
@@ -93,3 +98,42 @@ export default defineFunction({
         };
     },
 });
+
+/** What people have written to each other, the newest first. 0 stands for anybody. */
+function getMessagesBetween(call: Call, from: number, to: number, isRead: boolean) {
+    const { site } = call;
+
+    return getConversations(call)
+        .filter(({ conversation }) => conversation.type === CONVERSATION_TYPES.INDIVIDUAL)
+        .flatMap(({ conversation, seen }) =>
+            seen.map(message => {
+                const receiver = conversation.members.find(id => id !== message.user) ?? 0;
+                const { timeread = 0 } = getState(site, conversation.id, receiver);
+
+                return { ...message, receiver, timeread: message.timecreated <= timeread ? timeread : 0 };
+            }),
+        )
+        .filter(
+            ({ user, receiver, timeread }) =>
+                (!from || user === from) && (!to || receiver === to) && timeread > 0 === isRead,
+        )
+        .sort((a, b) => b.timecreated - a.timecreated || b.id - a.id)
+        .map(({ id, user, receiver, text, timecreated, timeread }) => ({
+            id,
+            useridfrom: user,
+            useridto: receiver,
+            subject: '',
+            text: call.html(text),
+            fullmessage: text,
+            fullmessageformat: 1,
+            fullmessagehtml: '',
+            smallmessage: text,
+            notification: 0,
+            contexturl: null,
+            contexturlname: null,
+            timecreated,
+            timeread,
+            usertofullname: fullName(site.users.get(receiver)),
+            userfromfullname: fullName(site.users.get(user)),
+        }));
+}

@@ -1,80 +1,12 @@
-import { PUSH_PROCESSOR } from '../../src/core/site-protocol/notifications';
-import { NOTIFICATION_KINDS, PROCESSORS } from '../content/notifications';
+import { NOTIFICATION_KINDS } from '../content/notifications';
 import { defineFunction } from '../kit/function';
-import { bool, int, list, record, text, warnings } from '../kit/types';
-
-const state = record({ name: text(), displayname: text(), checked: bool() }).optional();
+import { describePreferences, preferencesFields } from '../kit/notification-preferences';
+import { int, record, warnings } from '../kit/types';
 
 export default defineFunction({
     parameters: { userid: int().default(0) },
-    answer: {
-        preferences: record({
-            userid: int(),
-            disableall: int(),
-            processors: list({ displayname: text(), name: text(), hassettings: bool(), userconfigured: int() }),
-            components: list({
-                displayname: text(),
-                notifications: list({
-                    displayname: text(),
-                    preferencekey: text(),
-                    processors: list({
-                        displayname: text(),
-                        name: text(),
-                        locked: bool(),
-                        lockedmessage: text().optional(),
-                        userconfigured: int(),
-                        enabled: bool().optional(),
-                        loggedin: state,
-                        loggedoff: state,
-                    }),
-                }),
-            }),
-        }),
-        warnings: warnings(),
-    },
-    run(_, { site, user }) {
-        // Older sites tell people who are on the site from those who aren't.
-        const hasStates = Number(site.settings.release.split('.')[0]) < 4;
-        const isChosen = (preference: string, processor: string): boolean =>
-            (user.preferences[preference] ?? 'popup,airnotifier').split(',').includes(processor);
-        const describeState = (key: string, name: string, displayname: string, processor: string) => ({
-            name,
-            displayname,
-            checked: isChosen(`${key}_${name}`, processor),
-        });
-
-        return {
-            preferences: {
-                userid: user.id,
-                disableall: Number(!!user.emailstop),
-                processors: Object.entries(PROCESSORS).map(([name, displayname]) => ({
-                    displayname,
-                    name,
-                    hassettings: name === PUSH_PROCESSOR,
-                    userconfigured: 1,
-                })),
-                components: NOTIFICATION_KINDS.map(({ name, kinds }) => ({
-                    displayname: name,
-                    notifications: kinds.map(({ key, name, ...kind }) => ({
-                        displayname: name,
-                        preferencekey: key,
-                        processors: Object.entries(PROCESSORS).map(([processor, displayname]) => ({
-                            displayname,
-                            name: processor,
-                            locked: 'locked' in kind,
-                            ...('locked' in kind && { lockedmessage: 'Always sent' }),
-                            userconfigured: 1,
-                            ...(hasStates
-                                ? {
-                                      loggedin: describeState(key, 'loggedin', 'Online', processor),
-                                      loggedoff: describeState(key, 'loggedoff', 'Offline', processor),
-                                  }
-                                : { enabled: isChosen(`${key}_enabled`, processor) }),
-                        })),
-                    })),
-                })),
-            },
-            warnings: [],
-        };
+    answer: { preferences: record(preferencesFields), warnings: warnings() },
+    run(_, call) {
+        return { preferences: describePreferences(call, NOTIFICATION_KINDS), warnings: [] };
     },
 });

@@ -1,0 +1,13 @@
+import { relations } from '../content/conversations';
+import { defineFunction } from '../kit/function';
+import { requireOwn } from '../kit/messages';
+import { int, list } from '../kit/types';
+
+export default defineFunction({
+    parameters: { userids: list(int()), userid: int().default(0) },
+    answer: null,
+    run({ userids, userid }, call) {
+        requireOwn(call, userid);
+        userids.forEach(to => call.site.rows(relations).remove({ kind: 'block', from: call.user.id, to }));
+    },
+});
