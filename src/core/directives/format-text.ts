@@ -318,6 +318,20 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
 function isInUse(element: HTMLElement): boolean {
     return (
         element.contains(document.activeElement) ||
-        [...element.querySelectorAll<HTMLMediaElement>('audio, video')].some(({ played }) => played.length > 0)
+        [...element.querySelectorAll<HTMLMediaElement>('audio, video')].some(({ played }) => played.length > 0) ||
+        [...element.querySelectorAll<Field>('input, select, textarea')].some(isChanged)
     );
+}
+
+type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+
+/** Whether the field holds something else than the text gave it. */
+function isChanged(field: Field): boolean {
+    if (field instanceof HTMLSelectElement) {
+        const first = [...field.options].find(({ defaultSelected }) => defaultSelected) ?? field.options[0];
+
+        return !!first && !first.selected;
+    }
+
+    return field.value !== field.defaultValue || ('checked' in field && field.checked !== field.defaultChecked);
 }
