@@ -32,6 +32,7 @@ export const QUESTION_STATES = {
     GRADED_PARTIAL: 'gradedpartial',
     GRADED_RIGHT: 'gradedright',
     /** The same, graded by a teacher. */
+    MANUALLY_GAVE_UP: 'mangaveup',
     MANUALLY_GRADED_WRONG: 'mangrwrong',
     MANUALLY_GRADED_PARTIAL: 'mangrpartial',
     MANUALLY_GRADED_RIGHT: 'mangrright',

@@ -14,6 +14,7 @@ const STATES: Record<string, Omit<QuestionStateInfo, 'name'>> = {
     [QUESTION_STATES.GRADED_WRONG]: { status: 'incorrect', class: 'core-question-incorrect' },
     [QUESTION_STATES.GRADED_PARTIAL]: { status: 'partiallycorrect', class: 'core-question-partiallycorrect' },
     [QUESTION_STATES.GRADED_RIGHT]: { status: 'correct', class: 'core-question-correct' },
+    [QUESTION_STATES.MANUALLY_GAVE_UP]: { status: 'notanswered', class: 'core-question-notanswered' },
     [QUESTION_STATES.MANUALLY_GRADED_WRONG]: { status: 'incorrect', class: 'core-question-incorrect' },
     [QUESTION_STATES.MANUALLY_GRADED_PARTIAL]: {
         status: 'partiallycorrect',

@@ -134,6 +134,11 @@ export interface ShownQuestion extends AttemptQuestion {
     /** The chosen unit. */
     unit?: string;
 
+    /** Of a choice: what to do, in HTML, whether several options can be chosen, and the value of the only one. */
+    prompt?: string;
+    isMultiple?: boolean;
+    singleChoiceModel?: string;
+
     /** The pairs of a matching question, and whether all of them could be read. */
     rows?: QuestionMatchRow[];
     loaded?: boolean;
@@ -144,7 +149,7 @@ export interface ShownQuestion extends AttemptQuestion {
     attachmentsPlagiarisms?: (string | undefined)[];
 }
 
-export interface QuestionTextInput {
+export interface QuestionTextInput extends QuestionCorrectness {
     id: string;
     name: string;
     value: string;
@@ -152,8 +157,14 @@ export interface QuestionTextInput {
 
     /** It stands within the text of the question. */
     isInline: boolean;
+}
+
+/** How a mark is shown. All are empty where there is none. */
+export interface QuestionCorrectness {
     correctClass: string;
     correctIcon: string;
+
+    /** The name of one of the theme's colours. */
     correctIconColor: string;
 }
 
@@ -187,8 +198,8 @@ export interface QuestionUnitOption {
     /** Words for units, HTML for the answers of a choice. */
     text: string;
 
-    /** For answers: 1 for right, 0 for wrong, and what the site says about it. */
-    isCorrect?: number;
+    /** Of the answers of a choice: the mark, and what the site says about it in HTML. */
+    correctness?: QuestionCorrectness;
     feedback?: string;
 }
 
