@@ -138,6 +138,7 @@ const STATUS: Record<QuestionState, string> = {
     gradedwrong: 'Incorrect',
     gradedpartial: 'Partially correct',
     gradedright: 'Correct',
+    mangaveup: 'Not answered',
     mangrwrong: 'Complete',
     mangrpartial: 'Complete',
     mangrright: 'Complete',
