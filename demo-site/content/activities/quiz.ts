@@ -1,8 +1,12 @@
+import { defineChange } from '../changes';
 import { type Activity, defineActivityType } from '../../kit/activities';
 import { now } from '../../kit/clock';
 import type { BehaviourName } from '../../kit/questions/question';
 import type { Question } from '../../kit/questions/types';
-import { getAttempts, type ReviewTime } from '../../kit/quizzes/attempts';
+import { getLastStep } from '../../kit/questions/slot';
+import { gradeByHand } from '../../kit/questions/usage';
+import { attempts, getAttempts, type ReviewTime } from '../../kit/quizzes/attempts';
+import { updateGrade } from '../../kit/quizzes/grades';
 import type { ReviewSettings } from '../../kit/quizzes/review';
 
 export interface Quiz extends Activity {
@@ -80,4 +84,17 @@ export const withDefaults = (quiz: Quiz) => ({
     overallfeedback: [],
     grade: 10,
     ...quiz,
+});
+
+/** The teacher reads what waits for a mark. */
+defineChange(site => {
+    for (const attempt of site.rows(attempts).where({ state: 'finished' })) {
+        const waiting = attempt.slots.filter(slot => getLastStep(slot).state === 'needsgrading');
+
+        waiting.forEach(slot => gradeByHand(slot, 0.75, '<p>Well observed. What did the wind do?</p>'));
+        if (waiting.length) {
+            attempt.timemodified = now();
+            updateGrade(site, attempt);
+        }
+    }
 });

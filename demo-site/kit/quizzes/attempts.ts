@@ -63,10 +63,11 @@ function watchTime(site: Site, attempt: Attempt): void {
         return;
     }
 
-    const hasGrace = quiz.overduehandling === 'graceperiod';
-    if (hasGrace && now() > end && now() <= end + quiz.graceperiod) {
+    const lateBy = now() - end - DELIVERY_TIME;
+    const grace = quiz.overduehandling === 'graceperiod' ? quiz.graceperiod : 0;
+    if (lateBy > 0 && lateBy <= grace) {
         attempt.state = 'overdue';
-    } else if (now() > end + (hasGrace ? quiz.graceperiod : 0) + DELIVERY_TIME) {
+    } else if (lateBy > grace) {
         if (quiz.overduehandling === 'autosubmit') {
             finishAttempt(site, attempt, end);
         } else {
