@@ -1,7 +1,7 @@
 import { daysAgo, daysAhead, hoursAgo, minutesAgo } from '../kit/clock';
 import { defineTable } from '../kit/table';
 import type { Site } from '../site';
-import { STUDENT_ID, TEACHER_ID } from './people';
+import { AUDIENCE_IDS, STUDENT_ID, TEACHER_ID } from './people';
 
 /** The course that stands for the site's own front page. */
 export const SITE_HOME_ID = 1;
@@ -279,6 +279,9 @@ export const enrolments = defineTable<Enrolment>('user_enrolments', site => {
         ...taught.flatMap(id =>
             classmates.filter(user => (user + id) % 3).map(user => enrolment(id, user, 'student', daysAgo(user))),
         ),
+        ...taught
+            .filter(id => id === COURSES.lectures)
+            .flatMap(id => AUDIENCE_IDS.map(user => enrolment(id, user, 'student', daysAgo(user % 30)))),
     ].map((row, index) => ({ ...row, id: index + 1 }));
 });
 

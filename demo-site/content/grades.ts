@@ -13,3 +13,8 @@ export interface Grade {
 }
 
 export const grades = defineTable<Grade>('grade_grades');
+
+/** What somebody got for an outcome of an activity: the place on its scale, counted from 1. */
+export const outcomeGrades = defineTable<{ id: number; cmid: number; user: number; item: number; value: number }>(
+    'grade_outcomes',
+);

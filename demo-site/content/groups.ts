@@ -15,4 +15,6 @@ export const groups = defineTable<Group>('groups', () => [
     { id: 2, course: COURSES.wetlands, name: '<em>Otters</em>', members: [9, 10, 12, 13] },
     { id: 3, course: COURSES.weather, name: 'Tuesday', members: [STUDENT_ID, 5, 8] },
     { id: 4, course: COURSES.weather, name: 'Thursday', members: [STUDENT_ID, 10, 11] },
+    { id: 5, course: COURSES.german, name: multilang('Kitchen table', 'Küchentisch'), members: [STUDENT_ID, 4] },
+    { id: 6, course: COURSES.german, name: multilang('Window table', 'Fenstertisch'), members: [6, 7, 9] },
 ]);

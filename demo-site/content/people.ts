@@ -33,6 +33,9 @@ export interface User {
 export const STUDENT_ID = 2;
 export const TEACHER_ID = 3;
 
+/** The two hundred people who come to the evening lectures. */
+export const AUDIENCE_IDS = Array.from({ length: 200 }, (_, index) => 101 + index);
+
 export const users = defineTable<User>('user', () => [
     person(1, 'admin', 'Ingrid', 'Solberg', 'Oslo', 'NO', { password: 'keeper', isAdmin: true }),
     person(STUDENT_ID, 'student', 'Maya', 'Okafor', 'Leeds', 'GB', {
@@ -69,7 +72,28 @@ export const users = defineTable<User>('user', () => [
     person(22, 'unconfirmed', 'Otto', 'Brandt', 'Kiel', 'DE', { password: 'learn', confirmed: false }),
     person(23, 'suspended', 'Vera', 'Novak', 'Brno', 'CZ', { password: 'learn', suspended: true }),
     person(24, 'undecided', 'Hugo', 'Lam', 'Macau', 'MO', { password: 'learn', policyagreed: false }),
+    ...AUDIENCE_IDS.map(getListener),
 ]);
+
+const FIRST_NAMES = 'Ada,Bruno,Carla,Dmitri,Elif,Farid,Greta,Hiro,Inês,Jamal,Kaja,Luca,Mina,Nils,Olga,Pedro,Rosa,Sami';
+const LAST_NAMES = 'Adler,Baptiste,Costa,Dahl,Eriksen,Ferreira,Grant,Hughes,Ivanova,Jensen,Khan';
+
+/** Combinations of a few names, each only once. */
+function getListener(id: number, index: number): User {
+    const firstNames = FIRST_NAMES.split(',');
+    const lastNames = LAST_NAMES.split(',');
+    const place = index % firstNames.length;
+
+    return person(
+        id,
+        `listener${id}`,
+        firstNames[place],
+        lastNames[(Math.floor(index / firstNames.length) + place) % lastNames.length],
+        'Leeds',
+        'GB',
+        { lastaccess: daysAgo(1 + (id % 30)) },
+    );
+}
 
 function person(
     id: number,

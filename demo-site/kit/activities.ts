@@ -35,8 +35,13 @@ export interface Activity {
     /** One of `GROUP_MODES`. */
     groupmode?: number;
     indent?: number;
-    /** The highest grade. */
+    /** The highest grade; of a scale, the number of its steps. */
     grade?: number;
+    gradeScale?: string[];
+    /** What else is looked at. */
+    outcomes?: { id: number; name: string; scale: string[] }[];
+    /** What a grade is made of, such as "rubric". */
+    gradingMethod?: string;
     gradepass?: number;
     files?: ActivityFile[];
     timemodified?: number;

@@ -1,5 +1,5 @@
 import { courses } from '../content/courses';
-import { grades } from '../content/grades';
+import { grades, outcomeGrades } from '../content/grades';
 import type { User } from '../content/people';
 import type { Site } from '../site';
 import { findModule, getModules } from './activities';
@@ -21,6 +21,8 @@ export interface Item {
     /** The highest grade; of a scale, the number of its steps. */
     max: number;
     scale?: string[];
+    /** For an outcome of the activity. */
+    outcome?: { id: number; itemnumber: number };
     weight?: number;
     /** Students don't see it. */
     hidden?: boolean;
@@ -151,6 +153,12 @@ function getResult(site: Site, item: Item, student: User): Result {
     if (!item.cmid) {
         return item.result?.(student) ?? { grade: null };
     }
+    if (item.outcome) {
+        const { itemnumber } = item.outcome;
+        const value = site.rows(outcomeGrades).first({ cmid: item.cmid, user: student.id, item: itemnumber })?.value;
+
+        return { grade: value || null };
+    }
 
     const {
         grade = null,
@@ -164,12 +172,26 @@ function getResult(site: Site, item: Item, student: User): Result {
 function listActivities(site: Site, courseId: number): Item[] {
     return getModules(site, courseId)
         .filter(({ activity }) => activity.grade)
-        .map(({ id }) => describeActivity(site, id));
+        .flatMap(({ id }) => [describeActivity(site, id), ...describeOutcomes(site, id)]);
+}
+
+/** Their grade items have numbers above those of the activities themselves. */
+function describeOutcomes(site: Site, cmid: number): Item[] {
+    return (findModule(site, cmid)?.activity.outcomes ?? []).map(({ id, name, scale }, index) => ({
+        ...{ name, cmid, scale, max: scale.length, excluded: true },
+        outcome: { id, itemnumber: 1000 + index },
+    }));
 }
 
 /** The grade item of an activity. */
 export function describeActivity(site: Site, cmid: number, settings: Partial<Item> = {}): Item {
     const activity = findModule(site, cmid)?.activity;
 
-    return { name: activity?.name ?? '', cmid, max: activity?.grade ?? 100, ...settings };
+    return {
+        name: activity?.name ?? '',
+        cmid,
+        max: activity?.grade ?? 100,
+        ...(activity?.gradeScale && { scale: activity.gradeScale }),
+        ...settings,
+    };
 }

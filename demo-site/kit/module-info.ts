@@ -67,7 +67,17 @@ export function describeModuleInfo(call: Call, module: Module) {
                 grade: activity.grade,
                 gradepass: String(activity.gradepass ?? 0),
                 gradecat: activity.course,
-                advancedgrading: [],
+                advancedgrading: activity.gradingMethod
+                    ? [{ area: 'submissions', method: activity.gradingMethod }]
+                    : [],
+                ...(activity.gradeScale && { grade: -activity.id, scale: activity.gradeScale.join(',') }),
+                ...(activity.outcomes && {
+                    outcomes: activity.outcomes.map(({ id, name, scale }) => ({
+                        id: String(id),
+                        name: call.html(name),
+                        scale: scale.join(','),
+                    })),
+                }),
             }),
         },
         warnings: [],

@@ -217,9 +217,12 @@ export function isType(declaration: Fields | Type<unknown>): declaration is Type
     return typeof declaration.read === 'function' && typeof declaration.check === 'function';
 }
 
+/** The whole answer of functions that tell only what went wrong. */
+export const warningList = (): Type<Warning[]> =>
+    list({ item: text().optional(), itemid: int().optional(), warningcode: text(), message: text() });
+
 /** The list of warnings that most answers end with. */
-export const warnings = (): OptionalType<Warning[]> =>
-    list({ item: text().optional(), itemid: int().optional(), warningcode: text(), message: text() }).optional();
+export const warnings = (): OptionalType<Warning[]> => warningList().optional();
 
 export interface Warning {
     item?: string;

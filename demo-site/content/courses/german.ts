@@ -33,7 +33,11 @@ defineSections(course, () => [
     ...LESSONS.map(([english, german], index) => ({
         name: multilang(`Lesson ${index + 1}: ${english}`, `Lektion ${index + 1}: ${german}`),
     })),
+    { name: multilang('Homework', 'Hausaufgaben') },
 ]);
+
+/** The number of the last section. */
+export const HOMEWORK_SECTION = LESSONS.length + 1;
 
 labels.add(() => [
     {

@@ -344,6 +344,8 @@ assignments.add(() => [
         intro: '<p>One page: what you saw, where, and what surprised you. A drawing counts for half a page.</p>',
         showdescription: true,
         duedate: daysAhead(9),
+        accepts: { text: true, files: 5, comments: true },
+        submissiondrafts: true,
         grade: 100,
         completion: { completionsubmit: 1, grade: true },
         restriction: { after: TIMETABLE },
