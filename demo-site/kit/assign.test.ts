@@ -12,13 +12,13 @@ test('every assignment can be read, by those who hand in and by those who grade'
             const { courses, errorcode } = await call('mod_assign_get_assignments', { 'courseids[0]': course });
             assert.ok(courses, errorcode);
 
-            for (const [name, parameters] of Object.entries({
+            for (const [name, parameters] of Object.entries<Record<string, number>>({
                 get_submission_status: { assignid: id },
                 get_submissions: { 'assignmentids[0]': id },
                 get_grades: { 'assignmentids[0]': id },
                 get_user_mappings: { 'assignmentids[0]': id },
             })) {
-                const answer = await call(`mod_assign_${name}`, parameters as Record<string, number>);
+                const answer = await call(`mod_assign_${name}`, parameters);
                 assert.equal(answer.errorcode, undefined, `${name} ${id} ${answer.debuginfo}`);
             }
         }
