@@ -37,6 +37,12 @@ export interface SiteGradeItem {
 
     /** The activity that it belongs to. */
     cmid?: number;
+
+    /** Tells apart what is graded in one activity. 0 is its main grade. */
+    itemnumber?: number | null;
+
+    /** Of the outcome that it grades, if any. */
+    outcomeid?: number | null;
     graderaw?: number | null;
     gradeformatted?: string;
 

@@ -1,0 +1,75 @@
+import { Translate } from '@core/singletons/translate';
+import { useApp } from '../../../../testing/unit/app';
+import { AssignGradeForm } from './grade-form';
+
+describe('AssignGradeForm', () => {
+    useApp();
+
+    beforeEach(() => Translate.setTranslation('en', { 'core.decsep': ',' }, true));
+
+    it.each([
+        ['7,5', 7.5],
+        ['0', 0],
+        ['', 0],
+        ['100', 100],
+        ['abc', undefined],
+        ['101', undefined],
+        ['-1', undefined],
+    ])('reads "%s" as %s', (typed, expected) => {
+        const form = new AssignGradeForm({ grade: 100 });
+        form.grade = typed;
+
+        if (expected === undefined) {
+            expect(() => form.getGrade()).toThrow('This is no valid grade.');
+        } else {
+            expect(form.getGrade()).toBe(expected);
+        }
+    });
+
+    it('tells a 0 from no grade, and neither from the same number written otherwise', () => {
+        const form = new AssignGradeForm({ grade: 100 });
+
+        form.load({ isOfTeam: false });
+        expect(form.isEmpty()).toBe(true);
+        expect(form.hasChanged()).toBe(false);
+        form.grade = '0';
+        expect(form.isEmpty()).toBe(false);
+        expect(form.hasChanged()).toBe(true);
+
+        form.load({ grade: '85.50000', isOfTeam: false });
+        expect(form.grade).toBe('85,5');
+        expect(form.hasChanged()).toBe(false);
+        form.grade = '';
+        expect(form.hasChanged()).toBe(true);
+    });
+
+    it('takes the first choice of a scale for no grade', () => {
+        const form = new AssignGradeForm({ grade: -4, scale: 'Poor, Good' });
+
+        form.load({ grade: '-1.00000', isOfTeam: false });
+        expect(form.scale?.map(({ value }) => value)).toEqual([0, 1, 2]);
+        expect(form.grade).toBe(0);
+        expect(form.getGrade()).toBe(-1);
+        expect(form.isEmpty()).toBe(false);
+        form.grade = 2;
+        expect(form.getGrade()).toBe(2);
+    });
+
+    it('knows outcomes by their item numbers, and brings back what was entered', () => {
+        const info = { grade: 100, outcomes: [{ id: '3', name: 'Cares', scale: 'No,Yes' }] };
+        const items = [{ id: 9, itemnumber: 1000, outcomeid: 3, grade: 1 }];
+        const form = new AssignGradeForm(info, items);
+        const waiting = { grade: 70, addattempt: 1, applytoall: 0, workflowstate: '', outcomes: { 1000: 2 } };
+
+        form.load({ grade: '50', isOfTeam: true, waiting: waiting as never });
+        expect(form).toMatchObject({ grade: '70', addAttempt: true, applyToAll: false });
+        expect(form.getOutcomes()).toEqual({ 1000: 2 });
+
+        form.outcomes[0].selectedId = 0;
+        const text = form.serialize();
+        const later = new AssignGradeForm(info, items);
+        later.restore(text);
+        expect(later.getOutcomes()).toEqual({});
+        expect(later.hasChanged()).toBe(true);
+    });
+});

@@ -1,0 +1,162 @@
+import { CoreError } from '@core/classes/errors/error';
+import type { ModuleGradeInfo } from '@core/features/course/services/types';
+import type { GradeItemDisplay, GradeMenuOption } from '@core/features/grades/services/types';
+import { ASSIGN_NO_GRADE } from '@core/site-protocol/assign';
+import { Translate } from '@core/singletons/translate';
+import { makeMenuFromList } from '@core/utils/menus';
+import { formatFloat, unformatFloat } from '@core/utils/numbers';
+import type { AssignOfflineGradeRow } from '../services/types';
+
+export interface AssignOutcome {
+    id: number;
+    name: string;
+    options: GradeMenuOption[];
+
+    /** By it the site knows the outcome when it is graded. */
+    itemNumber: number;
+
+    /** 0 for none. */
+    selectedId: number;
+}
+
+interface GradeValues {
+    /** As it was typed: an empty text is no 0. On a scale, the position of the chosen value from 1 on, or 0. */
+    grade: string | number;
+
+    /** By their item numbers. */
+    outcomes: Record<number, number>;
+    addAttempt: boolean;
+    applyToAll: boolean;
+    gradingStatus: string;
+}
+
+interface GradeOnSite {
+    grade?: string | number;
+    gradingStatus?: string;
+    isOfTeam: boolean;
+
+    /** A grade that waits to be sent. */
+    waiting?: AssignOfflineGradeRow;
+}
+
+/** What a teacher enters beside the feedback, and what was there before. */
+export class AssignGradeForm {
+    grade: string | number = '';
+    addAttempt = false;
+    applyToAll = false;
+
+    /** The next step of a marking workflow. */
+    gradingStatus = '';
+
+    readonly scale?: GradeMenuOption[];
+
+    /** The highest grade; 0 when there is none. */
+    readonly maxGrade: number;
+    readonly outcomes: AssignOutcome[];
+    private original: string;
+
+    /** @param items What is graded in the activity: its outcomes among it. */
+    constructor({ grade = 0, scale, outcomes = [] }: ModuleGradeInfo = {}, items: GradeItemDisplay[] = []) {
+        this.maxGrade = Math.max(0, grade);
+        this.scale = scale && grade < 0 ? makeMenu(scale, 'core.grades.nograde') : undefined;
+        this.outcomes = outcomes.flatMap(outcome => {
+            const item = items.find(({ outcomeid }) => Number(outcomeid) === Number(outcome.id));
+
+            return item?.itemnumber
+                ? {
+                      id: Number(outcome.id),
+                      name: outcome.name,
+                      options: makeMenu(outcome.scale, 'core.grades.nooutcome'),
+                      itemNumber: item.itemnumber,
+                      selectedId: Math.max(0, Number(item.grade) || 0),
+                  }
+                : [];
+        });
+        this.setGrade();
+        this.original = this.serialize();
+    }
+
+    /** Shows what the site has, or what waits for it. From now on it counts as unchanged. */
+    load({ grade, gradingStatus = '', isOfTeam, waiting }: GradeOnSite): void {
+        this.setGrade(waiting?.grade ?? grade);
+        this.gradingStatus = waiting?.workflowstate ?? gradingStatus;
+        this.addAttempt = !!waiting?.addattempt;
+        this.applyToAll = waiting ? !!waiting.applytoall : isOfTeam;
+        this.outcomes.forEach(
+            outcome => (outcome.selectedId = waiting?.outcomes[outcome.itemNumber] ?? outcome.selectedId),
+        );
+        this.original = this.serialize();
+    }
+
+    hasChanged(): boolean {
+        return this.serialize() !== this.original;
+    }
+
+    /** What is entered is on its way. */
+    markAsSaved(): void {
+        this.original = this.serialize();
+    }
+
+    /** Whether what is sent is a 0 that nobody has typed. */
+    isEmpty(): boolean {
+        return !this.scale && this.maxGrade > 0 && !String(this.grade).trim();
+    }
+
+    /** Throws when the user has to correct it. */
+    getGrade(): number {
+        if (this.scale) {
+            return Number(this.grade) || ASSIGN_NO_GRADE;
+        }
+
+        const value = unformatFloat(this.grade, true);
+        // The site would refuse the others: perhaps much later, and the comment with them.
+        if (value === false || Number(value) < 0 || (this.maxGrade && Number(value) > this.maxGrade)) {
+            throw new CoreError(Translate.instant('core.grades.badgrade'));
+        }
+
+        return Number(value);
+    }
+
+    getOutcomes(): Record<number, number> {
+        return Object.fromEntries(
+            this.outcomes
+                .filter(({ selectedId }) => selectedId)
+                .map(({ itemNumber, selectedId }) => [itemNumber, selectedId]),
+        );
+    }
+
+    /** The form as a text, to keep it on the device. */
+    serialize(): string {
+        const values: GradeValues = {
+            grade: this.scale ? Number(this.grade) : String(this.grade ?? '').trim(),
+            outcomes: Object.fromEntries(this.outcomes.map(outcome => [outcome.itemNumber, outcome.selectedId])),
+            addAttempt: this.addAttempt,
+            applyToAll: this.applyToAll,
+            gradingStatus: this.gradingStatus,
+        };
+
+        return JSON.stringify(values);
+    }
+
+    /** Brings back what `serialize` gave. */
+    restore(text: string): void {
+        const { outcomes, ...values } = JSON.parse(text) as GradeValues;
+
+        Object.assign(this, values);
+        this.outcomes.forEach(outcome => (outcome.selectedId = outcomes[outcome.itemNumber] ?? outcome.selectedId));
+    }
+
+    private setGrade(value?: string | number): void {
+        const grade = value === undefined || value === '' ? ASSIGN_NO_GRADE : Number(value);
+
+        if (this.scale) {
+            this.grade = Math.max(0, grade);
+        } else {
+            this.grade = grade < 0 ? '' : formatFloat(grade);
+        }
+    }
+}
+
+function makeMenu(list: string, emptyLabel: string): GradeMenuOption[] {
+    return makeMenuFromList(list, Translate.instant(emptyLabel), ',', 0);
+}

@@ -1,0 +1,632 @@
+import { Component, Input, type OnDestroy, type OnInit, type QueryList, ViewChild, ViewChildren } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { FormsModule } from '@angular/forms';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreTabComponent } from '@core/components/tabs/tab';
+import { CoreTabsComponent } from '@core/components/tabs/tabs';
+import { CoreTimerComponent } from '@core/components/timer/timer';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreLinkDirective } from '@core/directives/link';
+import { CoreCourse } from '@core/features/course/services/course';
+import { EditorDraft } from '@core/features/editor/classes/draft';
+import { CoreFileUploaderHelper } from '@core/features/fileuploader/services/fileuploader-helper';
+import { CoreGradesHelper } from '@core/features/grades/services/grades-helper';
+import { CoreFormatDatePipe } from '@core/pipes/format-date';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreSync } from '@core/services/sync';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import {
+    AddonModAssignSubmissionStatusValues,
+    ASSIGN_LAST_ATTEMPT,
+    ASSIGN_PLUGIN_SUBTYPES,
+    ASSIGN_REOPEN_METHODS,
+    ASSIGN_UNLIMITED_ATTEMPTS,
+} from '@core/site-protocol/assign';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreTime } from '@core/singletons/time';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { waitBriefly } from '@core/utils/wait-briefly';
+import { type DueText, getDueText } from '../../classes/due-text';
+import { AssignGradeForm } from '../../classes/grade-form';
+import type { AssignListedSubmission } from '../../classes/submissions-source';
+import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
+import { AddonModAssignHelper } from '../../services/assign-helper';
+import { AddonModAssignOffline } from '../../services/assign-offline';
+import { AddonModAssignSync, AddonModAssignSyncProvider } from '../../services/assign-sync';
+import { AddonModAssignModuleHandlerService } from '../../services/handlers/module';
+import type {
+    AssignAttemptRecord,
+    AssignFeedbackRecord,
+    AssignRecord,
+    AssignSubmissionRecord,
+    AssignSubmissionStatusRecord,
+} from '../../services/types';
+import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
+import { AddonModAssignGradingFormComponent } from '../grading-form/grading-form';
+import { AddonModAssignStatusComponent } from '../status/status';
+import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
+
+const { DRAFT, NEW, NO_ONLINE_SUBMISSIONS, NO_SUBMISSION, REOPENED, SUBMITTED } = AddonModAssignSubmissionStatusValues;
+
+/**
+ * What somebody has handed in, and what they got for it. Learners go on from here to edit and submit, and teachers grade.
+ * The page around asks `canLeave` before it is left.
+ */
+@Component({
+    selector: 'addon-mod-assign-submission',
+    imports: [
+        AddonModAssignFeedbackPluginComponent,
+        AddonModAssignGradingFormComponent,
+        AddonModAssignStatusComponent,
+        AddonModAssignSubmissionPluginComponent,
+        BASIC_PARTS,
+        CoreEmptyBoxComponent,
+        CoreFormatDatePipe,
+        CoreFormatTextDirective,
+        CoreLinkDirective,
+        CoreLoadingComponent,
+        CoreTabComponent,
+        CoreTabsComponent,
+        CoreTimerComponent,
+        CoreUserAvatarComponent,
+        FORM_PARTS,
+        FormsModule,
+        LIST_PARTS,
+        NgTemplateOutlet,
+    ],
+    templateUrl: './submission.html',
+    styleUrl: './submission.scss',
+    host: { '(window:beforeunload)': 'warn($event)' },
+})
+export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
+    @Input({ required: true }) courseId!: number;
+    @Input({ required: true }) moduleId!: number;
+
+    /** Whose submission it is, as the list of submissions names them. */
+    @Input({ required: true }) submitId!: number;
+
+    /** The id that hides the student from the graders. */
+    @Input() blindId?: number;
+
+    /** Whether a teacher looks at it, to grade it. */
+    @Input() isGrading = false;
+
+    /** Whether the way of grading is one that the app knows. */
+    @Input() canSaveGrades = false;
+
+    /** The student, for graders. Names nobody when they are hidden. */
+    @Input() person?: AssignListedSubmission;
+
+    /** Sends the grade. The page does it, because it may close afterwards. */
+    @Input() save?: () => Promise<void>;
+
+    @ViewChild(CoreTabsComponent) protected tabs?: CoreTabsComponent;
+    @ViewChildren(AddonModAssignSubmissionPluginComponent)
+    protected submissionComponents?: QueryList<AddonModAssignSubmissionPluginComponent>;
+
+    assign?: AssignRecord;
+    userSubmission?: AssignSubmissionRecord;
+    previousAttempt?: NonNullable<AssignSubmissionStatusRecord['previousattempts']>[number];
+    feedback?: AssignFeedbackRecord;
+    grade?: AssignGradeForm;
+    loaded = false;
+
+    /** What was written waits on the device. */
+    hasOffline = false;
+
+    /** It will be submitted for grading as soon as there is a connection. */
+    submittedOffline = false;
+    hasOfflineGrade = false;
+    unsupportedEditPlugins: string[] = [];
+    submissionUrl?: string;
+
+    protected readonly component = AddonModAssignProvider.COMPONENT;
+    protected lastAttempt?: AssignAttemptRecord;
+    protected due?: DueText;
+    protected timeLimitEndTime = 0;
+    protected canEdit = false;
+    protected canSubmit = false;
+    protected canAddAttempt = false;
+    protected isStatementAccepted = false;
+    protected isReopened = false;
+    protected isEmpty = true;
+    protected hasFailed = false;
+
+    private readonly siteId = CoreSites.getCurrentSiteId();
+    private readonly currentUserId = CoreSites.getCurrentSiteUserId();
+    private isDestroyed = false;
+    private isTouched = false;
+    private newestLoad = 0;
+    private draft?: EditorDraft;
+    private syncListener?: ListenerHandle;
+
+    async ngOnInit(): Promise<void> {
+        if (this.isGrading) {
+            this.syncListener = CoreEvents.on(
+                AddonModAssignSyncProvider.AUTO_SYNCED,
+                ({ assignId }) => {
+                    // What somebody is typing stays as it is.
+                    if (assignId === this.assign?.id && !this.isTouched) {
+                        void this.load();
+                    }
+                },
+                this.siteId,
+            );
+        }
+
+        await this.load();
+    }
+
+    ngOnDestroy(): void {
+        this.syncListener?.off();
+        this.setGradeSyncBlocked(false);
+        this.isDestroyed = true;
+        this.draft?.destroy();
+    }
+
+    /** Called by the page around, as the others are. */
+    ionViewDidEnter(): void {
+        this.setGradeSyncBlocked(this.isTouched);
+    }
+
+    ionViewDidLeave(): void {
+        this.setGradeSyncBlocked(false);
+    }
+
+    /** Resolves with true. Rejects when the user wants to go on grading. */
+    async canLeave(): Promise<true> {
+        if (await this.hasDataToSave()) {
+            await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
+            await this.discardDrafts();
+        }
+
+        return true;
+    }
+
+    async invalidateAndRefresh(sync = false): Promise<void> {
+        const { assign, courseId, moduleId, submitId } = this;
+
+        this.loaded = false;
+        await Promise.allSettled([
+            AddonModAssign.invalidateAssignmentData(courseId),
+            assign && AddonModAssign.invalidateSubmissionStatusData(assign.id, submitId, undefined, !!this.blindId),
+            assign && AddonModAssign.invalidateAssignmentUserMappingsData(assign.id),
+            assign && AddonModAssign.invalidateListParticipantsData(assign.id),
+            assign && AddonModAssign.invalidateAssignmentGradesData(assign.id),
+            CoreGradesHelper.invalidateGradeModuleItems(courseId, submitId),
+            CoreCourse.invalidateModule(moduleId),
+            ...(this.submissionComponents?.map(component => component.invalidate()) ?? []),
+        ]);
+        await this.load(sync);
+    }
+
+    // What learners do.
+
+    /** Opens the form. @param afterCopyPrevious The attempt has begun with the copy. */
+    async goToEdit(afterCopyPrevious = false): Promise<void> {
+        const { timelimit } = this.assign ?? {};
+
+        if (!afterCopyPrevious && timelimit && !this.userSubmission?.timestarted) {
+            await CoreDomUtils.showConfirm(
+                Translate.instant('addon.mod_assign.confirmstart', { $a: CoreTime.formatTime(timelimit) }),
+                undefined,
+                Translate.instant('addon.mod_assign.beginassignment'),
+            );
+        }
+
+        const path = [AddonModAssignModuleHandlerService.PAGE_NAME, this.courseId, this.moduleId, 'edit'].join('/');
+        await CoreNavigator.navigateToSitePath(path, { params: { blindId: this.blindId } });
+    }
+
+    /** Begins a new attempt with what was handed in last time. */
+    async copyPrevious(): Promise<void> {
+        const { assign, previousAttempt } = this;
+
+        if (!assign) {
+            return;
+        }
+        if (!CoreNetwork.isOnline()) {
+            await CoreDomUtils.showErrorModal('core.networkerrormsg', true);
+
+            return;
+        }
+        if (!previousAttempt?.submission) {
+            await this.goToEdit(true);
+
+            return;
+        }
+
+        const { submission } = previousAttempt;
+        const sizing = await CoreDomUtils.showModalLoading();
+        const size = await ignoreErrors(AddonModAssignHelper.getSubmissionSizeForCopy(assign, submission), -1);
+        await sizing.dismiss();
+        if (!(await promiseWorks(CoreFileUploaderHelper.confirmUploadFile(size, true)))) {
+            return;
+        }
+
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+        try {
+            await AddonModAssignHelper.copyPreviousAttempt(assign, submission);
+            void this.goToEdit(true);
+            if (!assign.submissiondrafts && this.userSubmission) {
+                this.announceSubmission(assign, this.userSubmission.id);
+            } else {
+                await this.invalidateAndRefresh(true);
+            }
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.error', true);
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    async submitForGrading(acceptStatement: boolean): Promise<void> {
+        const { assign, userSubmission } = this;
+
+        if (!assign || !userSubmission) {
+            return;
+        }
+        if (assign.requiresubmissionstatement && !acceptStatement) {
+            await CoreDomUtils.showErrorModal('addon.mod_assign.acceptsubmissionstatement', true);
+
+            return;
+        }
+        await CoreDomUtils.showConfirm(Translate.instant('addon.mod_assign.confirmsubmission'));
+
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+        try {
+            const isOnSite = await AddonModAssign.submitForGrading(
+                assign.id,
+                this.courseId,
+                acceptStatement,
+                userSubmission.timemodified,
+                this.siteId,
+            );
+
+            void CoreDomUtils.showSaved(isOnSite);
+            this.announceSubmission(assign, userSubmission.id);
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.error', true);
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    // What teachers do.
+
+    /** Sends the grade and the feedback. Rejects when they can't be sent as they are; nothing that was typed is lost then. */
+    async submitGrade(): Promise<void> {
+        const { assign, grade, feedback, submitId } = this;
+
+        if (!assign || !grade || !(await this.hasDataToSave(true))) {
+            return;
+        }
+
+        const value = grade.getGrade();
+        if (grade.isEmpty()) {
+            const student = CoreTextUtils.escapeHTML(this.studentName);
+            await CoreDomUtils.showConfirm(Translate.instant('addon.mod_assign.confirmemptygrade', { $a: student }));
+        }
+
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+        try {
+            const pluginData = feedback?.plugins?.length
+                ? await AddonModAssignHelper.prepareFeedbackPluginData(assign.id, submitId, feedback, this.siteId)
+                : {};
+
+            try {
+                const isOnSite = await AddonModAssign.submitGradingForm(
+                    {
+                        assignid: assign.id,
+                        courseid: this.courseId,
+                        userid: submitId,
+                        grade: value,
+                        attemptnumber: this.userSubmission?.attemptnumber ?? ASSIGN_LAST_ATTEMPT,
+                        addattempt: Number(grade.addAttempt),
+                        workflowstate: grade.gradingStatus,
+                        applytoall: Number(grade.applyToAll),
+                        outcomes: grade.getOutcomes(),
+                        plugindata: pluginData,
+                        onlinegradeddate: feedback?.gradeddate ?? 0,
+                    },
+                    this.siteId,
+                );
+
+                void CoreDomUtils.showSaved(isOnSite);
+                grade.markAsSaved();
+                await this.discardDrafts();
+            } finally {
+                void this.invalidateAndRefresh(true);
+                CoreEvents.trigger(
+                    AddonModAssignProvider.GRADED_EVENT,
+                    { assignmentId: assign.id, submissionId: submitId, userId: this.currentUserId },
+                    this.siteId,
+                );
+            }
+        } finally {
+            void this.tabs?.selectTab(this.getTabId('submission'));
+            await modal.dismiss();
+        }
+    }
+
+    /** Shows how a grade came about that is made of several. */
+    protected async showAdvancedGrade(): Promise<void> {
+        if (this.feedback?.advancedgrade) {
+            await CoreTextUtils.viewText(Translate.instant('core.grades.grade'), this.feedback.gradefordisplay, {
+                component: this.component,
+                componentId: this.moduleId,
+            });
+        }
+    }
+
+    /** Something is being typed: it is kept on the device, and what waited of the grade isn't sent meanwhile. */
+    protected touch(): void {
+        this.isTouched = true;
+        this.setGradeSyncBlocked(true);
+        this.draft?.saveSoon();
+    }
+
+    protected warn(event: BeforeUnloadEvent): void {
+        if (this.isTouched) {
+            event.preventDefault();
+        }
+    }
+
+    protected formatDuration(seconds: number): string {
+        return CoreTime.formatTime(seconds);
+    }
+
+    /** With what waits on the device. */
+    protected getShownStatus(): string {
+        if (this.submittedOffline) {
+            return SUBMITTED;
+        }
+        if (this.hasOffline) {
+            return DRAFT;
+        }
+        if (this.lastAttempt && !this.lastAttempt.submissionsenabled) {
+            return NO_ONLINE_SUBMISSIONS;
+        }
+
+        return this.userSubmission?.status ?? NO_SUBMISSION;
+    }
+
+    protected tryAgain(): Promise<void> {
+        return this.invalidateAndRefresh(true);
+    }
+
+    /** Other pages with the same tabs stay in the document for a while. */
+    protected getTabId(name: string): string {
+        return `${name}-${this.moduleId}-${this.submitId}`;
+    }
+
+    protected get studentName(): string {
+        return this.person?.userfullname || Translate.instant('addon.mod_assign.hiddenuser', { $a: this.submitId });
+    }
+
+    /** @param isSubmit To send it, and not only to know whether something would be lost. */
+    private async hasDataToSave(isSubmit = false): Promise<boolean> {
+        const { assign, feedback, grade } = this;
+
+        if (!this.canSaveGrades || !this.loaded || !assign || !grade) {
+            return false;
+        }
+        if ((isSubmit && this.hasOfflineGrade) || grade.hasChanged()) {
+            return true;
+        }
+
+        return (
+            !!feedback?.plugins?.length &&
+            ignoreErrors(
+                AddonModAssignHelper.hasFeedbackDataChanged(
+                    assign,
+                    // Who hasn't handed anything in can get a comment as well.
+                    this.userSubmission ?? AddonModAssignHelper.createEmptySubmission(),
+                    feedback,
+                    this.submitId,
+                ),
+                false,
+            )
+        );
+    }
+
+    private async discardDrafts(): Promise<void> {
+        const { assign, feedback } = this;
+
+        this.isTouched = false;
+        this.setGradeSyncBlocked(false);
+        await this.draft?.drop();
+        if (assign && feedback?.plugins) {
+            await AddonModAssignHelper.discardFeedbackPluginData(assign.id, this.submitId, feedback, this.siteId);
+        }
+    }
+
+    private setGradeSyncBlocked(block = false): void {
+        if (this.isDestroyed || !this.assign || !this.isGrading) {
+            return;
+        }
+
+        const syncId = AddonModAssignSync.getGradeSyncId(this.assign.id, this.submitId);
+        if (block) {
+            CoreSync.blockOperation(this.component, syncId, undefined, this.siteId);
+        } else {
+            CoreSync.unblockOperation(this.component, syncId, undefined, this.siteId);
+        }
+    }
+
+    private announceSubmission(assign: AssignRecord, submissionId: number): void {
+        CoreEvents.trigger(
+            AddonModAssignProvider.SUBMITTED_FOR_GRADING_EVENT,
+            { assignmentId: assign.id, submissionId, userId: this.currentUserId },
+            this.siteId,
+        );
+    }
+
+    // Loading.
+
+    private async load(sync = false): Promise<void> {
+        const load = ++this.newestLoad;
+        const isOutdated = (): boolean => this.isDestroyed || load !== this.newestLoad;
+
+        try {
+            const assign = await AddonModAssign.getAssignment(this.courseId, this.moduleId);
+            if (sync) {
+                await ignoreErrors(
+                    waitBriefly(AddonModAssignSync.syncAssign(assign.id, this.siteId), CoreSites.getCurrentSite()),
+                );
+            }
+
+            const options = { userId: this.submitId, isBlind: !!this.blindId, cmId: this.moduleId };
+            const status = await AddonModAssign.getSubmissionStatus(assign.id, options);
+            const form = this.isGrading ? await this.readGrade(assign, status) : undefined;
+            if (isOutdated()) {
+                return;
+            }
+
+            this.showStatus(assign, status);
+            if (form) {
+                await this.showGrade(form);
+            } else {
+                await Promise.all([this.loadSubmissionOfflineData(), this.loadUnsupportedPlugins()]);
+                this.showActions(assign, status);
+            }
+            this.hasFailed = false;
+        } catch (error) {
+            if (!isOutdated()) {
+                this.hasFailed = true;
+                void CoreDomUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+            }
+        } finally {
+            if (!isOutdated()) {
+                this.loaded = true;
+            }
+        }
+    }
+
+    private showStatus(
+        assign: AssignRecord,
+        { lastattempt, feedback, previousattempts }: AssignSubmissionStatusRecord,
+    ) {
+        const submission = AddonModAssign.getSubmissionObjectFromAttempt(assign, lastattempt);
+        const isOpen = submission?.status === NEW || submission?.status === DRAFT;
+        const last = submission?.attemptnumber ?? 0;
+
+        this.assign = assign;
+        this.lastAttempt = lastattempt;
+        this.userSubmission = submission;
+        this.previousAttempt = previousattempts
+            ?.filter(({ attemptnumber }) => attemptnumber < last)
+            .sort((one, other) => other.attemptnumber - one.attemptnumber)[0];
+        this.isReopened = submission?.status === REOPENED;
+        this.isEmpty = AddonModAssignHelper.isSubmissionEmpty(assign, submission);
+        this.due = getDueText(assign, lastattempt, submission);
+        this.timeLimitEndTime =
+            assign.timelimit && submission?.timestarted && isOpen
+                ? AddonModAssignHelper.calculateEndTime(assign, submission)
+                : 0;
+        // Without feedback so far, there are still its parts to fill in.
+        this.feedback =
+            feedback ??
+            (this.isGrading
+                ? {
+                      gradefordisplay: '',
+                      gradeddate: 0,
+                      plugins: AddonModAssignHelper.getPluginsEnabled(assign, ASSIGN_PLUGIN_SUBTYPES.FEEDBACK),
+                  }
+                : undefined);
+    }
+
+    private showActions(assign: AssignRecord, status: AssignSubmissionStatusRecord): void {
+        const { lastattempt } = status;
+        const isWaitingToBeGraded = this.submittedOffline && !!assign.submissiondrafts;
+
+        this.canEdit = !!lastattempt?.submissionsenabled && lastattempt.canedit && !isWaitingToBeGraded;
+        this.canSubmit =
+            !!assign.submissiondrafts &&
+            !isWaitingToBeGraded &&
+            this.userSubmission?.status !== SUBMITTED &&
+            (!!lastattempt?.cansubmit || (this.hasOffline && AddonModAssign.canSubmitOffline(assign, status)));
+    }
+
+    private async loadSubmissionOfflineData(): Promise<void> {
+        const row = await ignoreErrors(
+            AddonModAssignOffline.getSubmission(this.assign!.id, this.submitId, this.siteId),
+        );
+
+        this.hasOffline = !!row && Object.keys(row.plugindata).length > 0;
+        this.submittedOffline = !!row?.submitted;
+    }
+
+    private async loadUnsupportedPlugins(): Promise<void> {
+        this.unsupportedEditPlugins = await AddonModAssign.getUnsupportedEditPlugins(
+            this.userSubmission?.plugins ?? [],
+        );
+
+        if (this.unsupportedEditPlugins.length && !this.submissionUrl) {
+            const { url } = await CoreCourse.getModule(this.moduleId, this.courseId, undefined, true);
+            this.submissionUrl = url && `${url}&action=editsubmission`;
+        }
+    }
+
+    private async readGrade(assign: AssignRecord, status: AssignSubmissionStatusRecord): Promise<AssignGradeForm> {
+        const [info, waiting] = await Promise.all([
+            CoreCourse.getModuleBasicGradeInfo(this.moduleId, this.siteId),
+            ignoreErrors(AddonModAssignOffline.getSubmissionGrade(assign.id, this.submitId, this.siteId)),
+        ]);
+        // The grades of somebody who is hidden can't be read.
+        const items =
+            info?.outcomes?.length && !this.blindId
+                ? await ignoreErrors(CoreGradesHelper.getGradeModuleItems(this.courseId, this.moduleId, this.submitId))
+                : [];
+        const form = new AssignGradeForm(info, items);
+
+        form.load({
+            grade: status.feedback?.grade?.grade,
+            gradingStatus: assign.markingworkflow ? status.lastattempt?.gradingstatus : '',
+            isOfTeam: !!assign.teamsubmission,
+            waiting,
+        });
+        this.hasOfflineGrade = !!waiting;
+
+        return form;
+    }
+
+    /** What was typed before stays: also when the app was closed meanwhile. */
+    private async showGrade(form: AssignGradeForm): Promise<void> {
+        const { assign, moduleId, submitId, siteId } = this;
+        const typed = this.grade?.hasChanged() ? this.grade.serialize() : undefined;
+        const attempt = this.userSubmission?.attemptnumber ?? 0;
+
+        this.grade = form;
+        this.canAddAttempt =
+            assign!.attemptreopenmethod === ASSIGN_REOPEN_METHODS.MANUAL &&
+            !!this.userSubmission &&
+            (assign!.maxattempts === ASSIGN_UNLIMITED_ATTEMPTS || attempt + 1 < (assign!.maxattempts ?? 1));
+        if (typed) {
+            form.restore(typed);
+
+            return;
+        }
+
+        this.draft?.destroy();
+        this.draft = new EditorDraft(
+            ['module', moduleId, `grade_${submitId}`, undefined],
+            siteId,
+            () => this.grade!.serialize(),
+            () => undefined,
+        );
+
+        const draft = await this.draft.restore();
+        if (draft) {
+            form.restore(draft.text);
+            this.touch();
+        }
+    }
+}

@@ -1,0 +1,284 @@
+import { Component, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { ActivatedRoute } from '@angular/router';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreTimerComponent } from '@core/components/timer/timer';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import type { CanLeave } from '@core/guards/can-leave';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreSync } from '@core/services/sync';
+import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
+import { AddonModAssignSubmissionStatusValues, ASSIGN_PLUGIN_SUBTYPES } from '@core/site-protocol/assign';
+import { CoreEvents } from '@core/singletons/events';
+import { CoreForms } from '@core/singletons/forms';
+import { Translate } from '@core/singletons/translate';
+import { AddonModAssignSubmissionPluginComponent } from '../../components/submission-plugin/submission-plugin';
+import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
+import { AddonModAssignHelper } from '../../services/assign-helper';
+import { AddonModAssignSync } from '../../services/assign-sync';
+import type {
+    AssignInputData,
+    AssignRecord,
+    AssignStatusOptions,
+    AssignSubmissionRecord,
+    AssignSubmissionStatusRecord,
+} from '../../services/types';
+
+const { NEW, REOPENED } = AddonModAssignSubmissionStatusValues;
+
+/** Where learners write their submission and add files. */
+@Component({
+    selector: 'page-addon-mod-assign-edit',
+    imports: [
+        AddonModAssignSubmissionPluginComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        CoreTimerComponent,
+        FORM_PARTS,
+        FormsModule,
+        PAGE_PARTS,
+    ],
+    templateUrl: './edit.html',
+    styleUrl: './edit.scss',
+    host: { '(window:beforeunload)': 'warn($event)' },
+})
+export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
+    @ViewChild('form') protected formElement?: ElementRef<HTMLFormElement>;
+
+    moduleId!: number;
+    courseId!: number;
+    isBlind = false;
+    title = Translate.instant('addon.mod_assign.editsubmission');
+    assign?: AssignRecord;
+    userSubmission?: AssignSubmissionRecord;
+    allowOffline = false;
+    submissionStatementAccepted = false;
+
+    /** Seconds since 1970. 0 without a limit. */
+    timeLimitEndTime = 0;
+    loaded = false;
+
+    protected readonly component = AddonModAssignProvider.COMPONENT;
+    private readonly siteId = CoreSites.getCurrentSiteId();
+    private readonly userId = CoreSites.getCurrentSiteUserId();
+    private readonly route = inject(ActivatedRoute);
+    private forceLeave = false;
+    private isDestroyed = false;
+    private isTouched = false;
+    private timeUpToast?: HTMLIonToastElement;
+
+    /** Without drafts, saving is submitting. */
+    protected get needsStatement(): boolean {
+        return !!this.assign?.requiresubmissionstatement && !this.assign.submissiondrafts;
+    }
+
+    async ngOnInit(): Promise<void> {
+        const { route } = this;
+
+        try {
+            this.moduleId = CoreNavigator.getRequiredRouteNumberParam('cmId', { route });
+            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route });
+            this.isBlind = !!CoreNavigator.getRouteNumberParam('blindId', { route });
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            this.leaveWithoutCheck();
+
+            return;
+        }
+
+        await this.load();
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        void this.timeUpToast?.dismiss();
+        if (this.assign) {
+            CoreSync.unblockOperation(this.component, this.assign.id, undefined, this.siteId);
+        }
+    }
+
+    async canLeave(): Promise<true> {
+        if (this.forceLeave || !this.assign) {
+            return true;
+        }
+        if (await this.hasDataChanged()) {
+            await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
+        }
+
+        this.isTouched = false;
+        AddonModAssignHelper.clearSubmissionPluginTmpData(this.assign, this.userSubmission, this.getInputData());
+        CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
+
+        return true;
+    }
+
+    protected async load(): Promise<void> {
+        this.loaded = false;
+        try {
+            const assign = await AddonModAssign.getAssignment(this.courseId, this.moduleId);
+            // What waits is read and changed here: it isn't sent meanwhile.
+            await AddonModAssignSync.waitForSync(assign.id, this.siteId);
+            if (this.isDestroyed) {
+                return;
+            }
+            CoreSync.blockOperation(this.component, assign.id, undefined, this.siteId);
+            this.assign = assign;
+            this.title = assign.name ?? this.title;
+
+            // The texts as they were written, without the site's filters.
+            const options = { userId: this.userId, isBlind: this.isBlind, cmId: this.moduleId, filter: false };
+            const status = await this.startSubmissionIfNeeded(await this.readStatus(assign, options), options);
+            const submission = AddonModAssign.getSubmissionObjectFromAttempt(assign, status.lastattempt);
+            const plugins = submission?.plugins ?? [];
+
+            this.userSubmission = {
+                ...(submission ?? AddonModAssignHelper.createEmptySubmission()),
+                // Who hasn't begun still gets the fields.
+                plugins: plugins.length
+                    ? plugins
+                    : AddonModAssignHelper.getPluginsEnabled(assign, ASSIGN_PLUGIN_SUBTYPES.SUBMISSION),
+            };
+            this.allowOffline = await AddonModAssignHelper.canEditSubmissionOffline(assign, this.userSubmission);
+            this.timeLimitEndTime = assign.timelimit
+                ? AddonModAssignHelper.calculateEndTime(assign, this.userSubmission)
+                : 0;
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+        } finally {
+            this.loaded = true;
+        }
+    }
+
+    /** A time limit runs from here on. */
+    protected async startSubmissionIfNeeded(
+        submissionStatus: AssignSubmissionStatusRecord,
+        options: AssignStatusOptions,
+    ): Promise<AssignSubmissionStatusRecord> {
+        const { assign } = this;
+        if (!assign?.timelimit) {
+            return submissionStatus;
+        }
+
+        const submission = AddonModAssign.getSubmissionObjectFromAttempt(assign, submissionStatus.lastattempt);
+        if (submission && submission.status !== NEW && submission.status !== REOPENED) {
+            return submissionStatus;
+        }
+
+        await AddonModAssign.startSubmission(assign.id, this.siteId);
+        CoreEvents.trigger(AddonModAssignProvider.STARTED_EVENT, { assignmentId: assign.id }, this.siteId);
+
+        return AddonModAssign.getSubmissionStatus(assign.id, {
+            ...options,
+            readingStrategy: ReadingStrategy.ONLY_NETWORK,
+        });
+    }
+
+    protected async save(): Promise<void> {
+        const { assign, userSubmission } = this;
+        if (!assign || !userSubmission) {
+            return;
+        }
+        if (!(await this.hasDataChanged())) {
+            this.leaveWithoutCheck();
+
+            return;
+        }
+        if (this.needsStatement && !this.submissionStatementAccepted) {
+            await CoreDomUtils.showErrorModal('addon.mod_assign.acceptsubmissionstatement', true);
+
+            return;
+        }
+
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+        try {
+            const isOnSite = await AddonModAssignHelper.saveSubmission(assign, userSubmission, this.getInputData());
+
+            // The editors forget their drafts.
+            CoreForms.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
+            void CoreDomUtils.showSaved(isOnSite);
+            this.leaveWithoutCheck();
+            CoreEvents.trigger(
+                AddonModAssignProvider.SUBMISSION_SAVED_EVENT,
+                { assignmentId: assign.id, userId: this.userId },
+                this.siteId,
+            );
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'Error saving submission.');
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    /** The site takes what comes late, and marks it so. */
+    protected async timeUp(): Promise<void> {
+        const toast = await CoreDomUtils.showToastWithOptions({
+            message: Translate.instant('addon.mod_assign.caneditsubmission'),
+            duration: ToastDuration.STICKY,
+            buttons: [Translate.instant('core.dismiss')],
+            cssClass: 'core-danger-toast',
+        });
+
+        if (this.isDestroyed) {
+            await toast.dismiss();
+        } else {
+            this.timeUpToast = toast;
+        }
+    }
+
+    protected touch(event: Event): void {
+        this.isTouched ||= event.type === 'input' || !!(event.target as Element).closest('core-attachments');
+    }
+
+    protected warn(event: BeforeUnloadEvent): void {
+        if (this.isTouched) {
+            event.preventDefault();
+        }
+    }
+
+    /** Without a connection, what was only read so far can still be begun. */
+    private async readStatus(
+        assign: AssignRecord,
+        options: AssignStatusOptions,
+    ): Promise<AssignSubmissionStatusRecord> {
+        try {
+            return await AddonModAssign.getSubmissionStatus(assign.id, options);
+        } catch (error) {
+            const status = await AddonModAssign.getSubmissionStatus(assign.id, { ...options, filter: true });
+            const submission = AddonModAssign.getSubmissionObjectFromAttempt(assign, status.lastattempt);
+            if (!AddonModAssignHelper.isSubmissionEmpty(assign, submission)) {
+                // What is written would come back with the site's filters in it.
+                throw error;
+            }
+
+            return status;
+        }
+    }
+
+    private async hasDataChanged(): Promise<boolean> {
+        const modal = await CoreDomUtils.showModalLoading();
+        try {
+            return await AddonModAssignHelper.hasSubmissionDataChanged(
+                this.assign!,
+                this.userSubmission,
+                this.getInputData(),
+            );
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    private getInputData(): AssignInputData {
+        return this.formElement ? CoreForms.getDataFromForm(this.formElement.nativeElement) : {};
+    }
+
+    private leaveWithoutCheck(): void {
+        this.forceLeave = true;
+        this.isTouched = false;
+        void CoreNavigator.back();
+    }
+}

@@ -1,0 +1,225 @@
+import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import type { Subscription } from 'rxjs';
+import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNavigationBarComponent, type NavigationBarItem } from '@core/components/navigation-bar/navigation-bar';
+import { PAGE_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
+import { CoreCourse } from '@core/features/course/services/course';
+import type { CanLeave } from '@core/guards/can-leave';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreScreen } from '@core/services/screen';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTime } from '@core/singletons/time';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import {
+    AddonModAssignSubmissionsSource,
+    AddonModAssignSubmissionSwipeItemsManager,
+    type AssignListedSubmission,
+} from '../../classes/submissions-source';
+import { AddonModAssignSubmissionComponent } from '../../components/submission/submission';
+import { AddonModAssign } from '../../services/assign';
+import type { AssignRecord } from '../../services/types';
+
+/** A way of grading that the app knows. Others are made of several grades. */
+const SIMPLE_GRADING = 'simple';
+
+/** One student's submission, to grade it, with the way to the next one of the list. */
+@Component({
+    selector: 'page-addon-mod-assign-submission-review',
+    imports: [
+        AddonModAssignSubmissionComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        CoreNavigationBarComponent,
+        CoreSwipeNavigationDirective,
+        PAGE_PARTS,
+    ],
+    templateUrl: './submission-review.html',
+})
+export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, OnInit {
+    @ViewChild(AddonModAssignSubmissionComponent) submissionComponent?: AddonModAssignSubmissionComponent;
+
+    title = '';
+    loaded = false;
+    canSaveGrades = false;
+    blindMarking = false;
+    moduleId!: number;
+    courseId!: number;
+    submitId = 0;
+    blindId?: number;
+    assign?: AssignRecord;
+    submissions?: AddonModAssignSubmissionSwipeItemsManager;
+
+    protected person?: AssignListedSubmission;
+    protected places: NavigationBarItem<AssignListedSubmission>[] = [];
+    private forceLeave = false;
+    private subscription?: Subscription;
+    private stopListening?: () => void;
+    private readonly route = inject(ActivatedRoute);
+    private readonly logView = CoreTime.once(() => this.performLogView());
+
+    ngOnInit(): void {
+        this.subscription = this.route.queryParams.subscribe(() => void this.open());
+    }
+
+    ngOnDestroy(): void {
+        this.subscription?.unsubscribe();
+        this.leaveList();
+    }
+
+    ionViewDidEnter(): void {
+        this.submissionComponent?.ionViewDidEnter();
+    }
+
+    ionViewDidLeave(): void {
+        this.submissionComponent?.ionViewDidLeave();
+    }
+
+    async canLeave(): Promise<boolean> {
+        return this.forceLeave || !this.submissionComponent || this.submissionComponent.canLeave();
+    }
+
+    protected readonly submitGrade = async (): Promise<void> => {
+        if (!this.submissionComponent) {
+            return;
+        }
+
+        try {
+            await this.submissionComponent.submitGrade();
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.error', true);
+
+            return;
+        }
+
+        if (!CoreScreen.isTablet) {
+            this.forceLeave = true;
+            await CoreNavigator.back();
+        }
+    };
+
+    protected async refreshSubmission(refresher?: HTMLIonRefresherElement): Promise<void> {
+        const { assign, submitId } = this;
+
+        await Promise.allSettled([
+            AddonModAssign.invalidateAssignmentData(this.courseId),
+            assign && AddonModAssign.invalidateSubmissionData(assign.id),
+            assign && AddonModAssign.invalidateAssignmentUserMappingsData(assign.id),
+            assign && AddonModAssign.invalidateSubmissionStatusData(assign.id, submitId, undefined, this.blindMarking),
+        ]);
+        void this.submissionComponent?.invalidateAndRefresh(true);
+        await ignoreErrors(this.fetchSubmission());
+        await refresher?.complete();
+    }
+
+    protected async goTo({ submitid }: AssignListedSubmission): Promise<void> {
+        const position = (id: number): number => this.places.findIndex(({ item }) => item.submitid === id);
+
+        if (position(submitid) < position(this.submitId)) {
+            await this.submissions?.navigateToPreviousItem();
+        } else {
+            await this.submissions?.navigateToNextItem();
+        }
+    }
+
+    private async open(): Promise<void> {
+        const { route } = this;
+        let source: AddonModAssignSubmissionsSource;
+
+        try {
+            this.moduleId = CoreNavigator.getRequiredRouteNumberParam('cmId', { route });
+            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route });
+            this.submitId = CoreNavigator.getRouteNumberParam('submitId', { route }) ?? 0;
+            this.blindId = CoreNavigator.getRouteNumberParam('blindId', { route });
+            const groupId = CoreNavigator.getRequiredRouteNumberParam('groupId', { route });
+
+            source = CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonModAssignSubmissionsSource, [
+                this.courseId,
+                this.moduleId,
+                CoreNavigator.getRouteParam<string>('selectedStatus', { route }),
+            ]);
+            source.groupId = groupId;
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            void CoreNavigator.back();
+
+            return;
+        }
+
+        this.leaveList();
+        this.submissions = new AddonModAssignSubmissionSwipeItemsManager(source);
+        this.stopListening = source.addListener({ onItemsUpdated: () => this.showPlace() });
+        source.openSubmitId = this.submitId;
+        await this.submissions.start();
+        this.showPlace();
+        if (!source.isLoaded()) {
+            // Who comes by a link gets on to the neighbours as well.
+            void ignoreErrors(source.loadAssignment());
+        }
+
+        await ignoreErrors(this.fetchSubmission());
+        this.logView();
+        this.loaded = true;
+    }
+
+    private leaveList(): void {
+        const source = this.submissions?.getSource();
+
+        this.stopListening?.();
+        this.submissions?.destroy();
+        // The next submission may be open already.
+        if (source?.openSubmitId === this.submitId) {
+            source.openSubmitId = undefined;
+        }
+    }
+
+    private showPlace(): void {
+        const items = this.submissions?.items ?? [];
+
+        this.person = items.find(({ submitid }) => submitid === this.submitId) ?? this.person;
+        this.places = items.map(item => ({
+            item,
+            title: item.userfullname ?? Translate.instant('addon.mod_assign.hiddenuser', { $a: item.submitid }),
+            current: item.submitid === this.submitId,
+            enabled: true,
+        }));
+    }
+
+    private async fetchSubmission(): Promise<void> {
+        this.assign = await AddonModAssign.getAssignment(this.courseId, this.moduleId);
+        this.title = this.assign.name ?? '';
+        this.blindMarking = AddonModAssign.isBlindMarking(this.assign);
+
+        const info = await CoreCourse.getModuleBasicGradeInfo(this.moduleId);
+        if (info) {
+            const method = info.advancedgrading?.[0]?.method;
+            this.canSaveGrades = method === undefined || (method || SIMPLE_GRADING) === SIMPLE_GRADING;
+        }
+    }
+
+    private performLogView(): void {
+        const { assign, blindMarking } = this;
+        if (!assign) {
+            return;
+        }
+
+        const id = blindMarking ? this.blindId : this.submitId;
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            ws: 'mod_assign_get_submission_status',
+            name: Translate.instant('addon.mod_assign.subpagetitle', {
+                contextname: assign.name,
+                subpage: Translate.instant('addon.mod_assign.grading'),
+            }),
+            data: { id, assignid: assign.id, category: 'assign' },
+            url: `/mod/assign/view.php?id=${assign.cmid}&action=grader&${blindMarking ? 'blindid' : 'userid'}=${id}`,
+        });
+    }
+}

@@ -1,0 +1,32 @@
+import { Injectable, type Type } from '@angular/core';
+import { CoreConstants } from '@core/constants';
+import { CoreModuleHandlerBase } from '@core/features/course/classes/module-base-handler';
+import type { ActivityTypeHandler } from '@core/features/course/services/module-delegate';
+import { makeSingleton } from '@core/singletons/singletons';
+
+@Injectable({ providedIn: 'root' })
+export class AddonModAssignModuleHandlerService extends CoreModuleHandlerBase implements ActivityTypeHandler {
+    static readonly PAGE_NAME = 'mod_assign';
+
+    readonly name = 'AddonModAssign';
+    readonly modName = 'assign';
+    protected override readonly pageName = AddonModAssignModuleHandlerService.PAGE_NAME;
+
+    readonly supportedFeatures = {
+        [CoreConstants.FEATURE_GROUPS]: true,
+        [CoreConstants.FEATURE_GROUPINGS]: true,
+        [CoreConstants.FEATURE_MOD_INTRO]: true,
+        [CoreConstants.FEATURE_COMPLETION_TRACKS_VIEWS]: true,
+        [CoreConstants.FEATURE_GRADE_HAS_GRADE]: true,
+        [CoreConstants.FEATURE_GRADE_OUTCOMES]: true,
+        [CoreConstants.FEATURE_BACKUP_ORVELA2]: true,
+        [CoreConstants.FEATURE_SHOW_DESCRIPTION]: true,
+        [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_ASSESSMENT,
+    };
+
+    async getMainComponent(): Promise<Type<unknown>> {
+        return (await import('../../components/index/index')).AddonModAssignIndexComponent;
+    }
+}
+
+export const AddonModAssignModuleHandler = makeSingleton(AddonModAssignModuleHandlerService);
