@@ -4,6 +4,7 @@ import { CoreQuestion } from '@core/features/question/services/question';
 import { CoreQuestionDelegate } from '@core/features/question/services/question-delegate';
 import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
 import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
@@ -12,6 +13,8 @@ import { QUIZ_COMPONENT } from '../component';
 import {
     ATTEMPTS_TABLE_NAME,
     type OfflineQuizAttemptRow,
+    SENT_ANSWERS_TABLE_NAME,
+    type SentAnswersRow,
     TYPED_ANSWERS_FINISH,
     TYPED_ANSWERS_TABLE_NAME,
     type TypedAnswersRow,
@@ -116,13 +119,19 @@ export class AddonModQuizOfflineProvider {
     async removeAttemptAndAnswers(attemptId: number, siteId?: string): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
 
+        await this.removeAnswers(attemptId, siteId);
+        await db.deleteRecords(ATTEMPTS_TABLE_NAME, { id: attemptId });
+    }
+
+    /** Leaves the attempt itself. */
+    async removeAnswers(attemptId: number, siteId?: string): Promise<void> {
         await allPromises([
             CoreQuestion.removeAttemptAnswers(QUIZ_COMPONENT, attemptId, siteId),
             CoreQuestion.removeAttemptQuestions(QUIZ_COMPONENT, attemptId, siteId),
-            db.deleteRecords(ATTEMPTS_TABLE_NAME, { id: attemptId }),
         ]);
     }
 
+    /** For a question whose answers the site has got in another way. */
     async removeQuestionAndAnswers(attemptId: number, slot: number, siteId?: string): Promise<void> {
         await allPromises([
             CoreQuestion.removeQuestion(QUIZ_COMPONENT, attemptId, slot, siteId),
@@ -259,6 +268,31 @@ export class AddonModQuizOfflineProvider {
         await db.deleteRecords(TYPED_ANSWERS_TABLE_NAME, row);
     }
 
+    // What is on its way.
+
+    /** To be called before answers are sent: the site may take them and its reply get lost. */
+    async beginSending(attemptId: number, answers: QuestionAnswersMap, siteId?: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const before = await this.getUnconfirmedAnswers(attemptId, siteId);
+        const row: SentAnswersRow = { attemptid: attemptId, answers: JSON.stringify({ ...before, ...answers }) };
+
+        await db.insertRecord(SENT_ANSWERS_TABLE_NAME, row);
+    }
+
+    async endSending(attemptId: number, siteId?: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        await db.deleteRecords(SENT_ANSWERS_TABLE_NAME, { attemptid: attemptId });
+    }
+
+    /** What was sent of an attempt without a reply. Resolves with nothing when there is no doubt. */
+    async getUnconfirmedAnswers(attemptId: number, siteId?: string): Promise<QuestionAnswersMap | undefined> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const [row] = await db.getRecords<SentAnswersRow>(SENT_ANSWERS_TABLE_NAME, { attemptid: attemptId });
+
+        return row && CoreTextUtils.parseJSON<QuestionAnswersMap>(row.answers, {});
+    }
+
     /** A choice that was taken back has no field any more. Files are listed on their own. */
     private async removeClearedAnswers(
         attemptId: number,
@@ -286,4 +320,9 @@ export const AddonModQuizOffline = makeSingleton(AddonModQuizOfflineProvider);
 
 /** As they come back from the device. */
 const toTexts = (answers: QuestionAnswersMap): Record<string, string> =>
-    Object.fromEntries(Object.entries(answers).map(([name, value]) => [name, String(value)]));
+    Object.fromEntries(
+        Object.entries(answers).map(([name, value]) => [
+            name,
+            String(typeof value === 'boolean' ? Number(value) : value),
+        ]),
+    );

@@ -17,6 +17,7 @@ import {
 import { makeSingleton } from '@core/singletons/singletons';
 import { arrayToObject } from '@core/utils/lists';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { SHOW_TIME_BEFORE_DEADLINE } from '../accessrules/open-close-date';
 import { QUIZ_COMPONENT } from '../component';
 import { AddonModQuizAccessRuleDelegate } from './access-rules-delegate';
 import { TYPED_ANSWERS_FINISH } from './database/offline';
@@ -60,7 +61,7 @@ export class AddonModQuizProvider extends CoreCourseActivityServiceBase<QuizReco
     static readonly QUESTION_OPTIONS_MARK_AND_MAX = QUIZ_MARK_LEVELS.MARK_AND_MAX;
 
     /** Seconds before the end from which a quiz without time limit shows the time left. */
-    static readonly QUIZ_SHOW_TIME_BEFORE_DEADLINE = 3600;
+    static readonly QUIZ_SHOW_TIME_BEFORE_DEADLINE = SHOW_TIME_BEFORE_DEADLINE;
 
     static readonly ATTEMPT_FINISHED_EVENT = 'addon_mod_quiz_attempt_finished';
 
@@ -234,9 +235,8 @@ export class AddonModQuizProvider extends CoreCourseActivityServiceBase<QuizReco
                       quiz,
                       attempt,
                       answers,
-                      TYPED_ANSWERS_FINISH.NO,
+                      { finish: TYPED_ANSWERS_FINISH.NO, isStep: false, siteId },
                       () => this.saveAttemptOnline(attempt.id, answers, preflightData, siteId),
-                      siteId,
                   ),
         );
     }
@@ -273,9 +273,8 @@ export class AddonModQuizProvider extends CoreCourseActivityServiceBase<QuizReco
             quiz,
             attempt,
             answers,
-            getFinish(finish, timeUp),
+            { finish: getFinish(finish, timeUp), isStep: true, siteId },
             () => this.processAttemptOnline(attempt.id, answers, preflightData, finish, timeUp, siteId),
-            siteId,
         );
     }
 

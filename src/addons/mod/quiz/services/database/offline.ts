@@ -6,6 +6,9 @@ export const ATTEMPTS_TABLE_NAME = 'addon_mod_quiz_attempts';
 /** What was typed in attempts that are made on the site, until the site has it. */
 export const TYPED_ANSWERS_TABLE_NAME = 'addon_mod_quiz_typed_answers';
 
+/** What was last sent of an attempt, until the site has confirmed it: it may have it all the same. */
+export const SENT_ANSWERS_TABLE_NAME = 'addon_mod_quiz_sent_answers';
+
 export const SITE_SCHEMA: SiteSchema = {
     name: 'AddonModQuizOfflineProvider',
     version: 1,
@@ -37,6 +40,13 @@ export const SITE_SCHEMA: SiteSchema = {
                 { name: 'timemodified', type: 'INTEGER' },
             ],
             primaryKeys: ['attemptid', 'page'],
+        },
+        {
+            name: SENT_ANSWERS_TABLE_NAME,
+            columns: [
+                { name: 'attemptid', type: 'INTEGER', primaryKey: true },
+                { name: 'answers', type: 'TEXT' },
+            ],
         },
     ],
 };
@@ -90,3 +100,5 @@ export type TypedAnswersRow = {
     /** Milliseconds. */
     timemodified: number;
 };
+
+export type SentAnswersRow = Pick<TypedAnswersRow, 'attemptid' | 'answers'>;

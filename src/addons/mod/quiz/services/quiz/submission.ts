@@ -6,7 +6,6 @@ import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { arrayToObject } from '@core/utils/lists';
 import { ignoreErrors } from '@core/utils/promises';
-import { TYPED_ANSWERS_FINISH } from '../database/offline';
 import { AddonModQuizOffline } from '../quiz-offline';
 import type { QuizAttempt, QuizPreflightData, QuizRecord } from '../types';
 import { getAttemptSummary } from './reads';
@@ -57,27 +56,29 @@ export async function processAttemptOffline(
 /**
  * Sends answers, which are on the device until the site has them. A device that has no room for them must not keep them
  * from being sent.
+ *
+ * @param isStep Whether the site counts them as a step of their questions, and so refuses them when they come again.
  */
-export async function sendAnswers<Result>(
+export async function sendAnswers(
     quiz: QuizRecord,
     attempt: QuizAttempt,
     answers: QuestionAnswersMap,
-    finish: number,
-    send: () => Promise<Result>,
-    siteId?: string,
-): Promise<Result> {
-    const hasAnswers = Object.keys(answers).length > 0 || finish !== TYPED_ANSWERS_FINISH.NO;
-    const row = hasAnswers
-        ? await ignoreErrors(AddonModQuizOffline.keepTypedAnswers(quiz, attempt, answers, finish, siteId))
-        : undefined;
+    { finish, isStep, siteId }: { finish: number; isStep: boolean; siteId?: string },
+    send: () => Promise<unknown>,
+): Promise<void> {
+    const row = await ignoreErrors(AddonModQuizOffline.keepTypedAnswers(quiz, attempt, answers, finish, siteId));
+    if (isStep) {
+        await ignoreErrors(AddonModQuizOffline.beginSending(attempt.id, answers, siteId));
+    }
 
-    const result = await send();
+    await send();
 
+    if (isStep) {
+        await ignoreErrors(AddonModQuizOffline.endSending(attempt.id, siteId));
+    }
     if (row) {
         await ignoreErrors(AddonModQuizOffline.removeTypedAnswers(row, siteId));
     }
-
-    return result;
 }
 
 /** Notes a failure for whoever looks into it, and passes it on. */

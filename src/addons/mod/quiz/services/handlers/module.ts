@@ -1,0 +1,28 @@
+import { Injectable } from '@angular/core';
+import { CoreConstants } from '@core/constants';
+import { CoreModuleHandlerBase } from '@core/features/course/classes/module-base-handler';
+import type { ActivityTypeHandler } from '@core/features/course/services/module-delegate';
+import { makeSingleton } from '@core/singletons/singletons';
+
+@Injectable({ providedIn: 'root' })
+export class AddonModQuizModuleHandlerService extends CoreModuleHandlerBase implements ActivityTypeHandler {
+    static readonly PAGE_NAME = 'mod_quiz';
+
+    readonly name = 'AddonModQuiz';
+    readonly modName = 'quiz';
+    protected override readonly pageName = AddonModQuizModuleHandlerService.PAGE_NAME;
+
+    readonly supportedFeatures = {
+        [CoreConstants.FEATURE_GROUPS]: true,
+        [CoreConstants.FEATURE_GROUPINGS]: true,
+        [CoreConstants.FEATURE_MOD_INTRO]: true,
+        [CoreConstants.FEATURE_COMPLETION_TRACKS_VIEWS]: true,
+        [CoreConstants.FEATURE_GRADE_HAS_GRADE]: true,
+        [CoreConstants.FEATURE_GRADE_OUTCOMES]: true,
+        [CoreConstants.FEATURE_BACKUP_ORVELA2]: true,
+        [CoreConstants.FEATURE_SHOW_DESCRIPTION]: true,
+        [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_ASSESSMENT,
+    };
+}
+
+export const AddonModQuizModuleHandler = makeSingleton(AddonModQuizModuleHandlerService);
