@@ -5,6 +5,7 @@ import {
     EventEmitter,
     inject,
     Input,
+    type OnDestroy,
     type OnInit,
     Output,
 } from '@angular/core';
@@ -34,7 +35,7 @@ import {
  */
 @Directive()
 export abstract class CoreQuestionBaseComponent<Question extends ShownQuestion = ShownQuestion>
-    implements OnInit, AfterViewInit
+    implements OnInit, AfterViewInit, OnDestroy
 {
     /** Its HTML has the answers that wait on the device. */
     @Input() question?: Question;
@@ -71,12 +72,24 @@ export abstract class CoreQuestionBaseComponent<Question extends ShownQuestion =
     }
 
     ngOnInit(): void {
-        this.init();
+        try {
+            this.init();
+        } catch (error) {
+            this.logger.error('Error reading question', this.question?.slot, error);
+            CoreQuestionHelper.showComponentError(this.onAbort);
+        }
     }
 
     async ngAfterViewInit(): Promise<void> {
-        await CoreDirectivesRegistry.waitDirectivesReady(this.hostElement, 'core-format-text');
-        this.questionRendered();
+        try {
+            await CoreDirectivesRegistry.waitDirectivesReady(this.hostElement, 'core-format-text');
+            this.questionRendered();
+        } finally {
+            this.rendered.resolve();
+        }
+    }
+
+    ngOnDestroy(): void {
         this.rendered.resolve();
     }
 

@@ -7,6 +7,7 @@ import { CorePath } from '@core/singletons/path';
 import { makeSingleton } from '@core/singletons/singletons';
 import { parseQuestionFieldName } from '@core/site-protocol/question';
 import { sameAtKeyMissingIsBlank } from '@core/utils/compare';
+import { isTrueOrOne } from '@core/utils/values';
 import { QUESTION_ANSWERS_TABLE_NAME, QUESTION_TABLE_NAME } from './database/question';
 import { getState } from './states';
 import type { AttemptQuestion, QuestionAnswersMap, QuestionStateInfo } from './types';
@@ -90,7 +91,10 @@ export class CoreQuestionProvider {
     /** Whether both hold the same answers, whatever else they hold. */
     compareAllAnswers(previous: QuestionAnswersMap, next: QuestionAnswersMap): boolean {
         return Object.keys({ ...previous, ...next }).every(
-            name => this.isExtraAnswer(name) || sameAtKeyMissingIsBlank(previous, next, name),
+            name =>
+                this.isExtraAnswer(name) ||
+                sameAtKeyMissingIsBlank(previous, next, name) ||
+                isSameTick(previous[name], next[name]),
         );
     }
 
@@ -237,3 +241,13 @@ export class CoreQuestionProvider {
 }
 
 export const CoreQuestion = makeSingleton(CoreQuestionProvider);
+
+/** What one side holds as true or false is 1 or 0 once it was stored. */
+function isSameTick(previous: unknown, next: unknown): boolean {
+    return (
+        previous !== undefined &&
+        next !== undefined &&
+        (typeof previous === 'boolean' || typeof next === 'boolean') &&
+        isTrueOrOne(previous) === isTrueOrOne(next)
+    );
+}

@@ -67,6 +67,9 @@ export interface AttemptQuestion {
     infoHtml?: string;
     feedbackHtml?: string;
 
+    /** What a teacher wrote about the answer. */
+    commentHtml?: string;
+
     /** The mark as people read it. */
     readableMark?: string;
 

@@ -6,6 +6,9 @@ import { CoreQuestion } from '../question';
 import { CoreQuestionDelegate } from '../question-delegate';
 import type { AttemptQuestion, QuestionAnswersMap, QuestionHiddenInput } from '../types';
 
+/** The site gives new ones with each page. Files saved with the number of an old draft area would be gone. */
+const GIVEN_BY_SITE: readonly string[] = [QUESTION_FIELDS.SEQUENCE_CHECK, QUESTION_FIELDS.ATTACHMENTS];
+
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
 export function getAnswersFromForm(form?: HTMLFormElement | null): QuestionAnswersMap {
@@ -42,7 +45,11 @@ export function loadLocalAnswersInHtml(question: AttemptQuestion): void {
     const form = parseForm(question.html);
 
     for (const field of localAnswers ? getFields(form) : []) {
-        const answer = localAnswers?.[CoreQuestion.removeQuestionPrefix(getName(field))];
+        const name = CoreQuestion.removeQuestionPrefix(getName(field));
+        const answer = localAnswers?.[name];
+        if (GIVEN_BY_SITE.includes(name)) {
+            continue;
+        }
         if (answer !== undefined) {
             setAnswer(field, answer);
         } else if (field.type === 'radio' && Object.keys(localAnswers ?? {}).length) {

@@ -4,7 +4,7 @@ import { CoreQuestionDelegate } from '../question-delegate';
 import type { AttemptQuestion, QuestionBehaviourButton } from '../types';
 
 /** Fields of a question that hold HTML. */
-export type QuestionHtmlField = 'html' | 'infoHtml' | 'feedbackHtml';
+export type QuestionHtmlField = 'html' | 'infoHtml' | 'feedbackHtml' | 'commentHtml';
 
 const TRY_AGAIN = 'input[type="submit"]:is([name*="redoslot"], [name*="tryagain"])';
 

@@ -1,0 +1,4 @@
+import { CoreQuestionComponent } from './question/question';
+
+/** What activities and site plug-ins show questions with. */
+export const CoreQuestionComponentsModule = [CoreQuestionComponent];
