@@ -1,9 +1,9 @@
 import { now } from '../kit/clock';
 import { defineFunction } from '../kit/function';
-import { processAnswer } from '../kit/questions/usage';
+import { processAnswer, redoQuestion } from '../kit/questions/usage';
 import { preflightData } from '../kit/quizzes/access';
 import { receiveAnswers } from '../kit/quizzes/answers';
-import { finishAttempt } from '../kit/quizzes/attempts';
+import { finishAttempt, getOriginal } from '../kit/quizzes/attempts';
 import { bool, int, list, text, warnings } from '../kit/types';
 
 /** Takes the answers of a page, and ends the attempt if asked to. */
@@ -17,9 +17,10 @@ export default defineFunction({
     },
     answer: { state: text(), warnings: warnings() },
     run({ finishattempt, timeup, ...parameters }, call) {
-        const { attempt, answers } = receiveAnswers(call, parameters);
+        const { attempt, answers, redone } = receiveAnswers(call, parameters);
 
         answers.forEach(processAnswer);
+        redone.forEach(slot => redoQuestion(slot, getOriginal(call.site, attempt, slot)));
         attempt.timemodified = now();
         if (finishattempt || timeup) {
             finishAttempt(call.site, attempt);

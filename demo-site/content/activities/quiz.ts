@@ -23,6 +23,8 @@ export interface Quiz extends Activity {
     /** How many attempts everybody has; 0 for any number. */
     attempts?: number;
     grademethod?: number;
+    /** Questions that are done can be asked for again, with other numbers or in another order. */
+    canredoquestions?: boolean;
     decimalpoints?: number;
     /** -1: like the grade. */
     questiondecimalpoints?: number;
@@ -73,6 +75,7 @@ export const withDefaults = (quiz: Quiz) => ({
     preferredbehaviour: 'deferredfeedback' as const,
     attempts: 0,
     grademethod: 1,
+    canredoquestions: false,
     decimalpoints: 2,
     questiondecimalpoints: -1,
     navmethod: 'free' as const,

@@ -229,6 +229,7 @@ quizzes.add(() => [
         name: 'Practice: every kind of question',
         intro: '<p>Check each answer as soon as you have it. Nothing counts here.</p>',
         preferredbehaviour: 'immediatefeedback',
+        canredoquestions: true,
         pages: [WORDS, NUMBERS, TEXTS, DRAGGING],
         files: [{ filearea: 'questiontext', filename: BACKGROUND.filename, content: SKY }],
     },

@@ -74,7 +74,7 @@ export class AnswerFiles {
     }
 
     /** Puts what was sent in a draft in the place of the answer's files. The answer itself holds their names. */
-    take({ attachments, answer, ...response }: Response): Response {
+    take({ attachments, answer, answerformat: _, ...response }: Response): Response {
         const { site, user } = this.call;
         const drafts = getDraftBase(this.call);
         const draftId = parseInt(answer?.split(drafts)[1] ?? '');

@@ -19,6 +19,12 @@ export interface QuestionBase {
 /** The answer to a question: what its fields hold, by their own names. */
 export type Response = Record<string, string>;
 
+/** A box, ticked or not. */
+export const TICK = /[01]|true|false/;
+
+/** Something chosen from a list, by its number. 0 is nothing. */
+export const CHOICE = /\d+/;
+
 /** One type of questions: its fields, how it looks, and what an answer is worth. */
 export interface QuestionType<Q extends QuestionBase = QuestionBase> {
     /** The question as one attempt has it: with its options mixed, or its numbers chosen. */

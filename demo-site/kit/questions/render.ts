@@ -1,11 +1,12 @@
 import type { Call } from '../call';
 import { AnswerFiles } from './answer-files';
 import { BEHAVIOURS } from './behaviours';
+import { renderButton } from './behaviours/immediate';
 import { renderTryAgain } from './behaviours/interactive';
 import { getCorrectness } from './marks';
 import type { QuestionState, QuestionView } from './question';
 import { getLastStep, getMark, getMaxMark, getOpenState, getType, isFinished, type Slot } from './slot';
-import { getPrefix, getSequenceCheck } from './usage';
+import { getPrefix, getRedoName, getSequenceCheck } from './usage';
 
 /** What the learner may see of a question that was judged. */
 export interface ReviewOptions {
@@ -31,6 +32,7 @@ export interface Scene {
     /** "3", or "i" for what isn't a question. */
     number: string;
     isBlocked: boolean;
+    canRedo: boolean;
 }
 
 /** A question as the site's pages show it. */
@@ -84,7 +86,7 @@ ${type.scripts?.(slot.question, view) ?? ''}`;
 const isJudged = (slot: Slot): boolean =>
     isFinished(slot) || !!getLastStep(slot).isWaiting || (getLastStep(slot).fraction !== null && !slot.draft);
 
-function renderInfo(slot: Slot, { options, decimals }: Scene, prefix: string): string {
+function renderInfo(slot: Slot, { options, decimals, canRedo }: Scene, prefix: string): string {
     const max = getMaxMark(slot).toFixed(decimals);
     const mark = getMark(slot);
     const grade =
@@ -98,7 +100,8 @@ function renderInfo(slot: Slot, { options, decimals }: Scene, prefix: string): s
 ${getMaxMark(slot) && options.marks ? `<div class="grade">${grade}</div>` : ''}
 <div class="questionflag editable"><input type="hidden" name="${prefix}:flagged" value="0">
 <input type="checkbox" id="${prefix}:flaggedcheckbox" name="${prefix}:flagged" value="1">
-<label for="${prefix}:flaggedcheckbox">Flag question</label></div>`;
+<label for="${prefix}:flaggedcheckbox">Flag question</label></div>
+${canRedo && isFinished(slot) && slot.question.type !== 'description' ? renderButton(getRedoName(slot), 'Try another question like this one') : ''}`;
 }
 
 function renderOutcome(slot: Slot, { options }: Scene, view: QuestionView): string {
@@ -145,24 +148,24 @@ const STATUS: Record<QuestionState, string> = {
 };
 
 /** The state in words. Where right and wrong are hidden, both are only complete. */
-export function getStatus(slot: Slot, options: ReviewOptions): string {
-    const { state, response, tries, isWaiting } = getLastStep(slot);
-    const isOpen = state === 'todo' || state === 'complete';
+export function getStatus(slot: Slot, { correctness }: ReviewOptions): string {
+    const { state, tries = 0, isWaiting, fraction } = getLastStep(slot);
+    const { type, hints = [] } = slot.question;
 
-    if (slot.question.type === 'description') {
+    if (type === 'description') {
         return '';
     }
-    if (isOpen && slot.behaviour.startsWith('interactive') && !isWaiting) {
-        return `Tries remaining: ${(slot.question.hints?.length ?? 0) + 1 - (tries ?? 0)}`;
+    if (isFinished(slot)) {
+        return state.startsWith('graded') && !correctness ? 'Complete' : STATUS[state];
     }
-    if (isOpen && slot.draft) {
+    if (slot.draft) {
         return STATUS[getOpenState(slot, slot.draft)];
     }
-    if (state === 'todo' && Object.values(response).some(Boolean)) {
-        return STATUS.invalid;
+    if (slot.behaviour.startsWith('interactive') && !isWaiting && state !== 'invalid') {
+        return `Tries remaining: ${hints.length + 1 - tries}`;
     }
 
-    return state.startsWith('graded') && !options.correctness ? 'Complete' : STATUS[state];
+    return state === 'todo' && tries ? getCorrectness(fraction ?? 0).label : STATUS[state];
 }
 
 /** What the question's element says of its state. */

@@ -62,8 +62,17 @@ export function isSameResponse(first: Response, second: Response): boolean {
 }
 
 /** The state of an answer that nobody has graded yet. */
-export const getOpenState = (slot: Slot, response: Response): QuestionState =>
-    getType(slot).isComplete(slot.question, response) ? 'complete' : 'todo';
+export function getOpenState(slot: Slot, response: Response): QuestionState {
+    if (getType(slot).isComplete(slot.question, response)) {
+        return 'complete';
+    }
+
+    return Object.values(response).some(Boolean) ? 'invalid' : 'todo';
+}
+
+/** Some questions wait for the one in front of them. */
+export const waitsForPrevious = (slots: Slot[], { slot, question }: Slot): boolean =>
+    !!question.needsPrevious && slot > 1 && !isFinished(slots[slot - 2]);
 
 export function getGradedState(fraction: number): QuestionState {
     return fraction >= 0.999 ? 'gradedright' : fraction > 0.0001 ? 'gradedpartial' : 'gradedwrong';

@@ -6,8 +6,8 @@ import {
 import { now } from '../clock';
 import { invalidParameter, refusal } from '../errors';
 import { BEHAVIOURS } from './behaviours';
-import type { BehaviourName, Response } from './question';
-import { getLastStep, getType, isFinished, type Outcome, type Slot } from './slot';
+import { type BehaviourName, CHOICE, type Response, TICK } from './question';
+import { getLastStep, getType, waitsForPrevious, isFinished, type Outcome, type Slot } from './slot';
 import type { Question } from './types';
 
 /** Puts questions into an attempt. The same seed mixes them the same way. */
@@ -71,6 +71,13 @@ export function readAnswers(usage: number, slots: Slot[], data: { name: string; 
 
         return Object.keys(own).length ? [readAnswer(slot, own)] : [];
     });
+    const blocked = answers.find(
+        ({ slot, response }) => waitsForPrevious(slots, slot) && Object.values(response).some(Boolean),
+    );
+
+    if (blocked) {
+        throw invalidParameter(`data => Question ${blocked.slot.slot} can't be answered before the one in front of it`);
+    }
 
     if (left.size) {
         throw invalidParameter(`data => No question of the attempt has the fields ${[...left.keys()].join(', ')}`);
@@ -101,10 +108,8 @@ function readAnswer(slot: Slot, { [QUESTION_FIELDS.SEQUENCE_CHECK]: check, ...fi
 function pick(sent: Response, fields: Record<string, RegExp>, { slot }: Slot, others?: typeof fields): Response {
     const picked: Response = {};
 
-    for (const [name, sentValue] of Object.entries(sent)) {
+    for (const [name, value] of Object.entries(sent)) {
         const pattern = fields[name];
-        // Ticked boxes are sent as words by some apps.
-        const value = pattern?.source === '[01]' ? sentValue.replace('true', '1').replace('false', '0') : sentValue;
 
         if (others && !pattern && !(name in others)) {
             throw invalidParameter(`data => Question ${slot} has no field "${name}"`);
@@ -113,17 +118,34 @@ function pick(sent: Response, fields: Record<string, RegExp>, { slot }: Slot, ot
             throw invalidParameter(`data => "${value}" is no value of the field "${name}" of question ${slot}`);
         }
         if (pattern) {
-            picked[name] = value;
+            picked[name] = clean(value, pattern);
         }
     }
 
     return picked;
 }
 
+/** What says the same in other words: boxes come as words too, and nothing chosen is nothing. */
+function clean(value: string, pattern: RegExp): string {
+    const isNothing =
+        (pattern === TICK && (value === '0' || value === 'false')) || (pattern === CHOICE && Number(value) === 0);
+
+    return isNothing ? '' : pattern === TICK ? '1' : value;
+}
+
 /** Takes an answer or a button for good. */
 export function processAnswer({ slot, response, extra }: SentAnswer): void {
     delete slot.draft;
     addStep(slot, BEHAVIOURS[slot.behaviour].process(slot, response, extra));
+}
+
+/** The button has a name of the quiz's own, without the question's prefix. */
+export const getRedoName = ({ slot }: Slot): string => `redoslot${slot}`;
+
+/** Another question like this one, for those who want to practise. */
+export function redoQuestion(slot: Slot, original: Question): void {
+    slot.question = getType(slot).begin?.(original, Math.random) ?? original;
+    addStep(slot, { response: {}, state: 'todo', fraction: null });
 }
 
 /** Keeps an answer in passing: the question stays as it is, and the answer stands in it when the page is opened again. */

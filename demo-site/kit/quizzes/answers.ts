@@ -2,7 +2,8 @@ import type { Call } from '../call';
 import { refusal } from '../errors';
 import { getModuleId } from '../activities';
 import { AnswerFiles } from '../questions/answer-files';
-import { readAnswers, type SentAnswer } from '../questions/usage';
+import { isFinished, type Slot } from '../questions/slot';
+import { getRedoName, readAnswers, type SentAnswer } from '../questions/usage';
 import { checkPreflight, requireOpen } from './access';
 import { getAttemptFor, type Attempt } from './attempts';
 
@@ -19,6 +20,8 @@ export function receiveAnswers(
 ): {
     attempt: Attempt;
     answers: SentAnswer[];
+    /** Questions that the learner wants once more. */
+    redone: Slot[];
 } {
     const { attempt, quiz } = getAttemptFor(call.site, call.user, attemptid);
 
@@ -31,7 +34,15 @@ export function receiveAnswers(
         throw refusal('attempterroroverdue', 'The time for this attempt is up. You can still submit it.');
     }
 
-    const answers = readAnswers(attempt.uniqueid, attempt.slots, data);
+    const redone = attempt.slots.filter(
+        slot => quiz.canredoquestions && isFinished(slot) && data.some(({ name }) => name === getRedoName(slot)),
+    );
+    const names = redone.map(getRedoName);
+    const answers = readAnswers(
+        attempt.uniqueid,
+        attempt.slots,
+        data.filter(({ name }) => !names.includes(name)),
+    );
 
     if (quiz.navmethod === 'sequential' && answers.some(({ slot }) => slot.page < attempt.currentpage)) {
         throw refusal('outofsequenceaccess', 'Out of sequence access.');
@@ -39,6 +50,7 @@ export function receiveAnswers(
 
     return {
         attempt,
+        redone,
         answers: answers.map(({ slot, response, extra }) => ({
             slot,
             extra,

@@ -6,6 +6,7 @@ import { getModuleId } from '../activities';
 import { now } from '../clock';
 import { refusal } from '../errors';
 import { getMark, getMaxMark, type Slot } from '../questions/slot';
+import type { Question } from '../questions/types';
 import { beginQuestions, finishQuestions } from '../questions/usage';
 import { defineTable } from '../table';
 import { updateGrade } from './grades';
@@ -100,6 +101,10 @@ export function startAttempt(site: Site, user: User, quiz: Quiz): Attempt {
 
     return attempt;
 }
+
+/** A question as the teacher wrote it, with nothing mixed or chosen. */
+export const getOriginal = (site: Site, { quiz }: Attempt, { slot }: Slot): Question =>
+    withDefaults(site.rows(quizzes).get(quiz)).pages.flat()[slot - 1];
 
 /** Takes an attempt as it is. Whatever was kept in passing counts. */
 export function finishAttempt(site: Site, attempt: Attempt, time = now()): void {

@@ -3,7 +3,7 @@ import type { Call } from '../call';
 import { contextId } from '../contexts';
 import { AnswerFiles } from '../questions/answer-files';
 import { getStatus, renderQuestion, type ReviewOptions } from '../questions/render';
-import { getLastStep, getMark, getMaxMark, getType, isFinished, type Slot } from '../questions/slot';
+import { getLastStep, getMark, getMaxMark, getType, waitsForPrevious } from '../questions/slot';
 import { getSequenceCheck } from '../questions/usage';
 import { bool, file, float, int, list, record, text, type Value } from '../types';
 import { getLayout, getSumOfMarks, type Attempt, type getQuizFor } from './attempts';
@@ -86,7 +86,7 @@ export function describeQuestions(
         .map(slot => ({ slot, number: slot.question.type === 'description' ? 'i' : String(++count) }))
         .filter(({ slot }) => page === undefined || slot.page === page)
         .map(({ slot, number }) => {
-            const isBlocked = !isReview && isBlockedByPrevious(attempt, slot);
+            const isBlocked = !isReview && waitsForPrevious(attempt.slots, slot);
             const { settings, fileAreas } = getType(slot);
             const files = new AnswerFiles(call, moduleId, attempt.uniqueid, slot.slot);
             const mark = getMark(slot);
@@ -101,6 +101,7 @@ export function describeQuestions(
                     isReview,
                     number,
                     isBlocked,
+                    canRedo: quiz.canredoquestions && !isReview,
                 },
             });
 
@@ -126,8 +127,4 @@ export function describeQuestions(
                 settings: settings ? JSON.stringify(settings(slot.question)) : null,
             };
         });
-}
-
-function isBlockedByPrevious({ slots }: Attempt, { slot, question }: Slot): boolean {
-    return !!question.needsPrevious && slot > 1 && !isFinished(slots[slot - 2]);
 }

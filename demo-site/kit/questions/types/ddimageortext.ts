@@ -1,5 +1,5 @@
 import { markClass } from '../marks';
-import type { QuestionBase, QuestionType, Response } from '../question';
+import { CHOICE, type QuestionBase, type QuestionType, type Response } from '../question';
 import { renderDraggingScript, renderItems, renderPlaceField } from './dragging';
 
 /** Words or pictures to drag onto a picture. */
@@ -17,7 +17,7 @@ const isRight = ({ places }: DragOntoImage, index: number, response: Response): 
     Number(response[`p${index + 1}`] || 0) === places[index].item;
 
 export const ddimageortext: QuestionType<DragOntoImage> = {
-    fields: ({ places }) => Object.fromEntries(places.map((_, index) => [`p${index + 1}`, /\d+/])),
+    fields: ({ places }) => Object.fromEntries(places.map((_, index) => [`p${index + 1}`, CHOICE])),
     render(question, view) {
         const { background, items, places } = question;
         const fields = places.map((_, index) =>

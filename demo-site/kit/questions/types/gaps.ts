@@ -1,4 +1,4 @@
-import type { QuestionBase, QuestionType, Response } from '../question';
+import { CHOICE, type QuestionBase, type QuestionType, type Response } from '../question';
 import { shuffle } from './multichoice';
 
 /** A text with gaps, and words for them. */
@@ -52,7 +52,7 @@ export const defineGaps = <Q extends Gaps>(render: QuestionType<Q>['render']): Q
             random,
         ),
     }),
-    fields: question => Object.fromEntries(getGaps(question).map(({ place }) => [`p${place}`, /\d+/])),
+    fields: question => Object.fromEntries(getGaps(question).map(({ place }) => [`p${place}`, CHOICE])),
     render,
     isComplete: (question, response) => getGaps(question).every(({ place }) => isFilled(response, place)),
     isGradable: (question, response) => getGaps(question).some(({ place }) => isFilled(response, place)),

@@ -1,5 +1,5 @@
 import { markClass, markIcon } from '../marks';
-import type { QuestionBase, QuestionType, Response } from '../question';
+import { CHOICE, type QuestionBase, type QuestionType, type Response } from '../question';
 import { shuffle } from './multichoice';
 
 export interface Match extends QuestionBase {
@@ -22,7 +22,7 @@ export const match: QuestionType<Match> = {
         pairs: shuffle(question.pairs, random),
         choices: shuffle([...new Set(question.pairs.map(({ answer }) => answer))], random),
     }),
-    fields: question => Object.fromEntries(getRows(question).map((_, index) => [`sub${index}`, /\d+/])),
+    fields: question => Object.fromEntries(getRows(question).map((_, index) => [`sub${index}`, CHOICE])),
     render(question, view) {
         const rows = getRows(question).map((row, index) => {
             const name = `sub${index}`;

@@ -1,5 +1,5 @@
 import { markIcon } from '../marks';
-import type { QuestionBase, QuestionType, QuestionView, Response } from '../question';
+import { type QuestionBase, type QuestionType, type QuestionView, type Response, TICK } from '../question';
 
 export interface Option {
     /** HTML */
@@ -44,7 +44,7 @@ export function shuffle<T>(items: T[], random: () => number): T[] {
 /** One group of radio buttons, or a box for each option. */
 export function getChoiceFields({ options, multiple }: Choices): Record<string, RegExp> {
     return multiple
-        ? Object.fromEntries(options.map((_, index) => [`choice${index}`, /[01]/]))
+        ? Object.fromEntries(options.map((_, index) => [`choice${index}`, TICK]))
         : { answer: new RegExp(options.map((_, index) => index).join('|')) };
 }
 
