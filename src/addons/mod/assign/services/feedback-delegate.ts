@@ -1,7 +1,9 @@
 import { Injectable, type Type } from '@angular/core';
-import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
+import type { DelegateHandler } from '@core/classes/delegate';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { makeSingleton } from '@core/singletons/singletons';
+import { AddonModAssignPluginDelegate } from '../classes/plugin-delegate';
+import { getFeedbackPlugins } from '../feedback/plugins';
 import { AddonModAssignDefaultFeedbackHandler } from './handlers/default-feedback';
 import type {
     AssignInputData,
@@ -73,30 +75,21 @@ type Arguments<Name extends keyof AssignFeedbackPluginHandler> =
 
 /** Knows what feedback there can be. Its functions ask the plug-in's handler, which documents them. */
 @Injectable({ providedIn: 'root' })
-export class AddonModAssignFeedbackDelegateService extends CoreDelegate<AssignFeedbackPluginHandler> {
-    protected override readonly handlerNameProperty = 'type';
+export class AddonModAssignFeedbackDelegateService extends AddonModAssignPluginDelegate<AssignFeedbackPluginHandler> {
     protected override readonly featurePrefix = 'AddonModAssignFeedbackDelegate_';
     protected override readonly defaultHandler = new AddonModAssignDefaultFeedbackHandler();
 
     constructor() {
         super('AddonModAssignFeedbackDelegateService');
+        getFeedbackPlugins().forEach(handler => this.registerHandler(handler));
     }
 
     async getComponentForPlugin(plugin: AssignPluginRecord): Promise<Type<unknown> | undefined> {
         return this.ask(plugin, 'getComponent', [plugin]);
     }
 
-    getPluginName(plugin: AssignPluginRecord): string {
-        return this.ask<string>(plugin, 'getPluginName', [plugin]) ?? '';
-    }
-
-    /** Whether the app knows this kind. */
-    isPluginSupported(pluginType: string): boolean {
-        return this.hasHandler(pluginType, true);
-    }
-
     async getPluginFiles(...args: Arguments<'getPluginFiles'>): Promise<RemoteFileInfo[]> {
-        return (await this.ask<Promise<RemoteFileInfo[]>>(args[2], 'getPluginFiles', args)) ?? [];
+        return (await this.ask<RemoteFileInfo[]>(args[2], 'getPluginFiles', args)) ?? [];
     }
 
     async hasPluginDataChanged(...args: Arguments<'hasDataChanged'>): Promise<boolean> {
@@ -118,14 +111,6 @@ export class AddonModAssignFeedbackDelegateService extends CoreDelegate<AssignFe
 
     async prefetch(...args: Arguments<'prefetch'>): Promise<void> {
         await this.ask(args[2], 'prefetch', args);
-    }
-
-    private ask<Answer>(
-        { type }: AssignPluginRecord,
-        functionName: keyof AssignFeedbackPluginHandler,
-        args: unknown[],
-    ): Answer | undefined {
-        return this.executeFunctionOnEnabled<Answer>(type, functionName, args);
     }
 }
 

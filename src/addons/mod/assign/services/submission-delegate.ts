@@ -1,7 +1,9 @@
 import { Injectable, type Type } from '@angular/core';
-import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
+import type { DelegateHandler } from '@core/classes/delegate';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { makeSingleton } from '@core/singletons/singletons';
+import { AddonModAssignPluginDelegate } from '../classes/plugin-delegate';
+import { getSubmissionPlugins } from '../submission/plugins';
 import { AddonModAssignDefaultSubmissionHandler } from './handlers/default-submission';
 import type {
     AssignInputData,
@@ -121,30 +123,23 @@ type Arguments<Name extends keyof AssignSubmissionPluginHandler> =
 
 /** Knows what can be handed in. Its functions ask the plug-in's handler, which documents them. */
 @Injectable({ providedIn: 'root' })
-export class AddonModAssignSubmissionDelegateService extends CoreDelegate<AssignSubmissionPluginHandler> {
-    protected override readonly handlerNameProperty = 'type';
+export class AddonModAssignSubmissionDelegateService extends AddonModAssignPluginDelegate<AssignSubmissionPluginHandler> {
     protected override readonly featurePrefix = 'AddonModAssignSubmissionDelegate_';
     protected override readonly defaultHandler = new AddonModAssignDefaultSubmissionHandler();
 
     constructor() {
         super('AddonModAssignSubmissionDelegateService');
+        getSubmissionPlugins().forEach(handler => this.registerHandler(handler));
     }
 
     async getComponentForPlugin(plugin: AssignPluginRecord, edit = false): Promise<Type<unknown> | undefined> {
         return this.ask(plugin, 'getComponent', [plugin, edit]);
     }
 
-    getPluginName(plugin: AssignPluginRecord): string {
-        return this.ask<string>(plugin, 'getPluginName', [plugin]) ?? '';
-    }
-
-    /** Whether the app knows this kind. */
-    isPluginSupported(pluginType: string): boolean {
-        return this.hasHandler(pluginType, true);
-    }
-
     async isPluginSupportedForEdit(pluginType: string): Promise<boolean> {
-        return this.isPluginSupported(pluginType) && !!(await this.ask({ type: pluginType }, 'isSupportedForEdit', []));
+        const answer = await this.ask({ type: pluginType }, 'isSupportedForEdit', []);
+
+        return this.isPluginSupported(pluginType) && !!answer;
     }
 
     async canPluginEditOffline(...args: Arguments<'canEditOffline'>): Promise<boolean> {
@@ -152,15 +147,15 @@ export class AddonModAssignSubmissionDelegateService extends CoreDelegate<Assign
     }
 
     isPluginEmpty(...args: Arguments<'isEmpty'>): boolean {
-        return !!this.ask<boolean>(args[1], 'isEmpty', args);
+        return !!this.executeFunctionOnEnabled(args[1].type, 'isEmpty', args);
     }
 
     async getPluginSizeForCopy(...args: Arguments<'getSizeForCopy'>): Promise<number> {
-        return (await this.ask<Promise<number>>(args[1], 'getSizeForCopy', args)) ?? 0;
+        return (await this.ask<number>(args[1], 'getSizeForCopy', args)) ?? 0;
     }
 
     async getPluginSizeForEdit(...args: Arguments<'getSizeForEdit'>): Promise<number> {
-        return (await this.ask<Promise<number>>(args[2], 'getSizeForEdit', args)) ?? 0;
+        return (await this.ask<number>(args[2], 'getSizeForEdit', args)) ?? 0;
     }
 
     async hasPluginDataChanged(...args: Arguments<'hasDataChanged'>): Promise<boolean> {
@@ -168,7 +163,7 @@ export class AddonModAssignSubmissionDelegateService extends CoreDelegate<Assign
     }
 
     clearTmpData(...args: Arguments<'clearTmpData'>): void {
-        this.ask(args[2], 'clearTmpData', args);
+        this.executeFunctionOnEnabled(args[2].type, 'clearTmpData', args);
     }
 
     async copyPluginSubmissionData(...args: Arguments<'copySubmissionData'>): Promise<void> {
@@ -179,24 +174,17 @@ export class AddonModAssignSubmissionDelegateService extends CoreDelegate<Assign
         await this.ask(args[2], 'prepareSubmissionData', args);
     }
 
+    /** Also for accounts that are not in use, whatever their sites have switched off: it is the user's work. */
     async preparePluginSyncData(...args: Arguments<'prepareSyncData'>): Promise<void> {
-        await this.ask(args[2], 'prepareSyncData', args);
+        await this.getHandler(args[2].type)?.prepareSyncData?.(...args);
     }
 
     async deletePluginOfflineData(...args: Arguments<'deleteOfflineData'>): Promise<void> {
-        await this.ask(args[2], 'deleteOfflineData', args);
+        await this.getHandler(args[2].type)?.deleteOfflineData?.(...args);
     }
 
     async getPluginFiles(...args: Arguments<'getPluginFiles'>): Promise<RemoteFileInfo[]> {
-        return (await this.ask<Promise<RemoteFileInfo[]>>(args[2], 'getPluginFiles', args)) ?? [];
-    }
-
-    private ask<Answer>(
-        { type }: Pick<AssignPluginRecord, 'type'>,
-        functionName: keyof AssignSubmissionPluginHandler,
-        args: unknown[],
-    ): Answer | undefined {
-        return this.executeFunctionOnEnabled<Answer>(type, functionName, args);
+        return (await this.ask<RemoteFileInfo[]>(args[2], 'getPluginFiles', args)) ?? [];
     }
 }
 

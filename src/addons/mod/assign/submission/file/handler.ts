@@ -1,0 +1,234 @@
+import { Injectable, type Type } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
+import { CoreFileHelper, type FileItem, type RemoteFileInfo } from '@core/services/file-helper';
+import { CoreFileSession } from '@core/services/file-session';
+import { CoreUtils } from '@core/services/utils/utils';
+import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
+import { ASSIGN_COMPONENT } from '../../component';
+import { AddonModAssign } from '../../services/assign';
+import { AddonModAssignHelper } from '../../services/assign-helper';
+import { AddonModAssignOffline } from '../../services/assign-offline';
+import { getAssignPluginName } from '../../services/plugin-name';
+import type { AssignSubmissionPluginHandler } from '../../services/submission-delegate';
+import type {
+    AssignInputData,
+    AssignOfflineSubmissionRow,
+    AssignPluginData,
+    AssignPluginRecord,
+    AssignRecord,
+    AssignSubmissionRecord,
+} from '../../services/types';
+
+/** The field that the form has once its list of files is there. Without it, nothing is known of the list. */
+export const FILES_FIELD = 'files_filemanager';
+
+/**
+ * Submissions made of files. While the form is open, `CoreFileSession` has its list under the assignment's id. Files that wait
+ * to be sent lie in a folder of their own.
+ */
+@Injectable({ providedIn: 'root' })
+export class AddonModAssignSubmissionFileHandlerService implements AssignSubmissionPluginHandler {
+    static readonly FOLDER_NAME = 'submission_file';
+
+    readonly name = 'AddonModAssignSubmissionFile';
+    readonly type = 'file';
+
+    isEnabled(): boolean {
+        return true;
+    }
+
+    async getComponent(): Promise<Type<unknown>> {
+        return (await import('./file')).AddonModAssignSubmissionFileComponent;
+    }
+
+    getPluginName(plugin: AssignPluginRecord): string {
+        return getAssignPluginName('submission', plugin);
+    }
+
+    isSupportedForEdit(): boolean {
+        return true;
+    }
+
+    canEditOffline(): boolean {
+        return true;
+    }
+
+    isEmpty(_assign: AssignRecord, plugin: AssignPluginRecord): boolean {
+        return !getFiles(plugin).length;
+    }
+
+    getSizeForCopy(_assign: AssignRecord, plugin: AssignPluginRecord): Promise<number> {
+        return CoreFileHelper.getTotalFilesSize(getFiles(plugin));
+    }
+
+    async getSizeForEdit(
+        assign: AssignRecord,
+        submission: AssignSubmissionRecord,
+        plugin: AssignPluginRecord,
+        inputData: AssignInputData,
+    ): Promise<number> {
+        return (await this.hasDataChanged(assign, submission, plugin, inputData))
+            ? CoreFileHelper.getTotalFilesSize(getFormFiles(assign))
+            : 0;
+    }
+
+    async hasDataChanged(
+        assign: AssignRecord,
+        submission: AssignSubmissionRecord,
+        plugin: AssignPluginRecord,
+        inputData: AssignInputData,
+    ): Promise<boolean> {
+        if (!(FILES_FIELD in inputData)) {
+            return false;
+        }
+
+        const { files, count } = await this.getStartingFiles(assign, submission, plugin);
+        const current = getFormFiles(assign);
+
+        return current.length !== count || CoreFileUploader.areFileListDifferent(current, files);
+    }
+
+    /** What the form begins with: what still waits, or else what the site has. */
+    async getStartingFiles(
+        assign: AssignRecord,
+        submission: AssignSubmissionRecord,
+        plugin: AssignPluginRecord,
+    ): Promise<{ files: FileItem[]; count: number; isWaiting: boolean }> {
+        const waiting = await ignoreErrors(AddonModAssignOffline.getSubmission(assign.id, submission.userid));
+        const summary = waiting && readSummary(waiting);
+        if (!summary) {
+            const files = getFiles(plugin);
+
+            return { files, count: files.length, isWaiting: false };
+        }
+
+        return {
+            files: await this.getSubmissionFilesToSync(assign, submission, waiting),
+            count: summary.online.length + summary.offline,
+            isWaiting: true,
+        };
+    }
+
+    /** The files of a submission that waits. */
+    async getSubmissionFilesToSync(
+        { id }: AssignRecord,
+        { userid }: AssignSubmissionRecord,
+        offlineData?: AssignOfflineSubmissionRow,
+        siteId?: string,
+    ): Promise<FileItem[]> {
+        const summary = offlineData && readSummary(offlineData);
+        if (!summary) {
+            return [];
+        }
+
+        const { FOLDER_NAME } = AddonModAssignSubmissionFileHandlerService;
+        const stored = summary.offline
+            ? await ignoreErrors(AddonModAssignHelper.getStoredSubmissionFiles(id, FOLDER_NAME, userid, siteId), [])
+            : [];
+
+        return [...summary.online, ...stored];
+    }
+
+    clearTmpData(assign: AssignRecord): void {
+        const files = getFormFiles(assign);
+
+        CoreFileSession.clearFiles(ASSIGN_COMPONENT, assign.id);
+        CoreFileUploader.clearTmpFiles(files);
+    }
+
+    async copySubmissionData(
+        { id }: AssignRecord,
+        plugin: AssignPluginRecord,
+        pluginData: AssignPluginData,
+        _userId?: number,
+        siteId?: string,
+    ): Promise<void> {
+        pluginData['files_filemanager'] = await AddonModAssignHelper.uploadFiles(id, getFiles(plugin), siteId);
+    }
+
+    async prepareSubmissionData(
+        assign: AssignRecord,
+        submission: AssignSubmissionRecord,
+        plugin: AssignPluginRecord,
+        inputData: AssignInputData,
+        pluginData: AssignPluginData,
+        offline = false,
+        userId?: number,
+        siteId?: string,
+    ): Promise<void> {
+        if (!(await this.hasDataChanged(assign, submission, plugin, inputData))) {
+            return;
+        }
+
+        const files = getFormFiles(assign);
+        const problem = CoreUtils.hasRepeatedFilenames(files);
+        if (problem) {
+            throw new CoreError(problem);
+        }
+
+        pluginData['files_filemanager'] = await AddonModAssignHelper.uploadOrStoreFiles(
+            assign.id,
+            AddonModAssignSubmissionFileHandlerService.FOLDER_NAME,
+            files,
+            offline,
+            userId,
+            siteId,
+        );
+    }
+
+    async prepareSyncData(
+        assign: AssignRecord,
+        submission: AssignSubmissionRecord,
+        _plugin: AssignPluginRecord,
+        offlineData: AssignOfflineSubmissionRow,
+        pluginData: AssignPluginData,
+        siteId?: string,
+    ): Promise<void> {
+        const summary = readSummary(offlineData);
+        if (!summary) {
+            return;
+        }
+
+        const files = await this.getSubmissionFilesToSync(assign, submission, offlineData, siteId);
+        // Without the files of the device, the site would lose what it has.
+        if (files.length || !summary.offline) {
+            pluginData['files_filemanager'] = await AddonModAssignHelper.uploadFiles(assign.id, files, siteId);
+        }
+    }
+
+    async deleteOfflineData(
+        { id }: AssignRecord,
+        { userid }: AssignSubmissionRecord,
+        _plugin: AssignPluginRecord,
+        _offlineData: AssignOfflineSubmissionRow,
+        siteId?: string,
+    ): Promise<void> {
+        const { FOLDER_NAME } = AddonModAssignSubmissionFileHandlerService;
+
+        await ignoreErrors(AddonModAssignHelper.deleteStoredSubmissionFiles(id, FOLDER_NAME, userid, siteId));
+    }
+
+    getPluginFiles(
+        _assign: AssignRecord,
+        _submission: AssignSubmissionRecord,
+        plugin: AssignPluginRecord,
+    ): RemoteFileInfo[] {
+        return getFiles(plugin);
+    }
+}
+
+export const AddonModAssignSubmissionFileHandler = makeSingleton(AddonModAssignSubmissionFileHandlerService);
+
+function getFiles(plugin: AssignPluginRecord): RemoteFileInfo[] {
+    return AddonModAssign.getSubmissionPluginAttachments(plugin);
+}
+
+function getFormFiles({ id }: AssignRecord): FileItem[] {
+    return CoreFileSession.getFiles(ASSIGN_COMPONENT, id);
+}
+
+function readSummary({ plugindata }: AssignOfflineSubmissionRow): OfflineFilesSummary | undefined {
+    return plugindata['files_filemanager'] as OfflineFilesSummary | undefined;
+}
