@@ -1,0 +1,327 @@
+import { SITE_SCHEMA as COURSE_LOG_SCHEMA } from '@core/features/course/services/database/log';
+import { QUESTION_SITE_SCHEMA as QUESTION_SCHEMA } from '@core/features/question/services/database/question';
+import type { QuestionAnswersMap } from '@core/features/question/services/types';
+import type { SQLiteDB } from '@core/classes/sqlitedb';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
+import { QUIZ_ATTEMPT_STATES } from '@core/site-protocol/quiz';
+import { useAccounts } from '../../../../testing/unit/account';
+import type { FakeAnswer } from '../../../../testing/unit/network';
+import { SITE_SCHEMA } from './database/offline';
+import { AddonModQuiz } from './quiz';
+import { AddonModQuizOffline } from './quiz-offline';
+import { AddonModQuizSync } from './quiz-sync';
+import type { QuizAttempt, QuizRecord } from './types';
+
+const ATTEMPT = 31;
+const refuse = (errorcode: string): object => ({ exception: 'core_exception', errorcode, message: errorcode });
+
+/** One attempt at a quiz of three questions, the last of them on a second page. */
+class Exam {
+    questions = [1, 2, 3].map(slot => ({ slot, page: slot < 3 ? 0 : 1, check: 1, answer: '' }));
+    state: string = QUIZ_ATTEMPT_STATES.IN_PROGRESS;
+    password = '';
+    isListed = true;
+    isReviewable = true;
+
+    /** Slots that the site leaves out by mistake. */
+    missing: number[] = [];
+
+    get answers(): string[] {
+        return this.questions.map(({ answer }) => answer);
+    }
+
+    get attempt(): QuizAttempt {
+        return { id: ATTEMPT, quiz: 5, userid: 3, uniqueid: 8, layout: '1,2,0,3,0', currentpage: 0, state: this.state };
+    }
+
+    describe(isReview: boolean, page = -1): object[] {
+        return this.questions
+            .filter(question => (page < 0 || question.page === page) && !this.missing.includes(question.slot))
+            .map(({ slot, page: ownPage, check, answer }) => ({
+                slot,
+                page: ownPage,
+                type: 'shortanswer',
+                sequencecheck: check,
+                state: answer ? 'complete' : 'todo',
+                html: `<input type="hidden" name="q8:${slot}_:sequencecheck" value="${check}">
+                    <input name="q8:${slot}_answer" value="${answer}" ${isReview ? 'readonly' : ''}>`,
+            }));
+    }
+
+    take(parameters: Record<string, string>): object | undefined {
+        const sent: Record<string, string> = {};
+        for (let index = 0; `data[${index}][name]` in parameters; index++) {
+            sent[parameters[`data[${index}][name]`]] = parameters[`data[${index}][value]`];
+        }
+
+        if (this.state !== QUIZ_ATTEMPT_STATES.IN_PROGRESS) {
+            return refuse('attemptalreadyclosed');
+        }
+        if (parameters['preflightdata[0][value]'] !== (this.password || undefined)) {
+            return refuse('passworderror');
+        }
+
+        const touched = this.questions.filter(({ slot }) => `q8:${slot}_answer` in sent);
+        if (touched.some(({ slot, check }) => sent[`q8:${slot}_:sequencecheck`] !== String(check))) {
+            return refuse(QUESTION_OUT_OF_SEQUENCE);
+        }
+        touched.forEach(question => {
+            question.answer = sent[`q8:${question.slot}_answer`];
+            question.check++;
+        });
+
+        return undefined;
+    }
+}
+
+describe('Answers that wait for the site', () => {
+    const { network, server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA, QUESTION_SCHEMA, COURSE_LOG_SCHEMA], multi: true },
+    ]);
+    const quiz = { id: 5, course: 7, coursemodule: 50, name: 'Clouds', allowofflineattempts: 1 } as QuizRecord;
+    let exam: Exam;
+    let siteId: string;
+    let db: SQLiteDB;
+
+    /** What stands in the form of a page. */
+    const write = (answers: Record<number, string>, check = 1): QuestionAnswersMap =>
+        Object.fromEntries(
+            Object.entries(answers).flatMap(([slot, answer]) => [
+                [`q8:${slot}_:sequencecheck`, String(check)],
+                [`q8:${slot}_answer`, answer],
+            ]),
+        );
+    const saveOffline = (answers: QuestionAnswersMap, finish = false): Promise<void> =>
+        AddonModQuiz.processAttempt(quiz, exam.attempt, answers, {}, finish, false, true);
+    const sync = () => AddonModQuizSync.syncQuiz(quiz);
+    const isWaiting = (): Promise<boolean> => AddonModQuizSync.hasDataToSync(quiz.id);
+
+    /** Lets the site do what it is asked to, and cuts the connection before its answer to one function is there. */
+    const loseAnswer = (name: string): void => {
+        network.answer = (request): FakeAnswer | undefined => {
+            const answer = server.answer(request);
+
+            return request.body['wsfunction'] === name ? undefined : answer;
+        };
+    };
+    const cut = (): void => void (network.answer = () => undefined);
+    const connect = (): void => void (network.answer = server.answer);
+
+    beforeAll(async () => {
+        Object.assign(server.functions, {
+            mod_quiz_get_quizzes_by_courses: () => ({ quizzes: [quiz], warnings: [] }),
+            mod_quiz_get_quiz_access_information: () => ({
+                activerulenames: [],
+                accessrules: [],
+                preventaccessreasons: [],
+            }),
+            mod_quiz_get_user_attempts: () => ({ attempts: exam.isListed ? [exam.attempt] : [], warnings: [] }),
+            mod_quiz_get_attempt_access_information: () => ({ isfinished: false, preventnewattemptreasons: [] }),
+            mod_quiz_get_attempt_data: ({ page }: Record<string, string>) => ({
+                attempt: exam.attempt,
+                nextpage: page === '0' ? 1 : -1,
+                questions: exam.describe(false, Number(page)),
+            }),
+            mod_quiz_get_attempt_summary: () => ({ questions: exam.describe(false) }),
+            mod_quiz_get_attempt_review: () => {
+                if (!exam.isListed) {
+                    return refuse('invalidrecord');
+                }
+
+                return exam.isReviewable
+                    ? { grade: '', attempt: exam.attempt, additionaldata: [], questions: exam.describe(true) }
+                    : refuse('noreview');
+            },
+            mod_quiz_view_attempt: () => ({ status: true, warnings: [] }),
+            mod_quiz_save_attempt: (parameters: Record<string, string>) =>
+                exam.take(parameters) ?? { status: true, warnings: [] },
+            mod_quiz_process_attempt: (parameters: Record<string, string>) => {
+                const refusal = exam.take(parameters);
+                if (!refusal && parameters['finishattempt'] === '1') {
+                    exam.state = QUIZ_ATTEMPT_STATES.FINISHED;
+                }
+
+                return refusal ?? { state: exam.state, warnings: [] };
+            },
+        });
+        const site = await signIn();
+        [siteId, db] = [site.getId(), site.getDb()];
+    });
+
+    beforeEach(async () => {
+        exam = new Exam();
+        connect();
+        await Promise.all(
+            [...SITE_SCHEMA.tables!, ...QUESTION_SCHEMA.tables!, { name: 'sync' }].map(({ name }) =>
+                db.deleteRecords(name),
+            ),
+        );
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    test('An attempt that was made on the device reaches the site whole, and nothing of it is left', async () => {
+        await AddonModQuiz.getAttemptSummary(ATTEMPT, {}, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
+        cut();
+        await saveOffline(write({ 1: 'cirrus', 2: 'stratus' }));
+        await saveOffline(write({ 3: 'nimbus' }), true);
+        expect(await AddonModQuiz.isAttemptFinishedOffline(ATTEMPT)).toBe(true);
+        await expect(sync()).rejects.toThrow();
+        expect(await isWaiting()).toBe(true);
+
+        connect();
+        expect(await sync()).toEqual({ attemptFinished: true, updated: true, warnings: [] });
+        expect(exam).toMatchObject({ answers: ['cirrus', 'stratus', 'nimbus'], state: QUIZ_ATTEMPT_STATES.FINISHED });
+        for (const { name } of [...SITE_SCHEMA.tables!, ...QUESTION_SCHEMA.tables!]) {
+            expect(await db.countRecords(name), name).toBe(0);
+        }
+    });
+
+    test('The summary need not be there to keep answers', async () => {
+        cut();
+        await saveOffline(write({ 1: 'cirrus' }));
+
+        connect();
+        await sync();
+        expect(exam.answers).toEqual(['cirrus', '', '']);
+    });
+
+    test('When only the reply gets lost, what the user writes then is still taken', async () => {
+        await saveOffline(write({ 1: 'cirus', 2: 'stratus' }));
+        loseAnswer('mod_quiz_process_attempt');
+        await expect(sync()).rejects.toThrow();
+        expect(exam.answers).toEqual(['cirus', 'stratus', '']);
+
+        // The page on the device still has the old sequence checks.
+        await saveOffline(write({ 1: 'cirrus', 2: 'stratus' }));
+        connect();
+        expect(await sync()).toMatchObject({ warnings: [] });
+        expect(exam.answers).toEqual(['cirrus', 'stratus', '']);
+        expect(await isWaiting()).toBe(false);
+    });
+
+    test.each([true, false])(
+        'A lost reply to the end of an attempt is no reason to worry anybody',
+        async isReviewable => {
+            await saveOffline(write({ 1: 'cirrus' }), true);
+            loseAnswer('mod_quiz_process_attempt');
+            await expect(sync()).rejects.toThrow();
+
+            connect();
+            exam.isReviewable = isReviewable;
+            expect(await sync()).toMatchObject({ warnings: [] });
+            expect(await isWaiting()).toBe(false);
+        },
+    );
+
+    test('An answer whose question has changed on the site is given up with a word, and the attempt stays open', async () => {
+        await saveOffline(write({ 1: 'cirrus', 3: 'nimbus' }), true);
+        Object.assign(exam.questions[2], { check: 4, answer: 'from elsewhere' });
+
+        const { warnings, attemptFinished } = await sync();
+        expect(exam.answers).toEqual(['cirrus', '', 'from elsewhere']);
+        expect(attemptFinished).toBe(false);
+        expect(warnings).toHaveLength(1);
+        expect(await AddonModQuizSync.getSyncWarnings(quiz.id)).toEqual(warnings);
+    });
+
+    test('Answers to an attempt that was finished elsewhere go with a word', async () => {
+        await saveOffline(write({ 1: 'cirrus' }));
+        exam.state = QUIZ_ATTEMPT_STATES.FINISHED;
+
+        expect((await sync()).warnings).toHaveLength(1);
+        expect(await isWaiting()).toBe(false);
+    });
+
+    describe('stay on the device', () => {
+        test.each<[string, () => void]>([
+            ['while the site leaves out a question', () => (exam.missing = [1])],
+            ['while the site wants another password', () => (exam.password = 'cumulus')],
+            ['while the page cannot be read anew', () => loseAnswer('mod_quiz_get_attempt_data')],
+        ])('%s', async (_, fail) => {
+            await saveOffline(write({ 1: 'cirrus', 3: 'nimbus' }));
+            fail();
+            await expect(sync()).rejects.toThrow();
+            expect(await isWaiting()).toBe(true);
+
+            [exam.missing, exam.password] = [[], ''];
+            connect();
+            expect((await sync()).warnings).toEqual([]);
+            expect(exam.answers).toEqual(['cirrus', '', 'nimbus']);
+        });
+
+        test('unless the site says that there is no such attempt', async () => {
+            await saveOffline(write({ 1: 'cirrus' }));
+            exam.isListed = false;
+            server.functions['mod_quiz_get_attempt_review'] = (original => () =>
+                exam.isListed ? original({}, server.users[0]) : refuse('attemptclosed'))(
+                server.functions['mod_quiz_get_attempt_review'],
+            );
+            await expect(sync()).rejects.toThrow();
+            expect(await isWaiting()).toBe(true);
+        });
+    });
+
+    test('A choice that was taken back on the device does not come back', async () => {
+        await saveOffline(write({ 1: 'cirrus' }));
+        await saveOffline({ 'q8:1_:sequencecheck': '1' });
+        await sync();
+
+        expect(exam.answers).toEqual(['', '', '']);
+    });
+
+    describe('typed on the site', () => {
+        const save = (answers: QuestionAnswersMap): Promise<void> =>
+            AddonModQuiz.saveAttempt(quiz, exam.attempt, answers, {});
+
+        test('are on the device until the site has them', async () => {
+            cut();
+            await expect(save(write({ 1: 'cirrus' }))).rejects.toThrow();
+            expect(await isWaiting()).toBe(true);
+
+            connect();
+            await AddonModQuizSync.syncSite(siteId, true);
+            expect(exam.answers).toEqual(['cirrus', '', '']);
+            expect(await isWaiting()).toBe(false);
+        });
+
+        test('stay when they were typed while others were on their way', async () => {
+            network.answer = async request => {
+                if (request.body['wsfunction'] === 'mod_quiz_save_attempt') {
+                    await AddonModQuizOffline.keepTypedAnswers(quiz, exam.attempt, write({ 1: 'cirrus' }));
+                }
+
+                return server.answer(request);
+            };
+            await save(write({ 1: 'cir' }));
+            expect(await isWaiting()).toBe(true);
+        });
+
+        test('are sent by a device that has no room for them', async () => {
+            vi.spyOn(db, 'insertRecord').mockRejectedValue(new Error('The disk is full'));
+            await save(write({ 1: 'cirrus' }));
+
+            expect(exam.answers).toEqual(['cirrus', '', '']);
+        });
+
+        test('are handed in later when the time was up without a connection', async () => {
+            cut();
+            const end = AddonModQuiz.processAttempt(quiz, exam.attempt, write({ 1: 'cirrus' }), {}, false, true);
+            await expect(end).rejects.toThrow();
+
+            connect();
+            expect(await sync()).toMatchObject({ attemptFinished: true, warnings: [] });
+            expect(exam.answers).toEqual(['cirrus', '', '']);
+        });
+
+        test('are on the page that the player shows next', async () => {
+            await AddonModQuizOffline.keepTypedAnswers(quiz, exam.attempt, write({ 1: 'cirrus' }));
+
+            expect(await AddonModQuizSync.sendTypedAnswers(quiz, exam.attempt, {})).toEqual([]);
+            expect(exam).toMatchObject({ answers: ['cirrus', '', ''], state: QUIZ_ATTEMPT_STATES.IN_PROGRESS });
+            expect(await isWaiting()).toBe(false);
+        });
+    });
+});
