@@ -1,14 +1,19 @@
 import { Directive, ElementRef, inject, NgZone, type OnDestroy, viewChild } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreQuestionBaseComponent } from '@core/features/question/classes/base-question-component';
-import { CoreQuestionHelper } from '@core/features/question/services/question-helper';
 import { getDraggingData, type QuestionDraggingData } from '@core/site-protocol/question-dragging';
-import { CoreDomUtils } from '@core/services/utils/dom';
+
+/** What the shared template needs. */
+export const DRAGGING_PARTS = [CoreFormatTextDirective, TranslatePipe] as const;
 
 /** One of the site's hidden fields, which hold the answer. */
 interface AnswerField {
     name: string;
     value: string;
-    mark: string;
+
+    /** How it was marked. */
+    className: string;
     place?: string;
     choice?: string;
 }
@@ -21,41 +26,15 @@ interface AnswerField {
 export abstract class DraggingComponent extends CoreQuestionBaseComponent implements OnDestroy {
     fields: AnswerField[] = [];
     data: QuestionDraggingData = {};
-    howTo = 'addon.qtype_dragging.howto';
 
-    protected readonly questionTextEl = viewChild('questiontext', { read: ElementRef<HTMLElement> });
+    protected readonly questionTextEl = viewChild<unknown, ElementRef<HTMLElement>>('questiontext', {
+        read: ElementRef,
+    });
     private readonly zone = inject(NgZone);
     private engine?: { destroy(): void };
 
     ngOnDestroy(): void {
         this.engine?.destroy();
-    }
-
-    protected override init(): void {
-        const { question } = this;
-        if (!question) {
-            return;
-        }
-
-        const content = CoreDomUtils.convertToElement(question.html).querySelector('.formulation');
-        if (!content?.querySelector('.drags')) {
-            this.logger.warn('Aborting because of an error parsing question.', question.slot);
-
-            return CoreQuestionHelper.showComponentError(this.onAbort);
-        }
-
-        this.data = getDraggingData(question.amdArgs, question.initObjects);
-        this.fields = [...content.querySelectorAll<HTMLInputElement>('input[data-place], input[data-choice]')].map(
-            ({ name, value, className, dataset }) => ({
-                name,
-                value,
-                mark: className,
-                place: dataset['place'],
-                choice: dataset['choice'],
-            }),
-        );
-        content.querySelectorAll('input, .validationerror, .im-controls').forEach(element => element.remove());
-        question.text = content.innerHTML;
     }
 
     protected abstract createEngine(
@@ -64,9 +43,28 @@ export abstract class DraggingComponent extends CoreQuestionBaseComponent implem
         data: QuestionDraggingData,
     ): { destroy(): void };
 
+    protected override init(): void {
+        const content = this.initOriginalTextComponent('.formulation')?.querySelector('.formulation');
+        if (!this.question || !content) {
+            return;
+        }
+
+        const { amdArgs, initObjects } = this.question;
+        const data = getDraggingData(amdArgs, initObjects);
+        this.data = { ...data, readonly: data.readonly || this.review };
+
+        for (const input of content.querySelectorAll<HTMLInputElement>('input[data-place], input[data-choice]')) {
+            const { name, value, className, dataset } = input;
+            this.fields.push({ name, value, className, place: dataset['place'], choice: dataset['choice'] });
+            input.remove();
+        }
+        this.question.text = content.innerHTML;
+    }
+
     /** Runs whenever the text has been rendered. */
     protected start(): void {
         const root = this.questionTextEl()?.nativeElement;
+        // The engine replaces what it finds.
         if (!root?.querySelector('.drag')) {
             return;
         }

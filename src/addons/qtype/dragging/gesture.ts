@@ -157,7 +157,9 @@ class Drag {
     }
 
     private async findScroller(): Promise<void> {
-        this.scroller = (await CoreDom.closest<HTMLIonContentElement>(this.source, 'ion-content')?.getScrollElement()) ?? document.scrollingElement;
+        this.scroller =
+            (await CoreDom.closest<HTMLIonContentElement>(this.source, 'ion-content')?.getScrollElement()) ??
+            document.scrollingElement;
     }
 
     /** The place may be further up or down than the screen is high. */

@@ -5,7 +5,7 @@ const SVG = 'http://www.w3.org/2000/svg';
 
 /** A drawing that lies over a picture and has the picture's own pixels. */
 export function createDrawing(width: number, height: number): SVGElement {
-    return createShape('svg', { 'viewBox': `0 0 ${width} ${height}`, 'aria-hidden': 'true' });
+    return createShape('svg', { viewBox: `0 0 ${width} ${height}`, 'aria-hidden': 'true' });
 }
 
 export function drawZone(zone: QuestionMarkerZone): SVGElement {

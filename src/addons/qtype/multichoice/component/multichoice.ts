@@ -1,0 +1,39 @@
+import { Component } from '@angular/core';
+import { CoreQuestionBaseComponent } from '@core/features/question/classes/base-question-component';
+import type { QuestionUnitOption } from '@core/features/question/services/types';
+import { QUESTION_PARTS } from '../../common/parts';
+import { toWords } from '../../common/words';
+
+/** Answers to choose from: one, or several. */
+@Component({
+    selector: 'addon-qtype-multichoice',
+    imports: [QUESTION_PARTS],
+    templateUrl: 'multichoice.html',
+    styleUrl: 'multichoice.scss',
+})
+export class AddonQtypeMultichoiceComponent extends CoreQuestionBaseComponent {
+    /** What to do: "Select one or more". */
+    prompt?: string;
+
+    constructor() {
+        super('AddonQtypeMultichoiceComponent');
+    }
+
+    protected override init(): void {
+        this.initMultichoiceComponent();
+        this.prompt = toWords(this.question?.prompt);
+    }
+
+    choose({ value }: QuestionUnitOption): void {
+        if (this.question) {
+            this.question.singleChoiceModel = value;
+        }
+    }
+
+    /** No answer is left, then. */
+    clear(): void {
+        if (this.question) {
+            this.question.singleChoiceModel = undefined;
+        }
+    }
+}
