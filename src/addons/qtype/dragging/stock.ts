@@ -64,8 +64,8 @@ export class ItemStock {
         return this.items.find(({ home }) => home.contains(element) && !home.matches(USED));
     }
 
-    get(choice: number, group = ''): StockItem | undefined {
-        return this.items.find(item => item.choice === choice && item.group === group);
+    get(choice: number, group?: string): StockItem | undefined {
+        return this.items.find(item => item.choice === choice && item.group === (group ?? item.group));
     }
 
     /** The button for what was tapped where it lies. */
