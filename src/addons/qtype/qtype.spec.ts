@@ -33,6 +33,7 @@ beforeAll(async () => {
         ...[AddonQtypeRandomSaMatchHandler, AddonQtypeShortAnswerHandler, AddonQtypeTrueFalseHandler],
     ].forEach(({ instance }) => CoreQuestionDelegate.registerHandler(instance));
     await signIn();
+    await CoreQuestionDelegate.updateHandlers();
 });
 
 const createQuestion = (type: string, html: string, more: Partial<ShownQuestion> = {}): ShownQuestion => ({

@@ -34,6 +34,8 @@ export class AddonQtypeMultichoiceComponent extends CoreQuestionBaseComponent {
     clear(): void {
         if (this.question) {
             this.question.singleChoiceModel = undefined;
+            // A choice that was made in this very moment hasn't been drawn, so nothing would change for Angular.
+            this.hostElement.querySelectorAll<HTMLInputElement>(':checked').forEach(radio => (radio.checked = false));
         }
     }
 }
