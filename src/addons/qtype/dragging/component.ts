@@ -1,4 +1,4 @@
-import { Directive, ElementRef, inject, NgZone, type OnDestroy, viewChild } from '@angular/core';
+import { Directive, ElementRef, inject, NgZone, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreQuestionBaseComponent } from '@core/features/question/classes/base-question-component';
@@ -23,7 +23,7 @@ interface AnswerField {
  * answer stand outside of it, since a text can be rendered anew.
  */
 @Directive()
-export abstract class DraggingComponent extends CoreQuestionBaseComponent implements OnDestroy {
+export abstract class DraggingComponent extends CoreQuestionBaseComponent {
     fields: AnswerField[] = [];
     data: QuestionDraggingData = {};
 
@@ -33,7 +33,8 @@ export abstract class DraggingComponent extends CoreQuestionBaseComponent implem
     private readonly zone = inject(NgZone);
     private engine?: { destroy(): void };
 
-    ngOnDestroy(): void {
+    override ngOnDestroy(): void {
+        super.ngOnDestroy();
         this.engine?.destroy();
     }
 

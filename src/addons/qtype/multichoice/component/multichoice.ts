@@ -24,9 +24,11 @@ export class AddonQtypeMultichoiceComponent extends CoreQuestionBaseComponent {
         this.prompt = toWords(this.question?.prompt);
     }
 
-    choose({ value }: QuestionUnitOption): void {
-        if (this.question) {
-            this.question.singleChoiceModel = value;
+    choose(option: QuestionUnitOption): void {
+        if (this.question?.isMultiple) {
+            option.checked = !option.checked;
+        } else if (this.question) {
+            this.question.singleChoiceModel = option.value;
         }
     }
 

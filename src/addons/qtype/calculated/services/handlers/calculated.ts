@@ -53,5 +53,5 @@ function isUnitMissing({ parsedSettings }: AttemptQuestion, { answer, unit = '' 
     }
 
     // Letters of a number such as "1.2e5" aren't a unit.
-    return display === UNITINPUT ? !/[^\d\s.,+\-]/.test(String(answer).replace(/\de[+-]?\d/i, '')) : unit === '';
+    return display === UNITINPUT ? !/[^\d\s+.,-]/.test(String(answer).replace(/\de[+-]?\d/i, '')) : unit === '';
 }
