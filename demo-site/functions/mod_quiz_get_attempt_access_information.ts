@@ -1,3 +1,4 @@
+import { QUIZ_ACCESS_RULES } from '../../src/core/site-protocol/quiz';
 import { defineFunction } from '../kit/function';
 import { getActiveRules, getNewAttemptReasons, getVisibleEndTime } from '../kit/quizzes/access';
 import { getAttemptFor, getAttempts, getQuizFor } from '../kit/quizzes/attempts';
@@ -23,7 +24,7 @@ export default defineFunction({
         return {
             ...(endtime && { endtime }),
             isfinished: reasons.length > 0,
-            ispreflightcheckrequired: getActiveRules(quiz).includes('quizaccess_password'),
+            ispreflightcheckrequired: getActiveRules(quiz).includes(QUIZ_ACCESS_RULES.PASSWORD),
             preventnewattemptreasons: reasons,
             warnings: [],
         };

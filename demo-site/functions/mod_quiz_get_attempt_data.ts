@@ -1,6 +1,7 @@
+import { QUIZ_NO_NEXT_PAGE } from '../../src/core/site-protocol/quiz';
 import { refusal } from '../kit/errors';
 import { defineFunction } from '../kit/function';
-import { checkPreflight, preflightData, requireOpen } from '../kit/quizzes/access';
+import { checkPreflight, preflightData, requireOpen, requireReachable } from '../kit/quizzes/access';
 import { getAttemptFor } from '../kit/quizzes/attempts';
 import { attemptRecord, describeAttempt, describeQuestions, questionRecord } from '../kit/quizzes/records';
 import { getReviewOptions } from '../kit/quizzes/review';
@@ -28,14 +29,12 @@ export default defineFunction({
         if (page < 0 || page >= pages) {
             throw refusal('invalidpagenumber', 'Invalid page number');
         }
-        if (quiz.navmethod === 'sequential' && page < attempt.currentpage) {
-            throw refusal('outofsequenceaccess', 'Out of sequence access.');
-        }
+        requireReachable(quiz, attempt, page);
 
         return {
             attempt: describeAttempt(attempt),
             messages: [],
-            nextpage: page + 1 < pages ? page + 1 : -1,
+            nextpage: page + 1 < pages ? page + 1 : QUIZ_NO_NEXT_PAGE,
             questions: describeQuestions(call, found, {
                 options: getReviewOptions(quiz, attempt),
                 isReview: false,

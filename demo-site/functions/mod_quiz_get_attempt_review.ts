@@ -1,15 +1,16 @@
+import { QUIZ_ALL_PAGES, QUIZ_NO_REVIEW_ERROR_CODE } from '../../src/core/site-protocol/quiz';
 import { refusal } from '../kit/errors';
 import { defineFunction } from '../kit/function';
 import { getAttemptFor, getSumOfMarks } from '../kit/quizzes/attempts';
 import { toGrade } from '../kit/quizzes/grades';
 import { attemptRecord, describeAttempt, describeQuestions, questionRecord } from '../kit/quizzes/records';
-import { getReviewOptions } from '../kit/quizzes/review';
+import { getReviewOptions, showsMarks } from '../kit/quizzes/review';
 import { getModuleId } from '../kit/activities';
 import { contextId } from '../kit/contexts';
 import { int, list, record, text, warnings } from '../kit/types';
 
 export default defineFunction({
-    parameters: { attemptid: int(), page: int().default(-1) },
+    parameters: { attemptid: int(), page: int().default(QUIZ_ALL_PAGES) },
     answer: {
         grade: text(),
         attempt: attemptRecord,
@@ -26,10 +27,10 @@ export default defineFunction({
             throw refusal('attemptclosed', 'This attempt has not been finished yet.');
         }
         if (!options.attempt) {
-            throw refusal('noreview', 'You are not allowed to review this attempt.');
+            throw refusal(QUIZ_NO_REVIEW_ERROR_CODE, 'You are not allowed to review this attempt.');
         }
 
-        const marks = options.marks > 1 ? getSumOfMarks(attempt) : null;
+        const marks = showsMarks(options) ? getSumOfMarks(attempt) : null;
         const grade = marks === null ? null : toGrade(quiz, marks);
         const feedback =
             grade !== null && options.overallfeedback
@@ -39,12 +40,12 @@ export default defineFunction({
 
         return {
             grade: grade === null ? '' : String(grade),
-            attempt: describeAttempt(attempt, options.marks > 1),
+            attempt: describeAttempt(attempt, showsMarks(options)),
             additionaldata: feedback ? [{ id: 'feedback', title: 'Feedback', content: call.html(feedback, area) }] : [],
             questions: describeQuestions(call, found, {
                 options,
                 isReview: true,
-                ...(page >= 0 && { page }),
+                ...(page !== QUIZ_ALL_PAGES && { page }),
             }),
             warnings: [],
         };

@@ -1,8 +1,8 @@
 import { defineFunction } from '../kit/function';
-import { getAttempts, getQuizFor } from '../kit/quizzes/attempts';
+import { getAttempts, getQuizFor, isOpen } from '../kit/quizzes/attempts';
 import { requireOwnOrTaught } from '../kit/quizzes/access';
 import { attemptRecord, describeAttempt } from '../kit/quizzes/records';
-import { getReviewOptions } from '../kit/quizzes/review';
+import { getReviewOptions, showsMarks } from '../kit/quizzes/review';
 import { bool, int, list, oneOf, warnings } from '../kit/types';
 
 export default defineFunction({
@@ -19,14 +19,10 @@ export default defineFunction({
 
         const found = getAttempts(site, quizid, userid || user.id)
             .filter(({ preview }) => includepreviews || !preview)
-            .filter(({ state }) => {
-                const isOver = state === 'finished' || state === 'abandoned';
-
-                return status === 'all' || isOver === (status === 'finished');
-            });
+            .filter(attempt => status === 'all' || isOpen(attempt) === (status === 'unfinished'));
 
         return {
-            attempts: found.map(attempt => describeAttempt(attempt, getReviewOptions(quiz, attempt).marks > 1)),
+            attempts: found.map(attempt => describeAttempt(attempt, showsMarks(getReviewOptions(quiz, attempt)))),
             warnings: [],
         };
     },

@@ -2,7 +2,7 @@ import { defineFunction } from '../kit/function';
 import { requireOwnOrTaught } from '../kit/quizzes/access';
 import { getAttempts, getQuizFor } from '../kit/quizzes/attempts';
 import { getBestGrade } from '../kit/quizzes/grades';
-import { getReviewOptions } from '../kit/quizzes/review';
+import { getReviewOptions, showsMarks } from '../kit/quizzes/review';
 import { bool, float, int, warnings } from '../kit/types';
 
 export default defineFunction({
@@ -18,7 +18,7 @@ export default defineFunction({
         requireOwnOrTaught(site, user, quiz, userid);
 
         const last = getAttempts(site, quizid, userid || user.id).at(-1);
-        const grade = getReviewOptions(quiz, last).marks > 1 ? getBestGrade(site, quiz, userid || user.id) : null;
+        const grade = showsMarks(getReviewOptions(quiz, last)) ? getBestGrade(site, quiz, userid || user.id) : null;
 
         return {
             hasgrade: grade !== null,

@@ -1,6 +1,6 @@
 import { defineFunction } from '../kit/function';
 import { checkPreflight, getAccessReasons, getNewAttemptReasons, preflightData } from '../kit/quizzes/access';
-import { getAttempts, getQuizFor, startAttempt } from '../kit/quizzes/attempts';
+import { getAttempts, getQuizFor, isOpen, startAttempt } from '../kit/quizzes/attempts';
 import { attemptRecord, describeAttempt } from '../kit/quizzes/records';
 import { refusal } from '../kit/errors';
 import { bool, int, warnings } from '../kit/types';
@@ -12,7 +12,7 @@ export default defineFunction({
         const quiz = getQuizFor(site, user, quizid);
         const last = getAttempts(site, quizid, user.id).at(-1);
 
-        if (last?.state === 'inprogress' || last?.state === 'overdue') {
+        if (last && isOpen(last)) {
             throw refusal('attemptstillinprogress', 'An attempt is still in progress.');
         }
         if (!quiz.pages.length) {

@@ -1,6 +1,5 @@
-import { refusal } from '../kit/errors';
 import { defineFunction } from '../kit/function';
-import { checkPreflight, preflightData, requireOpen } from '../kit/quizzes/access';
+import { checkPreflight, preflightData, requireOpen, requireReachable } from '../kit/quizzes/access';
 import { getAttemptFor } from '../kit/quizzes/attempts';
 import { bool, int, warnings } from '../kit/types';
 
@@ -13,9 +12,7 @@ export default defineFunction({
 
         checkPreflight(quiz, preflightdata);
         requireOpen(attempt);
-        if (quiz.navmethod === 'sequential' && page < attempt.currentpage) {
-            throw refusal('outofsequenceaccess', 'Out of sequence access.');
-        }
+        requireReachable(quiz, attempt, page);
         attempt.currentpage = page;
 
         return { status: true, warnings: [] };

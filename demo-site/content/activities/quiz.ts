@@ -1,3 +1,4 @@
+import { QUIZ_GRADE_METHODS, type QUIZ_NAVIGATION_METHODS } from '../../../src/core/site-protocol/quiz';
 import { defineChange } from '../changes';
 import { type Activity, defineActivityType } from '../../kit/activities';
 import { now } from '../../kit/clock';
@@ -22,13 +23,14 @@ export interface Quiz extends Activity {
     preferredbehaviour?: BehaviourName;
     /** How many attempts everybody has; 0 for any number. */
     attempts?: number;
+    /** One of `QUIZ_GRADE_METHODS`. */
     grademethod?: number;
     /** Questions that are done can be asked for again, with other numbers or in another order. */
     canredoquestions?: boolean;
     decimalpoints?: number;
     /** -1: like the grade. */
     questiondecimalpoints?: number;
-    navmethod?: 'free' | 'sequential';
+    navmethod?: (typeof QUIZ_NAVIGATION_METHODS)[keyof typeof QUIZ_NAVIGATION_METHODS];
     password?: string;
     /** Seconds to wait before the next attempt. */
     delay?: number;
@@ -74,7 +76,7 @@ export const withDefaults = (quiz: Quiz) => ({
     graceperiod: 0,
     preferredbehaviour: 'deferredfeedback' as const,
     attempts: 0,
-    grademethod: 1,
+    grademethod: QUIZ_GRADE_METHODS.HIGHEST as number,
     canredoquestions: false,
     decimalpoints: 2,
     questiondecimalpoints: -1,

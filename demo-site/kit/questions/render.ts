@@ -1,3 +1,4 @@
+import { QUIZ_MARK_LEVELS } from '../../../src/core/site-protocol/quiz';
 import type { Call } from '../call';
 import { AnswerFiles } from './answer-files';
 import { BEHAVIOURS } from './behaviours';
@@ -11,7 +12,7 @@ import { getPrefix, getRedoName, getSequenceCheck } from './usage';
 /** What the learner may see of a question that was judged. */
 export interface ReviewOptions {
     correctness: boolean;
-    /** 0: no marks, 1: the highest marks only, 2: marks too. */
+    /** One of `QUIZ_MARK_LEVELS`. */
     marks: number;
     specificfeedback: boolean;
     generalfeedback: boolean;
@@ -90,9 +91,9 @@ function renderInfo(slot: Slot, { options, decimals, canRedo }: Scene, prefix: s
     const max = getMaxMark(slot).toFixed(decimals);
     const mark = getMark(slot);
     const grade =
-        options.marks > 1 && mark !== null
+        options.marks >= QUIZ_MARK_LEVELS.MARK_AND_MAX && mark !== null
             ? `Mark ${mark.toFixed(decimals)} out of ${max}`
-            : isFinished(slot) && options.marks < 2
+            : isFinished(slot) && options.marks < QUIZ_MARK_LEVELS.MARK_AND_MAX
               ? ''
               : `Marked out of ${max}`;
 

@@ -1,3 +1,4 @@
+import { QUIZ_ACCESS_RULES, QUIZ_PASSWORD_FIELD } from '../../../src/core/site-protocol/quiz';
 import type { Quiz } from '../../content/activities/quiz';
 import type { User } from '../../content/people';
 import type { Site } from '../../site';
@@ -5,7 +6,7 @@ import { isTeacher } from '../access';
 import { now } from '../clock';
 import { noPermission, refusal } from '../errors';
 import { list, text } from '../types';
-import { getAttempts, getEndTime, type Attempt, type getQuizFor } from './attempts';
+import { getAttempts, getEndTime, isOpen, type Attempt, type getQuizFor } from './attempts';
 
 type QuizWithDefaults = ReturnType<typeof getQuizFor>;
 
@@ -15,12 +16,12 @@ export const preflightData = () => list({ name: text(), value: text() }).default
 /** The names of the rules that a quiz has switched on. */
 export function getActiveRules(quiz: QuizWithDefaults): string[] {
     const rules = {
-        quizaccess_numattempts: quiz.attempts,
-        quizaccess_openclosedate: quiz.timeopen || quiz.timeclose,
-        quizaccess_delaybetweenattempts: quiz.delay,
-        quizaccess_timelimit: quiz.timelimit,
-        quizaccess_password: quiz.password,
-        quizaccess_offlineattempts: quiz.allowofflineattempts,
+        [QUIZ_ACCESS_RULES.NUM_ATTEMPTS]: quiz.attempts,
+        [QUIZ_ACCESS_RULES.OPEN_CLOSE_DATE]: quiz.timeopen || quiz.timeclose,
+        [QUIZ_ACCESS_RULES.DELAY_BETWEEN_ATTEMPTS]: quiz.delay,
+        [QUIZ_ACCESS_RULES.TIME_LIMIT]: quiz.timelimit,
+        [QUIZ_ACCESS_RULES.PASSWORD]: quiz.password,
+        [QUIZ_ACCESS_RULES.OFFLINE_ATTEMPTS]: quiz.allowofflineattempts,
     };
 
     return Object.entries(rules)
@@ -73,7 +74,7 @@ export function getNewAttemptReasons(site: Site, user: User, quiz: QuizWithDefau
 
 /** Refuses those who don't know the password. The site asks everybody with an attempt in progress again. */
 export function checkPreflight(quiz: QuizWithDefaults, sent: { name: string; value: string }[]): void {
-    const given = sent.find(({ name }) => name === 'quizpassword')?.value;
+    const given = sent.find(({ name }) => name === QUIZ_PASSWORD_FIELD)?.value;
 
     if (quiz.password && given !== quiz.password) {
         throw refusal('passworderror', 'The password entered was incorrect.');
@@ -81,15 +82,22 @@ export function checkPreflight(quiz: QuizWithDefaults, sent: { name: string; val
 }
 
 /** An attempt that its owner can still work on. */
-export function requireOpen({ state }: Attempt): void {
-    if (state === 'finished' || state === 'abandoned') {
+export function requireOpen(attempt: Attempt): void {
+    if (!isOpen(attempt)) {
         throw refusal('attemptalreadyclosed', 'This attempt has already been finished.');
+    }
+}
+
+/** Quizzes that go only forwards show no page again that was left. */
+export function requireReachable({ navmethod }: QuizWithDefaults, { currentpage }: Attempt, page: number): void {
+    if (navmethod === 'sequential' && page < currentpage) {
+        throw refusal('outofsequenceaccess', 'Out of sequence access.');
     }
 }
 
 /** When the clock of an attempt runs out, for those who still work on it. */
 export const getVisibleEndTime = (quiz: Quiz, attempt?: Attempt): number =>
-    attempt && (attempt.state === 'inprogress' || attempt.state === 'overdue') ? getEndTime(quiz, attempt) : 0;
+    attempt && isOpen(attempt) ? getEndTime(quiz, attempt) : 0;
 
 /** Learners may only ask for what is theirs. */
 export function requireOwnOrTaught(site: Site, user: User, { course }: Quiz, userId: number): void {

@@ -4,7 +4,7 @@ import { getModuleId } from '../activities';
 import { AnswerFiles } from '../questions/answer-files';
 import { isFinished, type Slot } from '../questions/slot';
 import { getRedoName, readAnswers, type SentAnswer } from '../questions/usage';
-import { checkPreflight, requireOpen } from './access';
+import { checkPreflight, requireOpen, requireReachable } from './access';
 import { getAttemptFor, type Attempt } from './attempts';
 
 interface Parameters {
@@ -44,9 +44,7 @@ export function receiveAnswers(
         data.filter(({ name }) => !names.includes(name)),
     );
 
-    if (quiz.navmethod === 'sequential' && answers.some(({ slot }) => slot.page < attempt.currentpage)) {
-        throw refusal('outofsequenceaccess', 'Out of sequence access.');
-    }
+    answers.forEach(({ slot }) => requireReachable(quiz, attempt, slot.page));
 
     return {
         attempt,

@@ -1,3 +1,4 @@
+import type { QUIZ_ATTEMPT_STATES } from '../../../src/core/site-protocol/quiz';
 import { quizzes, withDefaults, type Quiz } from '../../content/activities/quiz';
 import type { User } from '../../content/people';
 import type { Site } from '../../site';
@@ -20,7 +21,7 @@ export interface Attempt {
     /** The id of its questions. It is in the names of their fields. */
     uniqueid: number;
     currentpage: number;
-    state: 'inprogress' | 'overdue' | 'finished' | 'abandoned';
+    state: (typeof QUIZ_ATTEMPT_STATES)[keyof typeof QUIZ_ATTEMPT_STATES];
     /** A teacher's try. */
     preview: boolean;
     timestart: number;
@@ -32,6 +33,9 @@ export interface Attempt {
 export type ReviewTime = 'during' | 'immediately' | 'open' | 'closed';
 
 export const attempts = defineTable<Attempt>('quiz_attempts');
+
+/** Can still be worked on, or at least handed in. */
+export const isOpen = ({ state }: Attempt): boolean => state === 'inprogress' || state === 'overdue';
 
 /** Somebody's attempts at a quiz, the latest last, in the state that the time has brought them to. */
 export function getAttempts(site: Site, quizId: number, userId: number): Attempt[] {
@@ -60,7 +64,7 @@ function watchTime(site: Site, attempt: Attempt): void {
     const quiz = withDefaults(site.rows(quizzes).get(attempt.quiz));
     const end = getEndTime(quiz, attempt);
 
-    if (!end || quiz.allowofflineattempts || (attempt.state !== 'inprogress' && attempt.state !== 'overdue')) {
+    if (!end || quiz.allowofflineattempts || !isOpen(attempt)) {
         return;
     }
 

@@ -1,3 +1,4 @@
+import { QUIZ_GRADE_METHODS } from '../../../src/core/site-protocol/quiz';
 import { quizzes, withDefaults, type Quiz } from '../../content/activities/quiz';
 import { grades } from '../../content/grades';
 import type { Site } from '../../site';
@@ -7,10 +8,10 @@ import { type Attempt, attempts, getHighestSum, getSumOfMarks } from './attempts
 
 /** Which of the attempts counts. */
 const METHODS: Record<number, (marks: number[]) => number> = {
-    1: marks => Math.max(...marks),
-    2: marks => marks.reduce((sum, mark) => sum + mark, 0) / marks.length,
-    3: marks => marks[0],
-    4: marks => marks[marks.length - 1],
+    [QUIZ_GRADE_METHODS.HIGHEST]: marks => Math.max(...marks),
+    [QUIZ_GRADE_METHODS.AVERAGE]: marks => marks.reduce((sum, mark) => sum + mark, 0) / marks.length,
+    [QUIZ_GRADE_METHODS.FIRST_ATTEMPT]: marks => marks[0],
+    [QUIZ_GRADE_METHODS.LAST_ATTEMPT]: marks => marks[marks.length - 1],
 };
 
 /** Somebody's grade at a quiz, of the quiz's highest one. */

@@ -1,3 +1,4 @@
+import { QUIZ_MARK_LEVELS } from '../../../src/core/site-protocol/quiz';
 import { getModuleId } from '../activities';
 import type { Call } from '../call';
 import { contextId } from '../contexts';
@@ -7,6 +8,7 @@ import { getLastStep, getMark, getMaxMark, getType, waitsForPrevious } from '../
 import { getSequenceCheck } from '../questions/usage';
 import { bool, file, float, int, list, record, text, type Value } from '../types';
 import { getLayout, getSumOfMarks, type Attempt, type getQuizFor } from './attempts';
+import { showsMarks } from './review';
 
 export const attemptRecord = record({
     id: int(),
@@ -122,8 +124,8 @@ export function describeQuestions(
                 state: getLastStep(slot).state,
                 status: getStatus(slot, options),
                 blockedbyprevious: isBlocked,
-                ...(options.marks > 1 && mark !== null && { mark: mark.toFixed(decimals) }),
-                ...(options.marks > 0 && { maxmark: getMaxMark(slot) }),
+                ...(showsMarks(options) && mark !== null && { mark: mark.toFixed(decimals) }),
+                ...(options.marks > QUIZ_MARK_LEVELS.HIDDEN && { maxmark: getMaxMark(slot) }),
                 settings: settings ? JSON.stringify(settings(slot.question)) : null,
             };
         });

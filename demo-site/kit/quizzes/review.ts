@@ -1,3 +1,4 @@
+import { QUIZ_MARK_LEVELS } from '../../../src/core/site-protocol/quiz';
 import { withDefaults, type Quiz } from '../../content/activities/quiz';
 import { now } from '../clock';
 import type { ReviewOptions } from '../questions/render';
@@ -12,7 +13,7 @@ const IMMEDIATELY = 120;
 const ALL: Required<ReviewSettings> = {
     attempt: true,
     correctness: true,
-    marks: 2,
+    marks: QUIZ_MARK_LEVELS.MARK_AND_MAX,
     specificfeedback: true,
     generalfeedback: true,
     rightanswer: true,
@@ -25,6 +26,8 @@ export function getReviewOptions(quiz: Quiz, attempt?: Attempt): Required<Review
     // Teachers see all of their own tries.
     return attempt?.preview ? ALL : { ...ALL, ...settings };
 }
+
+export const showsMarks = ({ marks }: Pick<ReviewOptions, 'marks'>): boolean => marks >= QUIZ_MARK_LEVELS.MARK_AND_MAX;
 
 function getReviewTime(quiz: Quiz, attempt?: Attempt): ReviewTime {
     const { timeclose } = withDefaults(quiz);
