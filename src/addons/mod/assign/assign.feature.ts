@@ -12,6 +12,7 @@ import { conditionalRoutes, MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@c
 import { ASSIGN_COMPONENT } from './component';
 import { OFFLINE_SITE_SCHEMA, SUBMISSIONS_GRADES_TABLE, SUBMISSIONS_TABLE } from './services/database/assign';
 import { AddonModAssignModuleHandler, AddonModAssignModuleHandlerService } from './services/handlers/module';
+import { AddonModAssignPrefetchHandler } from './services/handlers/prefetch';
 import { AddonModAssignPushClickHandler } from './services/handlers/push-click';
 
 const { PAGE_NAME } = AddonModAssignModuleHandlerService;
@@ -44,6 +45,7 @@ export const AddonModAssignModule = makeEnvironmentProviders([
     onAppStart(() => {
         registerActivityType({
             handler: AddonModAssignModuleHandler.instance,
+            downloads: AddonModAssignPrefetchHandler.instance,
         });
         registerOutboxes(
             [{ table: SUBMISSIONS_TABLE }, { table: SUBMISSIONS_GRADES_TABLE }],
