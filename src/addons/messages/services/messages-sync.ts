@@ -20,6 +20,7 @@ import {
     type OfflineMessageRow,
 } from './database/messages';
 import { AddonMessages, AddonMessagesProvider } from './messages';
+import { sortMessages } from './messages/format';
 import type { ConversationMessage, SentMessage, StoredConversation } from './types';
 
 /** How long before the device's time of a message the site may have taken it, in seconds: clocks differ. */
@@ -46,8 +47,7 @@ export const CONVERSATION_MESSAGES: Outbox<OfflineConversationMessageRow, Messag
 
     async send({ conversationid, text, timecreated }, siteId) {
         const message = await AddonMessages.sendMessageToConversationOnline(conversationid, text, siteId);
-        const db = await CoreSites.getSiteDb(siteId);
-        await db.insertRecord(LAST_SENT_TABLE, { conversationid, messageid: message.id, timecreated });
+        await rememberSent({ conversationid, messageid: message.id!, timecreated }, siteId);
 
         return { message };
     },
@@ -68,9 +68,14 @@ export const CONVERSATION_MESSAGES: Outbox<OfflineConversationMessageRow, Messag
             siteId,
         );
 
-        return messages.some(
-            message => (message.id ?? 0) > (last?.messageid ?? 0) && isSame(message, text, timecreated),
+        const found = sortMessages(messages).find(
+            message => message.id! > (last?.messageid ?? 0) && isSame(message, text, timecreated),
         );
+        if (found) {
+            await rememberSent({ conversationid, messageid: found.id!, timecreated }, siteId);
+        }
+
+        return !!found;
     },
 };
 
@@ -187,6 +192,12 @@ export class AddonMessagesSyncProvider extends CoreOutboxSyncProvider<MessagesSy
 }
 
 export const AddonMessagesSync = makeSingleton(AddonMessagesSyncProvider);
+
+async function rememberSent(row: LastSentRow, siteId: string): Promise<void> {
+    const db = await CoreSites.getSiteDb(siteId);
+
+    await db.insertRecord(LAST_SENT_TABLE, row);
+}
 
 /** Keeps the words for the user, who may want to write them again. */
 const describe = (recipient: string, html: string): string => `${CoreTextUtils.escapeHTML(recipient)}: ${html}`;

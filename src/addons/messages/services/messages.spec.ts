@@ -1,0 +1,153 @@
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreEvents } from '@core/singletons/events';
+import { useAccounts } from '../../../testing/unit/account';
+import { MESSAGES_OFFLINE_SITE_SCHEMA } from './database/messages';
+import { AddonMessages, AddonMessagesProvider } from './messages';
+import { AddonMessagesOffline } from './messages-offline';
+import { AddonMessagesSync, AddonMessagesSyncProvider } from './messages-sync';
+
+const CONVERSATION = { id: 9, type: AddonMessagesProvider.MESSAGE_CONVERSATION_TYPE_GROUP, name: 'Crew' };
+const SEND = 'core_message_send_messages_to_conversation';
+const now = (): number => Math.floor(Date.now() / 1000);
+
+describe('AddonMessages', () => {
+    const { network, server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [MESSAGES_OFFLINE_SITE_SCHEMA], multi: true },
+    ]);
+    let onSite: { id: number; useridfrom: number; text: string; timecreated: number }[];
+    /** How many receipts get lost on the way from now on. */
+    let lostReceipts: number;
+
+    const setOnline = (online: boolean): void => {
+        vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(online);
+    };
+    const send = async (text: string): Promise<boolean> =>
+        (await AddonMessages.sendMessageToConversation(CONVERSATION, text)).sent;
+    const sync = () => AddonMessagesSync.syncDiscussion(CONVERSATION.id);
+    const getTexts = (): string[] => onSite.map(({ text }) => text);
+
+    beforeAll(async () => {
+        Object.assign(server.functions, {
+            [SEND]: (sent: Record<string, string>, { userid }: { userid: number }) => {
+                const text = sent['messages[0][text]'];
+                if (text.includes('rude')) {
+                    return { exception: 'x', errorcode: 'refused', message: 'Be kind' };
+                }
+                onSite.push({ id: onSite.length + 1, useridfrom: userid, text, timecreated: now() });
+
+                return [onSite.at(-1)];
+            },
+            core_message_get_conversation_messages: ({ timefrom, limitfrom, limitnum }: Record<string, string>) => ({
+                id: CONVERSATION.id,
+                members: [],
+                messages: onSite
+                    .filter(({ timecreated }) => timecreated >= Number(timefrom))
+                    .reverse()
+                    .slice(Number(limitfrom), Number(limitfrom) + Number(limitnum)),
+            }),
+            core_message_send_instant_messages: () => [{ msgid: -1, errormessage: 'Not to me' }],
+            core_message_get_messages: () => ({ messages: [] }),
+            core_message_get_conversations: () => ({ conversations: [] }),
+            core_message_block_user: () => ({ exception: 'x', errorcode: 'nopermission', message: 'No' }),
+        });
+        network.answer = request => {
+            const answer = server.answer(request);
+            if (lostReceipts && request.body['wsfunction'] === SEND) {
+                lostReceipts--;
+
+                return { status: 502, body: '' };
+            }
+
+            return answer;
+        };
+        await signIn();
+    });
+
+    beforeEach(() => {
+        [onSite, lostReceipts] = [[], 0];
+        setOnline(true);
+    });
+
+    it('sends what was written without a connection in its order, each message once', async () => {
+        setOnline(false);
+        expect([await send('A'), await send('B'), await send('A')]).toEqual([false, false, false]);
+        setOnline(true);
+
+        const { messages } = await AddonMessages.getConversationMessages(CONVERSATION.id);
+        expect(messages.map(({ text, pending }) => [text, pending])).toEqual([
+            ['A', true],
+            ['B', true],
+            ['A', true],
+        ]);
+
+        const heard: unknown[] = [];
+        const listener = CoreEvents.on(AddonMessagesSyncProvider.AUTO_SYNCED, data => heard.push(data));
+        await Promise.all([sync(), AddonMessagesSync.syncSite(CoreSites.getCurrentSiteId(), true), send('C')]);
+        listener.off();
+
+        expect(getTexts()).toEqual(['A', 'B', 'A', 'C']);
+        expect(heard).toEqual([expect.objectContaining({ conversationId: CONVERSATION.id, warnings: [] })]);
+        expect(await AddonMessagesOffline.getAllMessages()).toEqual([]);
+    });
+
+    it('knows a message whose receipt got lost from one with the same words', async () => {
+        expect(await send('Ok')).toBe(true);
+        lostReceipts = 1;
+        expect(await send('Ok')).toBe(false);
+        expect(await AddonMessagesOffline.getAllMessages()).toHaveLength(1);
+        await sync();
+        expect(getTexts()).toEqual(['Ok', 'Ok']);
+
+        // This one never got there.
+        network.answer = (answer => request => {
+            if (request.body['wsfunction'] === SEND) {
+                network.answer = answer;
+
+                return { status: 502, body: '' };
+            }
+
+            return answer(request);
+        })(network.answer);
+        expect(await send('Ok')).toBe(false);
+        await sync();
+        expect(getTexts()).toEqual(['Ok', 'Ok', 'Ok']);
+    });
+
+    it('tells of refused messages: who waits at once, others with their words', async () => {
+        await expect(send('A rude one')).rejects.toThrow('Be kind');
+        await expect(AddonMessages.sendMessage(4, 'Hello')).rejects.toThrow('Not to me');
+        expect(await AddonMessagesOffline.getAllMessages()).toEqual([]);
+
+        setOnline(false);
+        await send('Another rude one');
+        await send('Sorry');
+        setOnline(true);
+        expect((await sync()).warnings).toEqual([expect.stringMatching(/Be kind.*Crew: Another rude one/s)]);
+        expect(getTexts()).toEqual(['Sorry']);
+        expect(await AddonMessagesSync.getSyncWarnings(AddonMessagesSync.getSyncId(CONVERSATION.id))).toHaveLength(1);
+    });
+
+    it('tells that somebody is blocked only once the site has done it', async () => {
+        const heard = vi.fn();
+        const listener = CoreEvents.on(AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT, heard);
+        await expect(AddonMessages.blockContact(4)).rejects.toThrow('No');
+        listener.off();
+        expect(heard).not.toHaveBeenCalled();
+    });
+
+    it('reads a page at a time, older ones never from the device', async () => {
+        onSite = Array.from({ length: 51 }, (_, id) => ({ id: id + 1, useridfrom: 4, text: `${id}`, timecreated: 5 }));
+        await AddonMessages.invalidateConversationMessages(CONVERSATION.id);
+        const first = await AddonMessages.getConversationMessages(CONVERSATION.id);
+        expect([first.messages.length, first.canLoadMore, first.messages[0].timecreated]).toEqual([50, true, 5000]);
+
+        const readOlder = () => AddonMessages.getConversationMessages(CONVERSATION.id, { limitFrom: 50 });
+        expect(await readOlder()).toMatchObject({ messages: [{ id: 1 }], canLoadMore: false });
+
+        setOnline(false);
+        await expect(readOlder()).rejects.toThrow();
+        expect((await AddonMessages.getConversationMessages(CONVERSATION.id)).messages).toHaveLength(50);
+    });
+});
