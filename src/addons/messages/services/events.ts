@@ -50,6 +50,12 @@ export interface NewMessageData extends OfSite {
     timecreated: number;
     isfavourite: boolean;
     type?: number;
+
+    /** The user has written it. */
+    isOwn: boolean;
+
+    /** It is not on the site yet. */
+    isPending: boolean;
 }
 
 export interface UpdateConversationListData extends OfSite {

@@ -45,6 +45,17 @@ import type {
 
 const GET_CONVERSATIONS = 'core_message_get_conversations';
 
+/** What the screen of a conversation asks for. */
+const OPEN_CONVERSATION_PARTS = {
+    includecontactrequests: false,
+    includeprivacyinfo: true,
+    messageoffset: 0,
+    messagelimit: 1,
+    memberoffset: 0,
+    memberlimit: 2,
+    newestmessagesfirst: true,
+};
+
 /**
  * All that people have to do with each other on a site: conversations, messages, contacts. Older sites know messages
  * between two people only; what serves them says so. Without a site id, the current account's site is asked.
@@ -142,6 +153,32 @@ export class AddonMessagesProvider {
         );
     }
 
+    /**
+     * What the device has of the lists and their numbers, at once. Fails when something is missing.
+     *
+     * @param lists The filters of each list.
+     */
+    async getStoredConversations(
+        lists: { type?: number; favourites: boolean }[],
+        siteId?: string,
+    ): Promise<{ counts: ConversationCounts; unread: ConversationCounts; pages: ConversationsPage[] }> {
+        const site = await CoreSites.getSite(siteId);
+        const stored = { omitExpires: true, forceOffline: true };
+        const [counts, unread, ...pages] = await Promise.all([
+            readState.getConversationCounts(site, stored),
+            readState.getUnreadByKind(site, stored),
+            ...lists.map(list =>
+                conversations.getConversations(site, site.getUserId()!, AddonMessagesProvider.LIMIT_MESSAGES, {
+                    ...list,
+                    limitFrom: 0,
+                    onlyCache: true,
+                }),
+            ),
+        ]);
+
+        return { counts, unread, pages };
+    }
+
     /** @param preferCache What is stored does, however old. */
     async getConversation(
         conversationId: number,
@@ -167,7 +204,9 @@ export class AddonMessagesProvider {
             newestmessagesfirst: newestFirst,
         };
 
-        return conversations.getConversation(site, userId ?? site.getUserId()!, conversationId, parts, preferCache);
+        return conversations.getConversation(site, userId ?? site.getUserId()!, conversationId, parts, {
+            omitExpires: preferCache,
+        });
     }
 
     /** Fails when the two have none. @param preferCache What is stored does, however old. */
@@ -195,13 +234,26 @@ export class AddonMessagesProvider {
             newestmessagesfirst: newestFirst,
         };
 
-        return conversations.getConversationBetweenUsers(
-            site,
-            userId ?? site.getUserId()!,
-            otherUserId,
-            parts,
-            preferCache,
-        );
+        return conversations.getConversationBetweenUsers(site, userId ?? site.getUserId()!, otherUserId, parts, {
+            omitExpires: preferCache,
+        });
+    }
+
+    /** What the device has of a conversation, at once. Fails when it has nothing. */
+    async getStoredConversation(
+        conversationId: number,
+        siteId?: string,
+    ): Promise<{ conversation: ConversationSummary; page: ConversationMessagesPage }> {
+        const site = await CoreSites.getSite(siteId);
+        const [conversation, page] = await Promise.all([
+            conversations.getConversation(site, site.getUserId()!, conversationId, OPEN_CONVERSATION_PARTS, {
+                omitExpires: true,
+                forceOffline: true,
+            }),
+            this.getConversationMessages(conversationId, { onlyCache: true, siteId }),
+        ]);
+
+        return { conversation, page };
     }
 
     /** The user's notes to themselves. */

@@ -158,6 +158,11 @@ export interface ConversationMessagesOptions {
 
     /** Takes what is stored, however old. */
     forceCache?: boolean;
+
+    /** Fails when nothing is stored. */
+    onlyCache?: boolean;
+
+    /** Fails without the site's answer. */
     ignoreCache?: boolean;
 }
 

@@ -26,15 +26,20 @@ export interface ConversationParts {
     includeprivacyinfo?: boolean;
 }
 
-interface Freshness {
+export interface Freshness {
+    /** What is stored does, however old. */
     forceCache?: boolean;
+
+    /** Nothing but what is stored. */
+    onlyCache?: boolean;
+
+    /** Nothing but the site's answer. */
     ignoreCache?: boolean;
 }
 
-/** What is stored does, however old; or nothing but the site's answer. */
-export function getPreSetsForFreshness({ forceCache, ignoreCache }: Freshness): WSPreSets {
-    if (forceCache) {
-        return { omitExpires: true };
+export function getPreSetsForFreshness({ forceCache, onlyCache, ignoreCache }: Freshness): WSPreSets {
+    if (forceCache || onlyCache) {
+        return { omitExpires: true, forceOffline: onlyCache };
     }
 
     return ignoreCache ? { getFromCache: false, emergencyCache: false } : {};
@@ -80,12 +85,12 @@ export async function getConversation(
     userId: number,
     conversationId: number,
     parts: ConversationParts,
-    preferCache?: boolean,
+    preSets?: WSPreSets,
 ): Promise<ConversationSummary> {
     const conversation = await site.read<ConversationSummary>(
         'core_message_get_conversation',
         { userid: userId, conversationid: conversationId, ...parts },
-        { cacheKey: keys.getCacheKeyForConversation(userId, conversationId), omitExpires: preferCache },
+        { cacheKey: keys.getCacheKeyForConversation(userId, conversationId), ...preSets },
     );
 
     return formatConversation(conversation, userId);
@@ -96,12 +101,12 @@ export async function getConversationBetweenUsers(
     userId: number,
     otherUserId: number,
     parts: ConversationParts,
-    preferCache?: boolean,
+    preSets?: WSPreSets,
 ): Promise<ConversationSummary> {
     const conversation = await site.read<ConversationSummary>(
         'core_message_get_conversation_between_users',
         { userid: userId, otheruserid: otherUserId, ...parts },
-        { cacheKey: keys.getCacheKeyForConversationBetweenUsers(userId, otherUserId), omitExpires: preferCache },
+        { cacheKey: keys.getCacheKeyForConversationBetweenUsers(userId, otherUserId), ...preSets },
     );
 
     return formatConversation(conversation, userId);

@@ -1,4 +1,5 @@
 import type { CoreSite } from '@core/classes/site/site';
+import type { WSPreSets } from '@core/classes/site/types';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
@@ -12,11 +13,11 @@ interface CountsAnswer {
     types: Record<number, number | undefined>;
 }
 
-export async function getConversationCounts(site: CoreSite): Promise<ConversationCounts> {
+export async function getConversationCounts(site: CoreSite, preSets?: WSPreSets): Promise<ConversationCounts> {
     const answer = await site.read<CountsAnswer>(
         'core_message_get_conversation_counts',
         {},
-        { cacheKey: keys.getCacheKeyForConversationCounts() },
+        { cacheKey: keys.getCacheKeyForConversationCounts(), ...preSets },
     );
 
     return toCounts(answer);
@@ -41,11 +42,11 @@ export function markMessageRead(site: CoreSite, messageId: number): Promise<unkn
     });
 }
 
-async function getUnreadByKind(site: CoreSite): Promise<ConversationCounts> {
+export async function getUnreadByKind(site: CoreSite, preSets?: WSPreSets): Promise<ConversationCounts> {
     const answer = await site.read<CountsAnswer>(
         'core_message_get_unread_conversation_counts',
         {},
-        { cacheKey: keys.getCacheKeyForUnreadConversationCounts() },
+        { cacheKey: keys.getCacheKeyForUnreadConversationCounts(), ...preSets },
     );
 
     return toCounts(answer);

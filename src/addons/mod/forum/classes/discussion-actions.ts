@@ -1,7 +1,7 @@
+import { CoreChoiceMenuComponent, type MenuChoice } from '@core/components/choice-menu/choice-menu';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
-import { AddonModForumMenuComponent, type MenuChoice } from '../components/menu/menu';
 import { AddonModForum } from '../services/forum';
 import type { ForumDiscussionRecord } from '../services/types';
 
@@ -73,7 +73,7 @@ export async function openDiscussionMenu(
         },
     ];
 
-    await AddonModForumMenuComponent.open(
+    await CoreChoiceMenuComponent.open(
         event,
         choices.filter(choice => !!choice),
     );

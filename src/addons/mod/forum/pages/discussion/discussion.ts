@@ -2,6 +2,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { CoreChoiceMenuComponent, type MenuChoice } from '@core/components/choice-menu/choice-menu';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
@@ -30,7 +31,6 @@ import { hasDiscussionMenu, openDiscussionMenu } from '../../classes/discussion-
 import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } from '../../classes/discussions-source';
 import { arrangePosts, type PostsOrder, type ShownPost, sortPosts } from '../../classes/thread';
 import { isOfflineReply, type OfflineReply, readOfflineReplies } from '../../classes/offline-replies';
-import { AddonModForumMenuComponent, type MenuChoice } from '../../components/menu/menu';
 import { AddonModForumPostComponent } from '../../components/post/post';
 import { AddonModForumPostFormComponent, hasChanged, type PostDraft } from '../../components/post-form/post-form';
 import { FORUM_COMPONENT } from '../../component';
@@ -247,7 +247,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
                 },
         ];
 
-        await AddonModForumMenuComponent.open(
+        await CoreChoiceMenuComponent.open(
             event,
             choices.filter(choice => !!choice),
         );

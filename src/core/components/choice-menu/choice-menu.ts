@@ -11,9 +11,9 @@ export interface MenuChoice {
     run(): Promise<void>;
 }
 
-/** What can be done with a discussion or a post. */
+/** Lists what can be done with something, such as a post. */
 @Component({
-    selector: 'addon-mod-forum-menu',
+    selector: 'core-choice-menu',
     imports: [BASIC_PARTS, LIST_PARTS],
     template: `
         <ion-list>
@@ -26,13 +26,13 @@ export interface MenuChoice {
         </ion-list>
     `,
 })
-export class AddonModForumMenuComponent {
+export class CoreChoiceMenuComponent {
     @Input({ required: true }) choices!: MenuChoice[];
 
     /** Opens the menu, and does what the user chooses. */
     static async open(event: Event | undefined, choices: MenuChoice[]): Promise<void> {
         const choice = await CoreDomUtils.openPopover<MenuChoice>({
-            component: AddonModForumMenuComponent,
+            component: CoreChoiceMenuComponent,
             componentProps: { choices },
             event,
         });

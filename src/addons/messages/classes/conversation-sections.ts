@@ -1,0 +1,212 @@
+import { CoreUser } from '@core/features/user/services/user';
+import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
+import { ignoreErrors } from '@core/utils/promises';
+import { AddonMessages } from '../services/messages';
+import type {
+    ConversationCounts,
+    ConversationsPage,
+    ConversationSummary,
+    OfflineConversationMessage,
+    OfflineMessage,
+} from '../services/types';
+
+export interface ConversationSection {
+    /** Language keys. */
+    title: string;
+    emptyText: string;
+
+    /** What the site is asked for. */
+    type?: number;
+    favourites: boolean;
+
+    /** How many conversations the site has of it. */
+    count: number;
+    unread: number;
+    loading: boolean;
+    conversations: ConversationSummary[];
+
+    /** How many of them are the site's. Others are there because of messages that wait. */
+    loadedCount: number;
+    canLoadMore: boolean;
+    loadMoreError: boolean;
+}
+
+type WaitingMessage = OfflineMessage | OfflineConversationMessage;
+
+/** The conversations of a user: starred ones, groups, and those of two. At most one section is open. */
+export class AddonMessagesConversationSections {
+    readonly favourites = makeSection(
+        { title: 'addon.messages.favourites', emptyText: 'addon.messages.nofavourites' },
+        { favourites: true },
+    );
+    readonly group = makeSection(
+        { title: 'addon.messages.groupconversations', emptyText: 'addon.messages.nogroupconversations' },
+        { favourites: false, type: CONVERSATION_TYPES.GROUP },
+    );
+    readonly individual = makeSection(
+        { title: 'addon.messages.individualconversations', emptyText: 'addon.messages.noindividualconversations' },
+        { favourites: false, type: CONVERSATION_TYPES.INDIVIDUAL },
+    );
+    readonly all = [this.favourites, this.group, this.individual];
+    expanded?: ConversationSection;
+
+    setCounts({ favourites, group, individual, self }: ConversationCounts): void {
+        this.favourites.count = favourites;
+        this.group.count = group;
+        this.individual.count = individual + self;
+    }
+
+    setUnread({ favourites, group, individual, self }: ConversationCounts): void {
+        this.favourites.unread = favourites;
+        this.group.unread = group;
+        this.individual.unread = individual + self;
+    }
+
+    /** The section to open first: what is unread comes before what is starred. */
+    getFirst(): ConversationSection {
+        const { favourites, group, individual } = this;
+
+        if (favourites.count && !group.unread && !individual.unread) {
+            return favourites;
+        }
+
+        return group.count && !individual.unread ? group : individual;
+    }
+
+    /** Where a conversation, or the news of one, belongs. */
+    getSectionFor({ isfavourite, type }: { isfavourite?: boolean | number; type?: number }): ConversationSection {
+        if (isfavourite) {
+            return this.favourites;
+        }
+
+        return type === CONVERSATION_TYPES.GROUP ? this.group : this.individual;
+    }
+
+    /** A group is never found by one of its members. */
+    find(
+        conversationId?: number,
+        userId?: number,
+        sections: ConversationSection[] = this.all,
+    ): ConversationSummary | undefined {
+        return sections
+            .filter(section => conversationId || section !== this.group)
+            .flatMap(({ conversations }) => conversations)
+            .find(({ id, userid }) => (conversationId ? id === conversationId : !!userId && userid === userId));
+    }
+
+    /** Takes in a page of the site, the first one with the messages that wait. */
+    async setPage(
+        section: ConversationSection,
+        { conversations, canLoadMore }: ConversationsPage,
+        waiting: WaitingMessage[],
+        isMore = false,
+    ): Promise<void> {
+        const loadedCount = conversations.length + (isMore ? section.loadedCount : 0);
+        const list = isMore ? [...section.conversations, ...conversations] : conversations;
+        if (!isMore && waiting.length) {
+            await this.loadOfflineMessages(section, list, waiting);
+            AddonMessages.sortConversations(list);
+        }
+
+        Object.assign(section, { conversations: list, loadedCount, canLoadMore, loadMoreError: false });
+    }
+
+    /** Moves a conversation to the section where it belongs now. */
+    move(conversation: ConversationSummary): void {
+        this.remove(conversation);
+
+        const section = this.getSectionFor(conversation);
+        section.count++;
+        section.conversations = AddonMessages.sortConversations([...section.conversations, conversation]);
+    }
+
+    remove(conversation: ConversationSummary): void {
+        const section = this.all.find(({ conversations }) => conversations.includes(conversation));
+
+        if (section) {
+            section.count = Math.max(section.count - 1, 0);
+            section.loadedCount = Math.max(section.loadedCount - 1, 0);
+            section.conversations = section.conversations.filter(other => other !== conversation);
+        }
+    }
+
+    /** Shows what waits as the last message of its conversation, also where the site has none yet. */
+    private async loadOfflineMessages(
+        section: ConversationSection,
+        list: ConversationSummary[],
+        waiting: WaitingMessage[],
+    ): Promise<void> {
+        for (const message of waiting) {
+            const known = list.find(({ id, userid }) =>
+                'touserid' in message ? userid === message.touserid : id === message.conversationid,
+            );
+            const conversation = known ?? (await this.makeConversation(section, message));
+
+            if (!conversation) {
+                continue;
+            }
+
+            Object.assign(conversation, {
+                lastmessage: message.text,
+                lastmessagedate: message.timecreated / 1000,
+                lastmessagepending: true,
+                sentfromcurrentuser: true,
+            });
+            if (!known) {
+                list.push(conversation);
+            }
+        }
+    }
+
+    private async makeConversation(
+        section: ConversationSection,
+        message: WaitingMessage,
+    ): Promise<ConversationSummary | undefined> {
+        if ('touserid' in message) {
+            if (section !== this.individual || this.find(undefined, message.touserid, [this.favourites])) {
+                return undefined;
+            }
+
+            const user = await ignoreErrors(CoreUser.getProfile(message.touserid, undefined, true));
+
+            return {
+                id: 0,
+                type: CONVERSATION_TYPES.INDIVIDUAL,
+                name: user?.fullname,
+                imageurl: user?.profileimageurl,
+                userid: message.touserid,
+                members: [],
+                messages: [],
+            };
+        }
+
+        const { conversation, conversationid } = message;
+
+        return conversation && this.getSectionFor(conversation) === section
+            ? {
+                  ...conversation,
+                  id: conversationid,
+                  isfavourite: !!conversation.isfavourite,
+                  members: [],
+                  messages: [],
+              }
+            : undefined;
+    }
+}
+
+function makeSection(
+    texts: Pick<ConversationSection, 'title' | 'emptyText'>,
+    filters: Pick<ConversationSection, 'type' | 'favourites'>,
+): ConversationSection {
+    return {
+        ...texts,
+        ...filters,
+        count: 0,
+        unread: 0,
+        loading: false,
+        conversations: [],
+        loadedCount: 0,
+        canLoadMore: false,
+        loadMoreError: false,
+    };
+}

@@ -1,0 +1,153 @@
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreEvents } from '@core/singletons/events';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { AddonMessages, AddonMessagesProvider } from '../services/messages';
+import type { AddonMessagesDiscussion } from './discussion';
+
+// Each shows at once, and goes back when the site refuses it.
+
+export function changeFavourite(discussion: AddonMessagesDiscussion): Promise<void> {
+    return change(discussion, 'favourite', 'isfavourite', (id, value) =>
+        AddonMessages.setFavouriteConversation(id, value),
+    );
+}
+
+export function changeMute(discussion: AddonMessagesDiscussion): Promise<void> {
+    return change(discussion, 'mute', 'ismuted', (id, value) => AddonMessages.muteConversation(id, value));
+}
+
+export async function deleteConversation(discussion: AddonMessagesDiscussion): Promise<void> {
+    const { conversation, list, siteId } = discussion;
+
+    if (!conversation) {
+        return;
+    }
+
+    await CoreDomUtils.showDeleteConfirm(
+        discussion.isSelf ? 'addon.messages.deleteallselfconfirm' : 'addon.messages.deleteallconfirm',
+    );
+    const { items } = list;
+    list.clear();
+    tellLists(discussion, 'delete');
+
+    try {
+        await AddonMessages.deleteConversation(conversation.id);
+        await ignoreErrors(AddonMessages.invalidateConversationMessages(conversation.id, siteId));
+        discussion.canLoadMore = false;
+    } catch (error) {
+        list.items = items;
+        discussion.notifyNewMessage(true);
+
+        throw error;
+    }
+}
+
+export type ContactAction =
+    | 'blockUser'
+    | 'unblockUser'
+    | 'createContactRequest'
+    | 'confirmContactRequest'
+    | 'declineContactRequest'
+    | 'removeContact';
+
+interface ContactChange {
+    /** Language keys. Without them nobody is asked. */
+    question?: string;
+    button?: string;
+    run(userId: number): Promise<void>;
+}
+
+const CONTACT_CHANGES: Record<ContactAction, ContactChange> = {
+    blockUser: {
+        question: 'addon.messages.blockuserconfirm',
+        button: 'addon.messages.blockuser',
+        run: userId => AddonMessages.blockContact(userId),
+    },
+    unblockUser: {
+        question: 'addon.messages.unblockuserconfirm',
+        button: 'addon.messages.unblockuser',
+        run: userId => AddonMessages.unblockContact(userId),
+    },
+    createContactRequest: {
+        question: 'addon.messages.addcontactconfirm',
+        button: 'addon.messages.addcontact',
+        run: userId => AddonMessages.createContactRequest(userId),
+    },
+    confirmContactRequest: { run: userId => AddonMessages.confirmContactRequest(userId) },
+    declineContactRequest: { run: userId => AddonMessages.declineContactRequest(userId) },
+    removeContact: {
+        question: 'addon.messages.removecontactconfirm',
+        button: 'addon.messages.removecontact',
+        run: userId => AddonMessages.removeContact(userId),
+    },
+};
+
+/** Changes what the user has to do with the other person. The screens hear of it by an event. */
+export async function changeContact({ otherMember }: AddonMessagesDiscussion, action: ContactAction): Promise<void> {
+    if (!otherMember) {
+        return;
+    }
+
+    const { question, button, run } = CONTACT_CHANGES[action];
+    const args = { $a: CoreTextUtils.escapeHTML(otherMember.fullname) };
+
+    if (action === 'blockUser' && otherMember.canmessageevenifblocked) {
+        await CoreDomUtils.showErrorModal(Translate.instant('addon.messages.cantblockuser', args));
+
+        return;
+    }
+    if (question) {
+        await CoreDomUtils.showConfirm(Translate.instant(question, args), undefined, Translate.instant(button!));
+    }
+
+    const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+    try {
+        await run(otherMember.id);
+    } finally {
+        await modal.dismiss();
+    }
+}
+
+async function change(
+    discussion: AddonMessagesDiscussion,
+    action: 'favourite' | 'mute',
+    field: 'isfavourite' | 'ismuted',
+    send: (conversationId: number, value: boolean) => Promise<void>,
+): Promise<void> {
+    const { conversation, siteId } = discussion;
+
+    if (!conversation) {
+        return;
+    }
+
+    const show = (value: boolean): void => {
+        conversation[field] = value;
+        tellLists(discussion, action, value);
+    };
+    const value = !conversation[field];
+
+    show(value);
+    try {
+        await send(conversation.id, value);
+        // So that it is known without a connection.
+        void ignoreErrors(AddonMessages.getConversation(conversation.id, false, true, 0, 1, 0, 2, true, siteId));
+    } catch (error) {
+        show(!value);
+
+        throw error;
+    }
+}
+
+function tellLists(
+    { conversation, siteId }: AddonMessagesDiscussion,
+    action: 'favourite' | 'mute' | 'delete',
+    value?: boolean,
+): void {
+    CoreEvents.trigger(
+        AddonMessagesProvider.UPDATE_CONVERSATION_LIST_EVENT,
+        { conversationId: conversation!.id, action, value },
+        siteId,
+    );
+}

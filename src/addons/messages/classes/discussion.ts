@@ -1,0 +1,435 @@
+import type { ConversationMember, ConversationSummary } from '../services/types';
+import { CoreUser } from '@core/features/user/services/user';
+import { CoreSites } from '@core/services/sites';
+import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
+import { CoreEvents } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
+import { AddonMessages, AddonMessagesProvider } from '../services/messages';
+import { AddonMessagesOffline } from '../services/messages-offline';
+import { AddonMessagesSync } from '../services/messages-sync';
+import type { ConversationMessage, LegacyMessage } from '../services/types';
+import { AddonMessagesMessageList, type ShownMessage } from './message-list';
+
+interface ReadPage {
+    messages: ConversationMessage[];
+    canLoadMore: boolean;
+
+    /** Milliseconds. From then on nothing is missing. */
+    completeFrom: number;
+}
+
+/** What the user can do below the messages. */
+export type DiscussionFooter = 'message' | 'blocked' | 'requestReceived' | 'requestSent' | 'requiresContact' | 'unable';
+
+/** An open conversation: who takes part, and its messages as far as they are loaded. */
+export class AddonMessagesDiscussion {
+    readonly siteId = CoreSites.getCurrentSiteId();
+    readonly currentUserId = CoreSites.getCurrentSiteUserId();
+
+    /** Without it there are messages between two people only. */
+    readonly groupMessagingEnabled = AddonMessages.isGroupMessagingEnabled();
+    readonly list = new AddonMessagesMessageList();
+    readonly members = new Map<number, ConversationMember>();
+
+    /** Missing until the two have written to each other. */
+    conversation?: ConversationSummary;
+
+    /** In a conversation of two, on sites that have conversations. */
+    otherMember?: ConversationMember;
+    name = '';
+
+    /** Older messages are on the site. */
+    canLoadMore = false;
+
+    /** Id of the first message that the user had not read when they came. */
+    unreadMessageFrom?: number;
+
+    private fetching?: Promise<ShownMessage[]>;
+    private messagesBeingSent = 0;
+    private hasUnread = false;
+    private lastMessage = '';
+
+    constructor(
+        public conversationId?: number,
+        public userId?: number,
+    ) {}
+
+    get isGroup(): boolean {
+        return this.conversation?.type === CONVERSATION_TYPES.GROUP;
+    }
+
+    get isSelf(): boolean {
+        return this.userId === this.currentUserId || this.conversation?.type === CONVERSATION_TYPES.SELF;
+    }
+
+    get requestContactSent(): boolean {
+        return this.hasRequest(this.currentUserId, this.otherMember?.id);
+    }
+
+    get requestContactReceived(): boolean {
+        return this.hasRequest(this.otherMember?.id, this.currentUserId);
+    }
+
+    get footerType(): DiscussionFooter {
+        const { otherMember } = this;
+
+        if (!otherMember) {
+            return 'message';
+        }
+        if (otherMember.isblocked) {
+            return 'blocked';
+        }
+        if (this.requestContactReceived) {
+            return 'requestReceived';
+        }
+        if (otherMember.canmessage) {
+            return 'message';
+        }
+        if (this.requestContactSent) {
+            return 'requestSent';
+        }
+
+        return otherMember.requirescontact ? 'requiresContact' : 'unable';
+    }
+
+    /** Shows what the device has, as long as the site says nothing. */
+    async loadStored(conversation?: ConversationSummary): Promise<void> {
+        if (conversation) {
+            this.setConversation(conversation);
+        }
+        if (!this.conversationId) {
+            return;
+        }
+
+        const stored = await ignoreErrors(AddonMessages.getStoredConversation(this.conversationId, this.siteId));
+        if (stored && !this.list.items.length) {
+            this.setConversation(conversation ?? stored.conversation);
+            this.keepMembers(stored.page.members);
+            this.list.merge(stored.page.messages, true);
+            this.canLoadMore = stored.page.canLoadMore;
+        }
+    }
+
+    /** Reads all from the site. */
+    async load(): Promise<void> {
+        if (!this.groupMessagingEnabled) {
+            const user = await ignoreErrors(CoreUser.getProfile(this.userId!, undefined, true, this.siteId));
+            this.name = user?.fullname ?? '';
+            await this.fetchMessages();
+            this.findUnread();
+
+            return;
+        }
+
+        const isKnown = !!this.conversationId;
+        await Promise.all([this.loadConversation(), isKnown && this.fetchMessages()]);
+        if (!isKnown) {
+            await this.fetchMessages();
+        }
+        this.findUnread();
+    }
+
+    /**
+     * Looks for new messages. Nothing is read while a message is on its way, which would be missing for a moment.
+     *
+     * @returns New messages of others.
+     */
+    async fetchMessages(): Promise<ShownMessage[]> {
+        if (this.messagesBeingSent) {
+            return [];
+        }
+
+        this.fetching ??= this.readNewest().finally(() => (this.fetching = undefined));
+
+        return this.fetching;
+    }
+
+    async loadPrevious(): Promise<void> {
+        const { messages, canLoadMore } = this.conversationId
+            ? await this.readBefore()
+            : await this.readLegacyPage(true);
+
+        this.list.merge(messages, false);
+        this.canLoadMore = canLoadMore;
+    }
+
+    /** Rejects when the site refuses the message. @param text HTML. */
+    async send(text: string): Promise<void> {
+        const { conversationId, userId } = this;
+        const item = this.list.add(text);
+
+        this.messagesBeingSent++;
+        this.notifyNewMessage();
+        try {
+            const conversation = this.conversation ?? { id: conversationId!, type: CONVERSATION_TYPES.INDIVIDUAL };
+            const { sent, message } = conversationId
+                ? await AddonMessages.sendMessageToConversation(conversation, text, this.siteId)
+                : await AddonMessages.sendMessage(userId!, text, this.siteId);
+            const id = message.id ?? message.msgid ?? 0;
+
+            this.list.settle(
+                item,
+                sent && id > 0
+                    ? { id, text: message.text ?? text, timecreated: message.timecreated! * 1000, pending: false }
+                    : { timecreated: message.timecreated },
+            );
+        } catch (error) {
+            this.list.remove(item);
+
+            throw error;
+        } finally {
+            this.messagesBeingSent--;
+            this.notifyNewMessage();
+        }
+    }
+
+    async deleteMessage(message: ShownMessage, isForAll: boolean): Promise<void> {
+        const { items } = this.list;
+
+        this.list.remove(message);
+        this.notifyNewMessage();
+        try {
+            await AddonMessages.deleteMessage(message, isForAll);
+        } catch (error) {
+            this.list.merge(items, false);
+            this.notifyNewMessage();
+
+            throw error;
+        }
+        void ignoreErrors(this.fetchMessages());
+    }
+
+    /** Tells the site that the user has seen what is there. */
+    async markMessagesAsRead(): Promise<void> {
+        if (!this.hasUnread) {
+            return;
+        }
+
+        this.hasUnread = false;
+        try {
+            if (this.conversationId) {
+                await AddonMessages.markAllConversationMessagesRead(this.conversationId);
+            } else {
+                await AddonMessages.markAllMessagesRead(this.userId!);
+                this.list.onSite.forEach(message => (message.read = true));
+            }
+        } catch (error) {
+            this.hasUnread = true;
+
+            throw error;
+        }
+
+        if (this.conversation) {
+            this.conversation.unreadcount = 0;
+        }
+        CoreEvents.trigger(
+            AddonMessagesProvider.READ_CHANGED_EVENT,
+            { conversationId: this.conversationId, userId: this.userId },
+            this.siteId,
+        );
+    }
+
+    private async loadConversation(): Promise<void> {
+        const conversation = await this.readConversation();
+
+        if (conversation) {
+            this.setConversation(conversation);
+        }
+        if (this.userId && !this.isGroup && !this.isSelf) {
+            this.otherMember = await this.readOtherMember(this.userId);
+            this.name ||= this.otherMember?.fullname ?? '';
+        }
+    }
+
+    private async readConversation(): Promise<ConversationSummary | undefined> {
+        const { conversationId, userId, siteId } = this;
+
+        if (conversationId) {
+            await AddonMessages.invalidateConversation(conversationId, siteId);
+
+            return AddonMessages.getConversation(conversationId, false, true, 0, 1, 0, 2, true, siteId);
+        }
+        if (userId === this.currentUserId) {
+            return AddonMessages.getSelfConversation(0, 1, true, siteId);
+        }
+
+        try {
+            await AddonMessages.invalidateConversationBetweenUsers(userId!, siteId);
+
+            return await AddonMessages.getConversationBetweenUsers(userId!, false, true, 0, 1, 0, 2, true, siteId);
+        } catch {
+            // They have none yet. Without a connection nobody knows: what is written to the person finds its way as well.
+            return undefined;
+        }
+    }
+
+    private async readOtherMember(userId: number): Promise<ConversationMember | undefined> {
+        try {
+            return await AddonMessages.getMemberInfo(userId, this.siteId);
+        } catch (error) {
+            if (isRefusedBySite(error)) {
+                throw error;
+            }
+
+            // Nothing speaks against writing until the site does.
+            const user = await ignoreErrors(CoreUser.getProfile(userId, undefined, true, this.siteId));
+            this.name ||= user?.fullname ?? '';
+
+            return this.conversation?.otherUser;
+        }
+    }
+
+    private setConversation(conversation: ConversationSummary): void {
+        this.conversation = conversation;
+        this.conversationId = conversation.id;
+        this.userId = conversation.userid ?? this.userId;
+        this.name = conversation.name ?? '';
+        this.keepMembers(conversation.members);
+    }
+
+    private keepMembers(members: ConversationMember[] = []): void {
+        members.forEach(member => this.members.set(member.id, member));
+    }
+
+    private hasRequest(from?: number, to?: number): boolean {
+        const { iscontact, contactrequests = [] } = this.otherMember ?? {};
+
+        return (
+            !iscontact &&
+            contactrequests.some(({ userid, requesteduserid }) => userid === from && requesteduserid === to)
+        );
+    }
+
+    private async readNewest(): Promise<ShownMessage[]> {
+        const { conversationId, userId, siteId, list } = this;
+
+        if (!conversationId && this.groupMessagingEnabled) {
+            list.merge(await this.readWaitingForUser(), true);
+
+            return [];
+        }
+
+        // What is being sent would be there twice.
+        await AddonMessagesSync.waitForSyncConversation(conversationId, userId, siteId);
+        const page = conversationId ? await this.readPage(0) : await this.readLegacyPage(false);
+        if (this.messagesBeingSent) {
+            return [];
+        }
+
+        const isFirst = !list.onSite.length;
+        // So many have come that others are between the old and the new ones.
+        const hasGap = !isFirst && page.canLoadMore && !page.messages.some(({ id }) => list.has(id));
+        if (hasGap) {
+            list.clear();
+        }
+        if (isFirst || hasGap || !page.canLoadMore) {
+            this.canLoadMore = page.canLoadMore;
+        }
+
+        const added = list.merge(page.messages, true, page.completeFrom);
+        this.hasUnread ||= added.length > 0;
+        this.notifyNewMessage();
+
+        return added;
+    }
+
+    private async readPage(offset: number): Promise<ReadPage> {
+        const { messages, members, canLoadMore } = await AddonMessages.getConversationMessages(this.conversationId!, {
+            limitFrom: offset,
+            excludePending: offset > 0,
+            ignoreCache: true,
+            siteId: this.siteId,
+        });
+        this.keepMembers(members);
+
+        return {
+            messages: offset ? messages : [...messages, ...(await this.readWaitingForUser())],
+            canLoadMore,
+            completeFrom: canLoadMore ? Math.min(...messages.map(({ timecreated }) => timecreated)) : -Infinity,
+        };
+    }
+
+    /** The page before the oldest message. The site counts from the newest, and some may have come or gone meanwhile. */
+    private async readBefore(): Promise<ReadPage> {
+        const { onSite } = this.list;
+        let offset = Math.max(onSite.length - 1, 0);
+
+        for (;;) {
+            const page = await this.readPage(offset);
+            if (!offset || page.messages.some(({ id }) => id === onSite[0].id)) {
+                return page;
+            }
+
+            offset = Math.max(offset - AddonMessagesProvider.LIMIT_MESSAGES, 0);
+        }
+    }
+
+    /** Older sites count the messages of each direction apart, and the unread ones apart from the others. */
+    private async readLegacyPage(isOlder: boolean): Promise<ReadPage> {
+        const count = (isReceived: boolean, isRead: boolean): number =>
+            isOlder
+                ? this.list.onSite.filter(({ isOwn, read }) => isOwn !== isReceived && !!read === isRead).length
+                : 0;
+
+        await AddonMessages.invalidateDiscussionCache(this.userId!, this.siteId);
+        const { messages, canLoadMore } = await AddonMessages.getDiscussion(
+            this.userId!,
+            isOlder,
+            count(true, false),
+            count(true, true),
+            count(false, false),
+            count(false, true),
+            this.siteId,
+        );
+        this.hasUnread ||= messages.some(message => this.isUnread(message));
+
+        return { messages, canLoadMore, completeFrom: canLoadMore ? Infinity : -Infinity };
+    }
+
+    private isUnread({ useridfrom, read }: LegacyMessage): boolean {
+        return useridfrom !== this.currentUserId && read === false;
+    }
+
+    /** Written before the two had a conversation. */
+    private async readWaitingForUser(): Promise<ConversationMessage[]> {
+        return this.userId && !this.isGroup ? AddonMessagesOffline.getMessages(this.userId, this.siteId) : [];
+    }
+
+    private findUnread(): void {
+        const unread = this.conversation?.unreadcount ?? 0;
+        const received = this.list.onSite.filter(({ isOwn }) => !isOwn);
+
+        this.hasUnread ||= unread > 0;
+        this.unreadMessageFrom ??= unread
+            ? received.at(-unread)?.id
+            : received.find((message, index) => index && this.isUnread(message) && !this.isUnread(received[index - 1]))
+                  ?.id;
+    }
+
+    /** Has the lists show the last message. @param isLost They show it no longer. */
+    notifyNewMessage(isLost = false): void {
+        const last = this.list.items.at(-1);
+        const lastMessage = last ? `${last.timecreated}#${last.text}` : '';
+
+        if (lastMessage === this.lastMessage && !isLost) {
+            return;
+        }
+
+        this.lastMessage = lastMessage;
+        CoreEvents.trigger(
+            AddonMessagesProvider.NEW_MESSAGE_EVENT,
+            {
+                conversationId: this.conversationId,
+                userId: this.userId,
+                message: last?.text ?? '',
+                timecreated: last?.timecreated ?? 0,
+                isfavourite: !!this.conversation?.isfavourite,
+                type: this.conversation?.type,
+                isOwn: !!last?.isOwn,
+                isPending: !!last?.pending,
+            },
+            this.siteId,
+        );
+    }
+}

@@ -1,0 +1,38 @@
+import type { Injector } from '@angular/core';
+import type { Route, Routes } from '@angular/router';
+import { CoreScreen } from '@core/services/screen';
+import { buildTabMainRoutes, conditionalRoutes } from '@core/utils/routes';
+import { CONVERSATIONS_PAGE_NAME, DISCUSSIONS_PAGE_NAME, MESSAGES_PAGE_NAME } from './constants';
+import { AddonMessages } from './services/messages';
+
+/** Lists of people or conversations, with the way to a conversation beside or behind each. */
+const LISTS: Route[] = [
+    {
+        path: CONVERSATIONS_PAGE_NAME,
+        loadComponent: async () =>
+            (await import('./pages/group-conversations/group-conversations')).AddonMessagesGroupConversationsPage,
+        data: { mainMenuTabRoot: MESSAGES_PAGE_NAME },
+    },
+];
+
+const buildDiscussionRoutes = (path = ''): Routes =>
+    ['discussion/user/:userId', 'discussion/:conversationId'].map(page => ({
+        path: path + page,
+        loadComponent: async () => (await import('./pages/discussion/discussion')).AddonMessagesDiscussionPage,
+    }));
+
+export function buildRoutes(injector: Injector): Routes {
+    return [
+        ...LISTS.map(list => ({
+            ...list,
+            children: conditionalRoutes(buildDiscussionRoutes(), () => CoreScreen.isTablet),
+        })),
+        ...LISTS.flatMap(({ path }) => conditionalRoutes(buildDiscussionRoutes(`${path}/`), () => CoreScreen.isMobile)),
+        ...buildDiscussionRoutes(),
+        ...buildTabMainRoutes(injector, {
+            redirectTo: () =>
+                AddonMessages.isGroupMessagingEnabled() ? CONVERSATIONS_PAGE_NAME : DISCUSSIONS_PAGE_NAME,
+            pathMatch: 'full',
+        }),
+    ];
+}

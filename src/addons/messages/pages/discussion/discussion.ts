@@ -1,0 +1,429 @@
+import {
+    ChangeDetectorRef,
+    Component,
+    ElementRef,
+    inject,
+    type OnDestroy,
+    type OnInit,
+    ViewChild,
+    AfterViewInit,
+} from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import type { Subscription } from 'rxjs';
+import { CoreChoiceMenuComponent } from '@core/components/choice-menu/choice-menu';
+import { CoreContextMenuComponent } from '@core/components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@core/components/context-menu/context-menu-item';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { PAGE_PARTS } from '@core/components/parts';
+import { CoreSendMessageFormComponent } from '@core/components/send-message-form/send-message-form';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
+import { CoreFormatDatePipe } from '@core/pipes/format-date';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreUtils } from '@core/services/utils/utils';
+import { NgZone } from '@core/singletons/angular';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { isFalseOrZero } from '@core/utils/values';
+import { AddonMessagesDiscussion } from '../../classes/discussion';
+import * as actions from '../../classes/discussion-actions';
+import type { ShownMessage } from '../../classes/message-list';
+import { ScrollKeeper } from '../../classes/scroll-keeper';
+import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
+import { AddonMessagesSync, AddonMessagesSyncProvider } from '../../services/messages-sync';
+import type { ConversationSummary } from '../../services/types';
+
+/** Older messages are read when this many screens of them are left. */
+const SCREENS_AHEAD = 3;
+
+/** A conversation: what was said, and the line to say more. */
+@Component({
+    selector: 'page-addon-messages-discussion',
+    imports: [
+        CoreContextMenuComponent,
+        CoreContextMenuItemComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatDatePipe,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        CoreSendMessageFormComponent,
+        CoreUserAvatarComponent,
+        PAGE_PARTS,
+    ],
+    templateUrl: './discussion.html',
+    styleUrl: './discussion.scss',
+})
+export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterViewInit {
+    @ViewChild(IonContent) protected content!: IonContent;
+    @ViewChild('rows') protected rows!: ElementRef<HTMLElement>;
+    @ViewChild(CoreSendMessageFormComponent) protected form?: CoreSendMessageFormComponent;
+
+    protected readonly discussion = new AddonMessagesDiscussion(
+        CoreNavigator.getRouteNumberParam('conversationId'),
+        CoreNavigator.getRouteNumberParam('userId'),
+    );
+    protected readonly muteEnabled = AddonMessages.isMuteConversationEnabled();
+    protected readonly showInfo = !CoreNavigator.getRouteBooleanParam('hideInfo');
+    protected readonly showKeyboard = CoreNavigator.getRouteBooleanParam('showKeyboard') ?? false;
+
+    protected loaded = false;
+
+    /** Nothing is known of the conversation: the user can try again. */
+    protected hasFailed = false;
+    protected isLoadingMore = false;
+    protected loadMoreError = false;
+
+    /** Messages of others that have come below what the user reads. */
+    protected newMessages = 0;
+
+    /** Every message has a button that deletes it. */
+    protected showDelete = false;
+    protected isOnline = CoreNetwork.isOnline();
+
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    private readonly changeDetector = inject(ChangeDetectorRef);
+    private readonly listeners: ListenerHandle[] = [];
+    private readonly subscriptions: Subscription[] = [];
+    private keeper?: ScrollKeeper;
+    private polling?: ReturnType<typeof setInterval>;
+    private isInSight = true;
+    private isDestroyed = false;
+
+    // Ionic keeps pages that others cover, without telling those inside a split view.
+    private readonly sightObserver = new IntersectionObserver(entries =>
+        NgZone.run(() => this.sightChanged(entries.at(-1)!.isIntersecting)),
+    );
+    private readonly visibilityChanged = (): void => NgZone.run(() => this.sightChanged(this.isInSight));
+
+    async ngOnInit(): Promise<void> {
+        this.listen();
+        await this.discussion.loadStored(CoreNavigator.getRouteParam<ConversationSummary>('conversation'));
+        this.loaded = this.discussion.list.items.length > 0;
+
+        await this.fetchData();
+        this.polling = setInterval(() => void this.fetchMessages(), AddonMessagesProvider.POLL_INTERVAL);
+        if (this.isDestroyed) {
+            clearInterval(this.polling);
+        }
+        await this.sendWaiting();
+    }
+
+    async ngAfterViewInit(): Promise<void> {
+        const view = await this.content.getScrollElement();
+
+        if (!this.isDestroyed) {
+            this.keeper = new ScrollKeeper(view, this.rows.nativeElement, () => this.scrollFunction(view));
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        clearInterval(this.polling);
+        this.keeper?.destroy();
+        this.sightObserver.disconnect();
+        document.removeEventListener('visibilitychange', this.visibilityChanged);
+        this.listeners.forEach(listener => listener.off());
+        this.subscriptions.forEach(subscription => subscription.unsubscribe());
+    }
+
+    protected async fetchData(): Promise<void> {
+        try {
+            await this.discussion.load();
+            this.hasFailed = false;
+            this.markMessagesAsRead();
+        } catch (error) {
+            this.hasFailed = !this.discussion.list.items.length;
+            if (this.hasFailed && !this.isDestroyed) {
+                void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.errorwhileretrievingmessages', true);
+            }
+        } finally {
+            this.loaded = true;
+        }
+    }
+
+    protected async sendMessage(text: string): Promise<void> {
+        const hadConversation = !!this.discussion.conversationId;
+
+        // The form writes breaks as tags. All else is what the user has typed.
+        const sending = this.discussion.send(
+            text
+                .split('<br>')
+                .map(line => CoreTextUtils.escapeHTML(line))
+                .join('<br>'),
+        );
+        this.hasFailed = false;
+        this.newMessages = 0;
+        this.changeDetector.detectChanges();
+        this.keeper?.scrollToEnd();
+
+        try {
+            await sending;
+        } catch (error) {
+            if (this.form) {
+                // The user may have gone on to the next one.
+                this.form.message = [text.replaceAll('<br>', '\n'), this.form.message].filter(Boolean).join('\n');
+            }
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.messagenotsent', true);
+
+            return;
+        }
+
+        await (hadConversation ? this.fetchMessages() : ignoreErrors(this.discussion.load()));
+    }
+
+    protected async loadPrevious(): Promise<void> {
+        if (this.isLoadingMore || !this.discussion.canLoadMore) {
+            return;
+        }
+
+        this.isLoadingMore = true;
+        this.loadMoreError = false;
+        try {
+            await this.discussion.loadPrevious();
+        } catch (error) {
+            this.loadMoreError = true;
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.errorwhileretrievingmessages', true);
+        } finally {
+            this.isLoadingMore = false;
+        }
+    }
+
+    protected scrollToFirstUnreadMessage(): void {
+        const row = this.getNewRows()[0];
+
+        if (row) {
+            row.scrollIntoView({ block: 'center' });
+        } else {
+            this.keeper?.scrollToEnd();
+        }
+    }
+
+    protected async copyMessage(message: ShownMessage): Promise<void> {
+        const html = (message.smallmessage || message.text).replace(/<br\s*\/?>|<\/p>\s*(?=<)/gi, '\n');
+
+        await CoreUtils.copyToClipboard(CoreTextUtils.decodeHTMLEntities(html.replace(/<[^>]*>/g, '')));
+    }
+
+    protected async deleteMessage(message: ShownMessage): Promise<void> {
+        const { conversation, isSelf } = this.discussion;
+        const canDeleteForAll = !!conversation?.candeletemessagesforallusers && !message.pending;
+        const question =
+            message.pending || canDeleteForAll || isSelf
+                ? 'core.areyousure'
+                : 'addon.messages.deletemessageconfirmation';
+
+        const chosen = await CoreDomUtils.showConfirm<string[] | undefined>(
+            Translate.instant(question),
+            undefined,
+            Translate.instant('core.delete'),
+            undefined,
+            canDeleteForAll
+                ? {
+                      inputs: [
+                          {
+                              name: 'deleteforall',
+                              type: 'checkbox',
+                              checked: false,
+                              value: true,
+                              label: Translate.instant('addon.messages.deleteforeveryone'),
+                          },
+                      ],
+                  }
+                : {},
+        );
+
+        await this.discussion.deleteMessage(message, !!chosen?.length);
+    }
+
+    /** Copies or deletes a message that somebody holds, or clicks with the other button. */
+    protected async openMessageMenu(event: Event, message: ShownMessage): Promise<void> {
+        // Links and words have menus of their own.
+        if ((event.target as Element).closest('a') || getSelection()?.toString()) {
+            return;
+        }
+
+        event.preventDefault();
+        await this.run(() =>
+            CoreChoiceMenuComponent.open(event, [
+                { icon: 'fas-copy', label: 'core.copytoclipboard', run: () => this.copyMessage(message) },
+                { icon: 'fas-trash', label: 'core.delete', run: () => this.deleteMessage(message) },
+            ]),
+        );
+    }
+
+    protected changeFavourite(): Promise<void> {
+        return this.run(() => actions.changeFavourite(this.discussion));
+    }
+
+    protected changeMute(): Promise<void> {
+        return this.run(() => actions.changeMute(this.discussion));
+    }
+
+    protected deleteConversation(): Promise<void> {
+        return this.run(() => actions.deleteConversation(this.discussion));
+    }
+
+    protected changeContact(action: actions.ContactAction): Promise<void> {
+        return this.run(() => actions.changeContact(this.discussion, action));
+    }
+
+    protected async viewInfo(): Promise<void> {
+        const { conversationId, isGroup, userId } = this.discussion;
+
+        if (!isGroup) {
+            await CoreNavigator.navigateToSitePath('/user/profile', { params: { userId } });
+
+            return;
+        }
+
+        const { AddonMessagesConversationInfoComponent } =
+            await import('../../components/conversation-info/conversation-info');
+        const chosenId = await CoreDomUtils.openSideModal<number>({
+            component: AddonMessagesConversationInfoComponent,
+            componentProps: { conversationId },
+        });
+
+        if (!chosenId) {
+            return;
+        }
+        if (CoreNavigator.isCurrentPathInTablet('**/messages/group-conversations/discussion/**')) {
+            CoreEvents.trigger(
+                AddonMessagesProvider.OPEN_CONVERSATION_EVENT,
+                { userId: chosenId },
+                this.discussion.siteId,
+            );
+        } else {
+            await CoreNavigator.navigateToSitePath(`/messages/discussion/user/${chosenId}`);
+        }
+    }
+
+    /** For items of menus, which show no errors. */
+    protected async run(action: () => Promise<void>): Promise<void> {
+        try {
+            await action();
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+        }
+    }
+
+    private listen(): void {
+        const { discussion } = this;
+        const { siteId } = discussion;
+
+        this.listeners.push(
+            CoreEvents.on<string, { conversationId?: number; userId?: number; syncId: string }>(
+                AddonMessagesSyncProvider.AUTO_SYNCED,
+                ({ conversationId, userId, syncId }) => {
+                    if (isSame(conversationId, discussion.conversationId) || isSame(userId, discussion.userId)) {
+                        void this.messagesSent(syncId);
+                    }
+                },
+                siteId,
+            ),
+            CoreEvents.on(
+                AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT,
+                ({ userId }) => {
+                    if (discussion.members.has(userId) || userId === discussion.otherMember?.id) {
+                        void this.fetchData();
+                    }
+                },
+                siteId,
+            ),
+        );
+        this.subscriptions.push(
+            CoreNetwork.onChange().subscribe(() => NgZone.run(() => (this.isOnline = CoreNetwork.isOnline()))),
+            CorePushNotificationsDelegate.on('receive').subscribe(({ notif, site }) => {
+                if (isFalseOrZero(notif) && site === siteId) {
+                    void this.fetchMessages();
+                }
+            }),
+        );
+        this.sightObserver.observe(this.element);
+        document.addEventListener('visibilitychange', this.visibilityChanged);
+    }
+
+    private async messagesSent(syncId: string): Promise<void> {
+        void AddonMessagesSync.tellWarnings(syncId, this.discussion.siteId);
+        await (this.discussion.conversationId ? this.fetchMessages() : this.fetchData());
+    }
+
+    /** Looks for new messages, as long as somebody can see them. */
+    private async fetchMessages(): Promise<void> {
+        if (!this.isSeen()) {
+            return;
+        }
+
+        const added = await ignoreErrors(this.discussion.fetchMessages(), []);
+
+        if (!this.keeper?.isAtEnd) {
+            this.newMessages += added.length;
+        }
+        this.markMessagesAsRead();
+    }
+
+    private markMessagesAsRead(): void {
+        if (this.isSeen()) {
+            void ignoreErrors(this.discussion.markMessagesAsRead());
+        }
+    }
+
+    private isSeen(): boolean {
+        return !this.isDestroyed && this.isInSight && !document.hidden;
+    }
+
+    private sightChanged(isInSight: boolean): void {
+        const wasInSight = this.isInSight;
+
+        this.isInSight = isInSight;
+        if (this.polling && this.isSeen() && (!wasInSight || !document.hidden)) {
+            void this.fetchMessages();
+        }
+    }
+
+    /** Tells what the site has refused meanwhile, and sends what waits. */
+    private async sendWaiting(): Promise<void> {
+        const { conversationId, userId, siteId } = this.discussion;
+        const syncIds = [
+            ...(conversationId ? [AddonMessagesSync.getSyncId(conversationId)] : []),
+            ...(userId ? [AddonMessagesSync.getSyncId(undefined, userId)] : []),
+        ];
+
+        for (const syncId of syncIds) {
+            if (this.isOnline && (await AddonMessagesSync.hasWork(syncId, siteId))) {
+                await ignoreErrors(AddonMessagesSync.syncItem(syncId, siteId));
+            }
+            await AddonMessagesSync.tellWarnings(syncId, siteId);
+        }
+    }
+
+    private scrollFunction(view: HTMLElement): void {
+        if (view.scrollTop < view.clientHeight * SCREENS_AHEAD && this.discussion.canLoadMore && !this.loadMoreError) {
+            NgZone.run(() => void this.loadPrevious());
+        }
+        if (!this.newMessages) {
+            return;
+        }
+
+        const end = view.getBoundingClientRect().bottom;
+        const below = this.keeper?.isAtEnd
+            ? 0
+            : this.getNewRows().filter(row => row.getBoundingClientRect().bottom > end).length;
+        if (below < this.newMessages) {
+            NgZone.run(() => (this.newMessages = below));
+        }
+    }
+
+    private getNewRows(): Element[] {
+        return this.newMessages
+            ? [...this.rows.nativeElement.querySelectorAll('.addon-messages-received')].slice(-this.newMessages)
+            : [];
+    }
+}
+
+const isSame = (id?: number, other?: number): boolean => !!id && id === other;

@@ -1,0 +1,396 @@
+import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import type { Subscription } from 'rxjs';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreMainMenuDeepLinkManager } from '@core/features/mainmenu/classes/deep-link-manager';
+import { CoreMainMenuUserButtonComponent } from '@core/features/mainmenu/components/user-menu-button/user-menu-button';
+import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
+import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
+import { CoreNavigator } from '@core/services/navigator';
+import { CorePlatform } from '@core/services/platform';
+import { CoreScreen } from '@core/services/screen';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
+import { isFalseOrZero } from '@core/utils/values';
+import { AddonMessagesConversationSections, type ConversationSection } from '../../classes/conversation-sections';
+import { CONVERSATIONS_PAGE_NAME, MESSAGES_PAGE_NAME } from '../../constants';
+import type { NewMessageData, UpdateConversationListData } from '../../services/events';
+import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
+import { AddonMessagesOffline } from '../../services/messages-offline';
+import { AddonMessagesSyncProvider } from '../../services/messages-sync';
+import type { ConversationSummary } from '../../services/types';
+
+/** The user's conversations, one of them beside the list where there is room. */
+@Component({
+    selector: 'page-addon-messages-group-conversations',
+    imports: [
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreInfiniteLoadingComponent,
+        CoreLoadingComponent,
+        CoreMainMenuUserButtonComponent,
+        CoreSplitViewComponent,
+        CoreTimeAgoPipe,
+        CoreUserAvatarComponent,
+        LIST_PARTS,
+        PAGE_PARTS,
+    ],
+    templateUrl: './group-conversations.html',
+    styleUrl: './group-conversations.scss',
+})
+export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
+    @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
+
+    protected readonly sections = new AddonMessagesConversationSections();
+    protected loaded = false;
+    protected contactRequestsCount = 0;
+    protected selectedConversationId?: number;
+    protected selectedUserId?: number;
+
+    private readonly route = inject(ActivatedRoute);
+    private readonly siteId = CoreSites.getCurrentSiteId();
+    private readonly deepLinks = new CoreMainMenuDeepLinkManager();
+    private listeners: ListenerHandle[] = [];
+    private subscriptions: Subscription[] = [];
+
+    /** The user has chosen what is open. */
+    private isChosen = false;
+    private isDestroyed = false;
+
+    /** Only the newest question's answer is shown. */
+    private load = 0;
+
+    async ngOnInit(): Promise<void> {
+        this.listen();
+        await this.showStored();
+        await this.fetchData();
+        if (this.isDestroyed) {
+            return;
+        }
+
+        const first = this.sections.expanded?.conversations[0];
+        if (CoreScreen.isTablet && first && !this.hasSelection() && !this.splitView.outletActivated) {
+            await this.gotoConversation(first);
+        }
+        this.deepLinks.treatLink();
+    }
+
+    ionViewWillEnter(): void {
+        // Whoever comes back from a conversation finds the list as it is now.
+        if (this.loaded) {
+            void this.fetchData(true);
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        this.listeners.forEach(listener => listener.off());
+        this.subscriptions.forEach(subscription => subscription.unsubscribe());
+    }
+
+    protected async toggle(section: ConversationSection): Promise<void> {
+        this.isChosen = true;
+        if (this.sections.expanded === section) {
+            this.sections.expanded = undefined;
+
+            return;
+        }
+
+        this.sections.expanded = section;
+        section.loading = !section.conversations.length;
+        try {
+            await Promise.all([this.fetchCounts(), this.fetchSection(section)]);
+        } catch (error) {
+            if (!section.conversations.length && this.sections.expanded === section) {
+                this.sections.expanded = undefined;
+            }
+            this.showError(error);
+        } finally {
+            section.loading = false;
+        }
+    }
+
+    protected async loadMoreConversations(section: ConversationSection, complete?: () => void): Promise<void> {
+        try {
+            await this.fetchSection(section, true);
+        } catch (error) {
+            section.loadMoreError = true;
+            this.showError(error);
+        } finally {
+            complete?.();
+        }
+    }
+
+    protected async refreshData(refresher?: HTMLIonRefresherElement): Promise<void> {
+        await ignoreErrors(AddonMessages.invalidateContactRequestsCountCache(this.siteId));
+        await this.fetchData();
+        void refresher?.complete();
+    }
+
+    protected async gotoConversation(conversation: Partial<ConversationSummary>): Promise<void> {
+        const { id, userid } = conversation;
+        const { splitView } = this;
+
+        [this.selectedConversationId, this.selectedUserId] = [id || undefined, id ? undefined : userid];
+        await CoreNavigator.navigate(
+            `${CoreNavigator.getRelativePathToParent(`/${MESSAGES_PAGE_NAME}/${CONVERSATIONS_PAGE_NAME}`)}discussion/${
+                id || `user/${userid}`
+            }`,
+            { params: id ? { conversation } : {}, reset: CoreScreen.isTablet && !splitView.isNested },
+        );
+    }
+
+    protected async gotoContacts(): Promise<void> {
+        await CoreNavigator.navigateToSitePath(`${MESSAGES_PAGE_NAME}/contacts`);
+    }
+
+    protected async gotoSearch(): Promise<void> {
+        await CoreNavigator.navigateToSitePath(`${MESSAGES_PAGE_NAME}/search`);
+    }
+
+    protected isSelected({ id, userid }: ConversationSummary): boolean {
+        return this.selectedConversationId
+            ? id === this.selectedConversationId
+            : !!this.selectedUserId && userid === this.selectedUserId;
+    }
+
+    private hasSelection(): boolean {
+        return !!this.selectedConversationId || !!this.selectedUserId;
+    }
+
+    /** Shows what the device has until the site answers. */
+    private async showStored(): Promise<void> {
+        const { sections } = this;
+        const stored = await ignoreErrors(AddonMessages.getStoredConversations(sections.all, this.siteId));
+        if (!stored) {
+            return;
+        }
+
+        const waiting = await AddonMessagesOffline.getAllMessages(this.siteId);
+        sections.setCounts(stored.counts);
+        sections.setUnread(stored.unread);
+        await Promise.all(
+            sections.all.map((section, index) => sections.setPage(section, stored.pages[index], waiting)),
+        );
+        sections.expanded = sections.getFirst();
+        this.loaded = true;
+    }
+
+    /** @param isQuiet Says nothing when it fails: the user hasn't asked. */
+    private async fetchData(isQuiet = false): Promise<void> {
+        const load = ++this.load;
+        const { sections } = this;
+
+        try {
+            await this.fetchCounts();
+            if (load !== this.load) {
+                return;
+            }
+            if (!this.isChosen) {
+                await this.openFirstSection();
+            } else if (sections.expanded) {
+                await this.fetchSection(sections.expanded);
+            }
+        } catch (error) {
+            if (!isQuiet || !this.loaded) {
+                this.showError(error);
+            }
+        } finally {
+            this.loaded = true;
+        }
+    }
+
+    private async openFirstSection(): Promise<void> {
+        const { sections } = this;
+
+        if (this.hasSelection()) {
+            await Promise.all(sections.all.map(section => this.fetchSection(section)));
+            const selected = sections.find(this.selectedConversationId, this.selectedUserId);
+            sections.expanded = selected ? sections.getSectionFor(selected) : sections.getFirst();
+        } else {
+            const first = sections.getFirst();
+            await this.fetchSection(first);
+            // The user may have opened another one meanwhile.
+            if (!this.isChosen) {
+                sections.expanded = first;
+            }
+        }
+
+        this.isChosen = true;
+    }
+
+    private async fetchCounts(): Promise<void> {
+        const { siteId, sections } = this;
+
+        await AddonMessages.invalidateConversationCounts(siteId);
+        // The other numbers come by their events.
+        const [counts] = await Promise.all([
+            AddonMessages.getConversationCounts(siteId),
+            AddonMessages.refreshUnreadConversationCounts(siteId),
+            AddonMessages.getContactRequestsCount(siteId),
+        ]);
+        sections.setCounts(counts);
+    }
+
+    private async fetchSection(section: ConversationSection, isMore = false): Promise<void> {
+        const { siteId } = this;
+
+        await AddonMessages.invalidateConversations(siteId);
+        const [page, waiting] = await Promise.all([
+            AddonMessages.getConversations(section.type, section.favourites, isMore ? section.loadedCount : 0, siteId),
+            AddonMessagesOffline.getAllMessages(siteId),
+        ]);
+        await this.sections.setPage(section, page, waiting, isMore);
+    }
+
+    private listen(): void {
+        const { siteId, sections } = this;
+
+        this.listeners = [
+            CoreEvents.on(AddonMessagesProvider.NEW_MESSAGE_EVENT, data => this.messageWritten(data), siteId),
+            CoreEvents.on(
+                AddonMessagesProvider.READ_CHANGED_EVENT,
+                ({ conversationId, userId }) => this.conversationRead(sections.find(conversationId, userId)),
+                siteId,
+            ),
+            CoreEvents.on(
+                AddonMessagesProvider.OPEN_CONVERSATION_EVENT,
+                ({ userId }) => void this.gotoConversation(sections.find(undefined, userId) ?? { userid: userId }),
+                siteId,
+            ),
+            CoreEvents.on(
+                AddonMessagesProvider.UPDATE_CONVERSATION_LIST_EVENT,
+                data => this.conversationChanged(data),
+                siteId,
+            ),
+            CoreEvents.on(
+                AddonMessagesProvider.CONTACT_REQUESTS_COUNT_EVENT,
+                ({ count }) => (this.contactRequestsCount = count),
+                siteId,
+            ),
+            CoreEvents.on(
+                AddonMessagesProvider.UNREAD_CONVERSATION_COUNTS_EVENT,
+                counts => sections.setUnread(counts),
+                siteId,
+            ),
+            CoreEvents.on(
+                AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT,
+                ({ userId, userBlocked, userUnblocked }) => {
+                    const conversation = sections.find(undefined, userId);
+                    if (conversation && (userBlocked || userUnblocked)) {
+                        conversation.isblocked = !!userBlocked;
+                    }
+                },
+                siteId,
+            ),
+            CoreEvents.on<string, object>(
+                AddonMessagesSyncProvider.AUTO_SYNCED,
+                () => void this.fetchData(true),
+                siteId,
+            ),
+        ];
+        this.subscriptions = [
+            // It also comes when a page beside the list opens.
+            this.route.queryParams.subscribe(params => {
+                const id = CoreNavigator.getRouteNumberParam('conversationId', { params });
+                const userId = CoreNavigator.getRouteNumberParam('userId', { params });
+                if (id || userId) {
+                    [this.selectedConversationId, this.selectedUserId] = [id, userId];
+                }
+            }),
+            CorePlatform.resume.subscribe(() => this.loaded && void this.fetchData(true)),
+            CorePushNotificationsDelegate.on('receive').subscribe(({ notif, site }) => {
+                if (isFalseOrZero(notif) && site === siteId) {
+                    void this.fetchData(true);
+                }
+            }),
+        ];
+    }
+
+    private messageWritten({
+        conversationId,
+        userId,
+        message,
+        timecreated,
+        isOwn,
+        isPending,
+        ...data
+    }: NewMessageData): void {
+        const { sections } = this;
+        const { expanded } = sections;
+        if (!expanded || sections.getSectionFor(data) !== expanded) {
+            return;
+        }
+
+        const conversation = sections.find(conversationId, userId, [expanded]);
+        if (!conversation) {
+            // An empty conversation is in no list.
+            if (message || timecreated) {
+                void this.fetchData(true);
+            }
+
+            return;
+        }
+
+        const time = timecreated / 1000;
+        if (conversation.lastmessage === message && conversation.lastmessagedate === time) {
+            return;
+        }
+
+        const isNewer = time > (conversation.lastmessagedate ?? 0);
+        Object.assign(conversation, {
+            lastmessage: message,
+            lastmessagedate: time,
+            lastmessagepending: isPending,
+            sentfromcurrentuser: isOwn,
+        });
+        expanded.conversations = AddonMessages.sortConversations([...expanded.conversations]);
+        if (isNewer) {
+            void this.splitView.menuContent.scrollToTop();
+        }
+    }
+
+    private conversationRead(conversation?: ConversationSummary): void {
+        if (conversation?.unreadcount) {
+            conversation.unreadcount = 0;
+            conversation.isread = true;
+            void ignoreErrors(AddonMessages.refreshUnreadConversationCounts(this.siteId));
+        }
+    }
+
+    private conversationChanged({ conversationId, action, value }: UpdateConversationListData): void {
+        const conversation = this.sections.find(conversationId);
+        if (!conversation) {
+            return;
+        }
+
+        if (action === 'mute') {
+            conversation.ismuted = value;
+        } else if (action === 'delete') {
+            this.sections.remove(conversation);
+        } else {
+            const wasOpen = this.sections.expanded?.conversations.includes(conversation);
+
+            conversation.isfavourite = value;
+            this.sections.move(conversation);
+            if (wasOpen && this.isSelected(conversation) && CoreScreen.isTablet) {
+                this.sections.expanded = this.sections.getSectionFor(conversation);
+                void ignoreErrors(this.fetchSection(this.sections.expanded));
+            }
+        }
+    }
+
+    private showError(error: unknown): void {
+        if (!this.isDestroyed) {
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.errorwhileretrievingdiscussions', true);
+        }
+    }
+}

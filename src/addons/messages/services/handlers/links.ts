@@ -1,0 +1,56 @@
+import { Injectable } from '@angular/core';
+import { CoreContentLinksHandlerBase } from '@core/features/contentlinks/classes/base-handler';
+import type { ContentLinkAction } from '@core/features/contentlinks/services/contentlinks-delegate';
+import { CoreNavigator } from '@core/services/navigator';
+import { MESSAGES_PAGE } from '@core/site-protocol/messages';
+import { makeSingleton } from '@core/singletons/singletons';
+import { MESSAGES_FEATURE, MESSAGES_PAGE_NAME } from '../../constants';
+
+const PAGE = MESSAGES_PAGE.replace('.', '\\.');
+const open = (path: string): ContentLinkAction[] => [
+    { action: siteId => CoreNavigator.navigateToSitePath(path, { siteId, preferCurrentTab: false }) },
+];
+
+/** Opens the messages. */
+@Injectable({ providedIn: 'root' })
+export class AddonMessagesIndexLinkHandlerService extends CoreContentLinksHandlerBase {
+    override name = 'AddonMessagesIndexLinkHandler';
+    override featureName = MESSAGES_FEATURE;
+    override pattern = new RegExp(`${PAGE}(?!.*[?&](id|convid|view)=)`);
+
+    override getActions(): ContentLinkAction[] {
+        return open(MESSAGES_PAGE_NAME);
+    }
+}
+
+export const AddonMessagesIndexLinkHandler = makeSingleton(AddonMessagesIndexLinkHandlerService);
+
+/** Opens a conversation, by its id or that of the other person. */
+@Injectable({ providedIn: 'root' })
+export class AddonMessagesDiscussionLinkHandlerService extends CoreContentLinksHandlerBase {
+    override name = 'AddonMessagesDiscussionLinkHandler';
+    override featureName = MESSAGES_FEATURE;
+    override pattern = new RegExp(`${PAGE}.*[?&](id|convid)=\\d+`);
+
+    override getActions(_siteIds: string[], _url: string, params: Record<string, string>): ContentLinkAction[] {
+        const place = params.convid ? Number(params.convid) : `user/${Number(params.id)}`;
+
+        return open(`${MESSAGES_PAGE_NAME}/discussion/${place}`);
+    }
+}
+
+export const AddonMessagesDiscussionLinkHandler = makeSingleton(AddonMessagesDiscussionLinkHandlerService);
+
+/** Shows who wants to be a contact. */
+@Injectable({ providedIn: 'root' })
+export class AddonMessagesContactRequestLinkHandlerService extends CoreContentLinksHandlerBase {
+    override name = 'AddonMessagesContactRequestLinkHandler';
+    override featureName = MESSAGES_FEATURE;
+    override pattern = new RegExp(`${PAGE}.*[?&]view=contactrequests`);
+
+    override getActions(): ContentLinkAction[] {
+        return open(`${MESSAGES_PAGE_NAME}/contacts`);
+    }
+}
+
+export const AddonMessagesContactRequestLinkHandler = makeSingleton(AddonMessagesContactRequestLinkHandlerService);
