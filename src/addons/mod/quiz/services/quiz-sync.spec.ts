@@ -1,4 +1,5 @@
-import { SITE_SCHEMA as COURSE_LOG_SCHEMA } from '@core/features/course/services/database/log';
+import { ACTIVITY_LOG_TABLE, SITE_SCHEMA as COURSE_LOG_SCHEMA } from '@core/features/course/services/database/log';
+import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
 import { QUESTION_SITE_SCHEMA as QUESTION_SCHEMA } from '@core/features/question/services/database/question';
 import type { QuestionAnswersMap } from '@core/features/question/services/types';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
@@ -262,6 +263,26 @@ describe('Answers that wait for the site', () => {
             await expect(sync()).rejects.toThrow();
             expect(await isWaiting()).toBe(true);
         });
+    });
+
+    test('The password of a quiz does not wait in the clear with the report that its summary was seen', async () => {
+        const views: object[] = [];
+        server.functions['mod_quiz_view_attempt_summary'] = parameters => {
+            views.push(parameters);
+
+            return { status: true, warnings: [] };
+        };
+        const view = () => AddonModQuiz.logViewAttemptSummary(ATTEMPT, { quizpassword: 'cumulus' }, quiz.id);
+
+        cut();
+        await Promise.all([view(), view()]);
+        const rows = await db.getAllRecords(ACTIVITY_LOG_TABLE);
+        expect(rows).toHaveLength(1);
+        expect(JSON.stringify(rows)).not.toContain('cumulus');
+
+        connect();
+        await CoreCourseLogHelper.syncSite(siteId, true);
+        expect(views).toMatchObject([{ attemptid: String(ATTEMPT), 'preflightdata[0][value]': 'cumulus' }]);
     });
 
     test('A choice that was taken back on the device does not come back', async () => {

@@ -328,10 +328,11 @@ export class AddonModQuizProvider extends CoreCourseActivityServiceBase<QuizReco
     ): Promise<void> {
         return CoreCourseLogHelper.log(
             'mod_quiz_view_attempt_summary',
-            { attemptid: attemptId, preflightdata: reads.toPairs(preflightData) },
+            { attemptid: attemptId },
             QUIZ_COMPONENT,
             quizId,
             siteId,
+            Object.keys(preflightData).length ? { preflightdata: reads.toPairs(preflightData) } : undefined,
         );
     }
 

@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import type { Outbox } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
+import { SecureStore } from '@core/native/secure-store';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
@@ -11,15 +12,35 @@ import { ACTIVITY_LOG_TABLE, type ActivityLogRecord } from './database/log';
 
 type LogData = Record<string, unknown>;
 
+/** Stands in the data of reports whose secrets are in the secure store. No function of the site has such a parameter. */
+const HAS_SECRETS = '(secrets)';
+
 const getSyncId = (component: string, componentId: number): string => `${component}#${componentId}`;
 
 /** Nobody has to hear that a report was refused. */
 const REPORTS: Outbox<ActivityLogRecord> = {
     table: ACTIVITY_LOG_TABLE,
     getItem: ({ component, componentid }) => ({ syncId: getSyncId(component, componentid) }),
-    send: ({ ws, data }, siteId) =>
-        CoreCourseLogHelper.logOnline(ws, CoreTextUtils.parseJSON<LogData>(data || '{}', {}), siteId),
+    send: async (report, siteId) => {
+        const { [HAS_SECRETS]: hasSecrets, ...data } = CoreTextUtils.parseJSON<LogData>(report.data || '{}', {});
+        const secrets = hasSecrets ? await SecureStore.get(getSecretsKey(report, siteId)) : undefined;
+
+        await CoreCourseLogHelper.logOnline(
+            report.ws,
+            { ...data, ...(secrets && CoreTextUtils.parseJSON<LogData>(secrets, {})) },
+            siteId,
+        );
+    },
+    removeFiles: async (report, siteId) => {
+        if (report.data.includes(HAS_SECRETS)) {
+            await SecureStore.delete(getSecretsKey(report, siteId));
+        }
+    },
 };
+
+/** Equal reports share them. */
+const getSecretsKey = ({ ws, data }: Pick<ActivityLogRecord, 'ws' | 'data'>, siteId: string): string =>
+    `${siteId}:log:${ws}:${data}`;
 
 /** Tells the site what the user looks at, now or after the next connection. */
 @Injectable({ providedIn: 'root' })
@@ -35,9 +56,17 @@ export class CoreCourseLogHelperProvider extends CoreOutboxSyncProvider {
      *
      * @param ws The site's function that takes the report.
      * @param componentId The activity's own id.
+     * @param secrets Further parameters that nobody else may read, such as a password.
      */
-    async log(ws: string, data: LogData, component: string, componentId: number, siteId?: string): Promise<void> {
-        const report = await this.storeOffline(ws, data, component, componentId, siteId);
+    async log(
+        ws: string,
+        data: LogData,
+        component: string,
+        componentId: number,
+        siteId?: string,
+        secrets?: LogData,
+    ): Promise<void> {
+        const report = await this.storeOffline(ws, data, component, componentId, siteId, secrets);
 
         await this.deliver(REPORTS, report, siteId);
     }
@@ -60,11 +89,16 @@ export class CoreCourseLogHelperProvider extends CoreOutboxSyncProvider {
         component: string,
         componentId: number,
         siteId?: string,
+        secrets?: LogData,
     ): Promise<Omit<ActivityLogRecord, 'time'>> {
         const site = await CoreSites.getSite(siteId);
-        const report = { component, componentid: componentId, ws, data: sortAndStringify(data) };
+        const storedData = secrets ? { ...data, [HAS_SECRETS]: true } : data;
+        const report = { component, componentid: componentId, ws, data: sortAndStringify(storedData) };
         const values = Object.values(report);
 
+        if (secrets) {
+            await SecureStore.set(getSecretsKey(report, site.getId()), JSON.stringify(secrets));
+        }
         await site.getDb().executeBatch([
             [
                 `DELETE FROM ${ACTIVITY_LOG_TABLE} WHERE component = ? AND componentid = ? AND ws = ? AND data = ?`,
