@@ -47,6 +47,7 @@ export const SITES = {
         ],
         missingParameters: ['core_block_get_dashboard_blocks.mypage'],
         hasOldFiles: true,
+        hasOldQuestions: true,
         theme: 'harbour.css',
     },
 } satisfies Record<string, SiteSettings>;

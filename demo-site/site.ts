@@ -23,6 +23,8 @@ export interface SiteSettings {
     missingParameters: string[];
     /** Whether it wants the place of a file as a parameter, and refuses files with the status of success. */
     hasOldFiles?: boolean;
+    /** Whether it writes quiz questions the old way, says little about them, and takes no files from the app for them. */
+    hasOldQuestions?: boolean;
     /** A style sheet under `content/assets/themes` that gives the app the site's look. */
     theme?: string;
 }

@@ -63,6 +63,8 @@ export interface QuestionView {
     id: string;
     response: Response;
     isReadOnly: boolean;
+    /** Icons and scripts are those of an older site. */
+    isOld: boolean;
     /** Right and wrong are marked. */
     showsCorrectness: boolean;
     /** Texts that the teacher wrote, as the call wants them. */

@@ -57,6 +57,7 @@ export function renderQuestion(slot: Slot, scene: Scene): string {
                 }),
         },
         isReadOnly,
+        isOld: !!call.site.settings.hasOldQuestions,
         showsCorrectness: options.correctness && isJudged(slot),
         html,
         getDraftId: area => files.createDraft(area),

@@ -50,7 +50,7 @@ export const questionRecord = record({
     slot: int(),
     type: text(),
     page: int(),
-    questionnumber: text(),
+    questionnumber: text().optional(),
     number: int().optional(),
     html: text(),
     responsefileareas: list({ area: text(), files: list(file) }).optional(),
@@ -82,6 +82,7 @@ export function describeQuestions(
     const moduleId = getModuleId('quiz', quiz.id);
     const textArea = `${contextId('module', moduleId)}/mod_quiz/questiontext/0`;
     const decimals = quiz.questiondecimalpoints < 0 ? quiz.decimalpoints : quiz.questiondecimalpoints;
+    const isOld = !!call.site.settings.hasOldQuestions;
     let count = 0;
 
     return attempt.slots
@@ -111,12 +112,13 @@ export function describeQuestions(
                 slot: slot.slot,
                 type: slot.question.type,
                 page: slot.page,
-                questionnumber: number,
+                ...(!isOld && { questionnumber: number }),
                 ...(number !== 'i' && { number: Number(number) }),
                 html,
-                ...(fileAreas && {
-                    responsefileareas: fileAreas.map(area => ({ area, files: files.describe(area) })),
-                }),
+                ...(!isOld &&
+                    fileAreas && {
+                        responsefileareas: fileAreas.map(area => ({ area, files: files.describe(area) })),
+                    }),
                 sequencecheck: getSequenceCheck(slot),
                 lastactiontime: getLastStep(slot).time,
                 hasautosavedstep: !!slot.draft,
@@ -126,7 +128,7 @@ export function describeQuestions(
                 blockedbyprevious: isBlocked,
                 ...(showsMarks(options) && mark !== null && { mark: mark.toFixed(decimals) }),
                 ...(options.marks > QUIZ_MARK_LEVELS.HIDDEN && { maxmark: getMaxMark(slot) }),
-                settings: settings ? JSON.stringify(settings(slot.question)) : null,
+                ...(!isOld && { settings: settings ? JSON.stringify(settings(slot.question)) : null }),
             };
         });
 }

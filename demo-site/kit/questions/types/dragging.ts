@@ -28,5 +28,10 @@ export function renderPlaceField(view: QuestionView, name: string, mark: string)
 }
 
 /** The script that sets the question up in a browser. */
-export const renderDraggingScript = (type: string, view: QuestionView, data: QuestionDraggingData = {}): string =>
-    `<script>require(["qtype_${type}/question"], function(amd) { amd.init("${view.id}", ${JSON.stringify({ readonly: view.isReadOnly, ...data })}); });</script>`;
+export function renderDraggingScript(type: string, view: QuestionView, more: QuestionDraggingData = {}): string {
+    const data = JSON.stringify({ readonly: view.isReadOnly, ...more });
+
+    return view.isOld
+        ? `<script>Q.qtype_${type}.init_question(${data});</script>`
+        : `<script>require(["qtype_${type}/question"], function(amd) { amd.init("${view.id}", ${data}); });</script>`;
+}

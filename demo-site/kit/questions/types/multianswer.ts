@@ -1,5 +1,5 @@
 import { escapeHtml } from '../../html';
-import { getCorrectness, markClass } from '../marks';
+import { getCorrectness, markClass, markIcon } from '../marks';
 import type { QuestionBase, QuestionType, QuestionView, Response } from '../question';
 import { getChosen, gradeChoices, type Option } from './multichoice';
 import { gradeNumber } from './numerical';
@@ -80,7 +80,7 @@ function renderPart(part: Part, index: number, view: QuestionView): string {
                 const isChosen = String(value) === answer;
                 const state = `${isChosen ? ' checked="checked"' : ''}${view.isReadOnly ? ' disabled="disabled"' : ''}`;
 
-                return `<div class="r${value % 2}"><input type="radio" name="${name}" id="${name}${value}" value="${value}"${state}> <label for="${name}${value}">${text}</label>${isChosen ? renderOldMark(view, fraction, feedback) : ''}</div>`;
+                return `<div class="r${value % 2}"><input type="radio" name="${name}" id="${name}${value}" value="${value}"${state}> <label for="${name}${value}">${text}</label>${isChosen ? renderMark(view, fraction, feedback) : ''}</div>`;
             });
 
             return `<fieldset class="answer">${options.join('')}</fieldset>`;
@@ -88,25 +88,5 @@ function renderPart(part: Part, index: number, view: QuestionView): string {
     }
 }
 
-/** An icon that opens the feedback. */
-function renderMark(view: QuestionView, fraction: number, feedback: string): string {
-    if (!view.showsCorrectness) {
-        return '';
-    }
-
-    const { label, icon } = getCorrectness(fraction);
-    const content = escapeHtml(`${label}<br>${view.html(feedback)}`);
-
-    return `<a role="button" tabindex="0" class="feedbacktrigger btn btn-link p-0" data-toggle="popover" data-container="body" data-content="${content}" data-placement="right" data-html="true"><i class="icon fa ${icon} fa-fw" title="${label}" role="img" aria-label="${label}"></i></a>`;
-}
-
-/** The same the way that older sites write it: with the feedback hidden behind a picture. */
-function renderOldMark(view: QuestionView, fraction: number, feedback: string): string {
-    if (!view.showsCorrectness) {
-        return '';
-    }
-
-    const { label, name } = getCorrectness(fraction);
-
-    return `<img class="icon questioncorrectnessicon" src="/theme/image.php/boost/core/1/i/grade_${name}" alt="${label}" title="${label}"><span class="feedbackspan accesshide">${view.html(feedback)}</span>`;
-}
+const renderMark = (view: QuestionView, fraction: number, feedback: string): string =>
+    markIcon(view, fraction, `${getCorrectness(fraction).label}<br>${view.html(feedback)}`);
