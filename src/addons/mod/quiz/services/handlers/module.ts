@@ -1,4 +1,4 @@
-import { Injectable } from '@angular/core';
+import { Injectable, type Type } from '@angular/core';
 import { CoreConstants } from '@core/constants';
 import { CoreModuleHandlerBase } from '@core/features/course/classes/module-base-handler';
 import type { ActivityTypeHandler } from '@core/features/course/services/module-delegate';
@@ -23,6 +23,10 @@ export class AddonModQuizModuleHandlerService extends CoreModuleHandlerBase impl
         [CoreConstants.FEATURE_SHOW_DESCRIPTION]: true,
         [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_ASSESSMENT,
     };
+
+    async getMainComponent(): Promise<Type<unknown>> {
+        return (await import('../../components/index/index')).AddonModQuizIndexComponent;
+    }
 }
 
 export const AddonModQuizModuleHandler = makeSingleton(AddonModQuizModuleHandlerService);

@@ -1,0 +1,162 @@
+import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
+import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
+import { useApp } from '../../../../testing/unit/app';
+import { AddonModQuiz } from '../services/quiz';
+import { AddonModQuizOffline } from '../services/quiz-offline';
+import type { QuizAttempt, QuizRecord } from '../services/types';
+import { type AnsweredPage, AddonModQuizAutoSave } from './auto-save';
+
+const FORM = 'answers';
+
+describe('the answers of a page', () => {
+    useApp();
+
+    let screen: HTMLElement;
+    let autoSave: AddonModQuizAutoSave;
+    let errors: boolean[];
+    /** What happened, with the seconds since the page was there. */
+    let log: [number, string, unknown][];
+    let start: number;
+
+    const note = (event: string, answers: QuestionAnswersMap): void => {
+        log.push([(Date.now() - start) / 1000, event, answers['q1:1_answer']]);
+    };
+    const open = (page: Partial<AnsweredPage> = {}): void =>
+        autoSave.startCheckChangesProcess({
+            quiz: { id: 1, course: 2, coursemodule: 3, autosaveperiod: 60 } as QuizRecord,
+            attempt: { id: 4, state: 'inprogress' } as QuizAttempt,
+            questions: [{ slot: 1, type: 'shortanswer', html: '' }] as AttemptQuestion[],
+            preflightData: {},
+            offline: false,
+            fixSequenceChecks: vi.fn(async () => undefined),
+            ...page,
+        });
+    const type = (text: string): void => {
+        const field = screen.querySelector('input')!;
+
+        field.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true }));
+        field.value = text;
+    };
+    const addScreen = (): HTMLElement => {
+        const element = document.createElement('div');
+        element.innerHTML = `<form name="${FORM}"><input name="q1:1_answer"></form><button id="notice"></button>`;
+
+        return document.body.appendChild(element);
+    };
+
+    beforeEach(() => {
+        vi.useFakeTimers();
+        start = Date.now();
+        log = [];
+        errors = [];
+        screen = addScreen();
+        autoSave = new AddonModQuizAutoSave(screen, FORM, '#notice', 'site');
+        autoSave.onError().subscribe(hasError => errors.push(hasError));
+        vi.spyOn(AddonModQuizOffline.instance, 'keepTypedAnswers').mockImplementation(
+            async (_quiz, _attempt, answers) => {
+                note('device', answers);
+
+                return {} as never;
+            },
+        );
+        vi.spyOn(AddonModQuiz.instance, 'saveAttempt').mockImplementation(
+            async (_quiz, _attempt, answers, _, offline) => note(offline ? 'device' : 'site', answers),
+        );
+    });
+
+    afterEach(() => {
+        autoSave.leavePage();
+        screen.remove();
+        vi.restoreAllMocks();
+        vi.useRealTimers();
+    });
+
+    test('They are on the device within seconds, and on the site after one period', async () => {
+        // A page that was left, with a form of the same name.
+        const left = addScreen();
+        document.body.prepend(left);
+
+        open();
+        await vi.advanceTimersByTimeAsync(3000);
+        type('reed');
+        expect(autoSave.hasUnsavedAnswers).toBe(true);
+        await vi.advanceTimersByTimeAsync(117_000);
+
+        expect(log).toEqual([
+            [5, 'device', 'reed'],
+            [65, 'site', 'reed'],
+        ]);
+        expect(autoSave.hasUnsavedAnswers).toBe(false);
+        left.remove();
+    });
+
+    test('Those of the first moments count, and what editors write by themselves does not', async () => {
+        open();
+        screen.querySelector('input')!.value = 'written by the page';
+        await vi.advanceTimersByTimeAsync(6000);
+        expect(log).toEqual([]);
+
+        open();
+        type('early');
+        await vi.advanceTimersByTimeAsync(5000);
+        expect(log).toEqual([[11, 'device', 'early']]);
+    });
+
+    test('Without saves on the site, or made on the device, they are only there', async () => {
+        open({ offline: true });
+        type('a');
+        await vi.advanceTimersByTimeAsync(60_000);
+        open({ quiz: { id: 1, coursemodule: 3, autosaveperiod: 0 } as QuizRecord });
+        type('b');
+        await vi.advanceTimersByTimeAsync(120_000);
+
+        expect(log).toEqual([
+            [5, 'device', 'a'],
+            [65, 'device', 'b'],
+        ]);
+    });
+
+    test('While the site can’t be reached, one notice says so, and they are sent again', async () => {
+        const save = vi.mocked(AddonModQuiz.instance.saveAttempt);
+        const show = vi.spyOn(autoSave, 'showAutoSaveError').mockResolvedValue();
+        save.mockRejectedValueOnce(new Error('offline')).mockRejectedValueOnce(new Error('offline'));
+
+        open();
+        type('reed');
+        await vi.advanceTimersByTimeAsync(130_000);
+        expect(errors).toEqual([false, true]);
+        expect(show).toHaveBeenCalledTimes(1);
+
+        type('sedge');
+        await vi.advanceTimersByTimeAsync(60_000);
+        expect(errors).toEqual([false, true, false]);
+        expect(log.at(-1)).toEqual([185, 'site', 'sedge']);
+    });
+
+    test('Old sequence checks are renewed without a word', async () => {
+        const fixSequenceChecks = vi.fn(async () => undefined);
+        vi.mocked(AddonModQuiz.instance.saveAttempt).mockRejectedValueOnce({ errorcode: QUESTION_OUT_OF_SEQUENCE });
+
+        open({ fixSequenceChecks });
+        type('reed');
+        await vi.advanceTimersByTimeAsync(70_000);
+
+        expect(fixSequenceChecks).toHaveBeenCalledTimes(1);
+        expect(log.at(-1)).toEqual([65, 'site', 'reed']);
+        expect(errors).toEqual([false, false]);
+    });
+
+    test('A screen that was left saves and says nothing more', async () => {
+        open();
+        type('reed');
+        await vi.advanceTimersByTimeAsync(10_000);
+        vi.mocked(AddonModQuiz.instance.saveAttempt).mockRejectedValue(new Error('offline'));
+        const saving = vi.advanceTimersByTimeAsync(55_000);
+        autoSave.leavePage();
+        await saving;
+        await vi.advanceTimersByTimeAsync(300_000);
+
+        expect(log).toEqual([[5, 'device', 'reed']]);
+        expect(errors).toEqual([false]);
+    });
+});

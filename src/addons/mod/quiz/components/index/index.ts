@@ -1,0 +1,266 @@
+import { Component, type OnDestroy, type OnInit } from '@angular/core';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreConstants } from '@core/constants';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
+import type { ShowContent } from '@core/features/course/classes/main-resource-component';
+import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { QUIZ_ALL_PAGES } from '@core/site-protocol/quiz';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { QUIZ_COMPONENT } from '../../component';
+import { AddonModQuizModuleHandlerService } from '../../services/handlers/module';
+import { AddonModQuizPrefetchHandler } from '../../services/handlers/prefetch';
+import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
+import { AddonModQuizSync, AddonModQuizSyncProvider } from '../../services/quiz-sync';
+import type { QuizRecord, QuizSyncOutcome } from '../../services/types';
+import { type QuizOverview, readOverview } from './overview';
+
+interface FinishedAttempt {
+    quizId: number;
+    attemptId: number;
+
+    /** The site knows. */
+    synced: boolean;
+}
+
+/** The door of a quiz: its rules, what the user has done so far, and the button that leads into it. */
+@Component({
+    selector: 'addon-mod-quiz-index',
+    imports: [BASIC_PARTS, CoreCourseModuleInfoComponent, CoreFormatTextDirective, CoreLoadingComponent, LIST_PARTS],
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+})
+export class AddonModQuizIndexComponent
+    extends CoreCourseModuleMainActivityComponent<QuizSyncOutcome>
+    implements OnInit, OnDestroy
+{
+    override component = QUIZ_COMPONENT;
+    override pluginName = 'quiz';
+
+    protected override fetchContentDefaultError = 'addon.mod_quiz.errorgetquiz';
+    protected override syncEventName = AddonModQuizSyncProvider.AUTO_SYNCED;
+
+    protected overview?: QuizOverview;
+
+    /** In place of the main button, while the quiz is downloaded. */
+    protected showStatusSpinner = true;
+
+    private candidateQuiz?: QuizRecord;
+
+    /** The user went from here to the questions. */
+    private hasPlayed = false;
+
+    /** The attempt whose review opens by itself. */
+    private autoReview?: FinishedAttempt;
+    private finishedObserver?: ListenerHandle;
+
+    constructor() {
+        super('AddonModQuizIndexComponent');
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+        this.finishedObserver = CoreEvents.on(
+            AddonModQuizProvider.ATTEMPT_FINISHED_EVENT,
+            (data: unknown) => {
+                const finished = data as FinishedAttempt;
+                if (finished.quizId === this.overview?.quiz.id) {
+                    this.autoReview = finished;
+                }
+            },
+            this.siteId,
+        );
+
+        await this.loadContent(false, true);
+    }
+
+    override ngOnDestroy(): void {
+        super.ngOnDestroy();
+        this.finishedObserver?.off();
+    }
+
+    override ionViewDidEnter(): void {
+        super.ionViewDidEnter();
+        if (this.hasPlayed) {
+            this.hasPlayed = false;
+            void this.returnFromPlayer();
+        } else {
+            this.autoReview = undefined;
+        }
+    }
+
+    protected async attemptQuiz(): Promise<void> {
+        const { quiz } = this.overview ?? {};
+        if (!quiz || this.showStatusSpinner) {
+            return;
+        }
+
+        if (AddonModQuiz.isQuizOffline(quiz) && this.currentStatus !== CoreConstants.DOWNLOADED) {
+            const isOutdated = this.currentStatus === CoreConstants.OUTDATED;
+
+            this.showStatusSpinner = true;
+            try {
+                await AddonModQuizPrefetchHandler.prefetch(this.module, this.courseId, true);
+            } catch (error) {
+                // Whoever has begun on this device, or has an older copy, can go on with it.
+                if (!this.hasOffline && !isOutdated) {
+                    void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+
+                    return;
+                }
+            } finally {
+                this.showStatusSpinner = false;
+            }
+        }
+
+        await this.openQuiz();
+    }
+
+    protected async viewAttempt(attemptId: number): Promise<void> {
+        await CoreNavigator.navigateToSitePath(`${this.path}/attempt/${attemptId}`);
+    }
+
+    protected override async invalidateContent(): Promise<void> {
+        const { id } = this.candidateQuiz ?? {};
+
+        await allPromises([
+            AddonModQuiz.invalidateQuizData(this.courseId),
+            ...(id
+                ? [
+                      AddonModQuiz.invalidateUserAttemptsForUser(id),
+                      AddonModQuiz.invalidateQuizAccessInformation(id),
+                      AddonModQuiz.invalidateQuizRequiredQtypes(id),
+                      AddonModQuiz.invalidateAttemptAccessInformation(id),
+                      AddonModQuiz.invalidateCombinedReviewOptionsForUser(id),
+                      AddonModQuiz.invalidateUserBestGradeForUser(id),
+                      AddonModQuiz.invalidateGradeFromGradebook(this.courseId),
+                  ]
+                : []),
+        ]);
+    }
+
+    protected override async fetchContent(refresh = false, sync = false, showErrors = false): Promise<ShowContent> {
+        const quiz = await AddonModQuiz.getQuiz(this.courseId, this.module.id);
+        const { siteId } = this;
+
+        this.candidateQuiz = quiz;
+        if (sync) {
+            await this.syncActivity(showErrors);
+        }
+        void ignoreErrors(AddonModQuizSync.tellWarnings(quiz.id, siteId));
+
+        const [overview, hasOffline] = await Promise.all([
+            readOverview(quiz, siteId),
+            AddonModQuizSync.hasDataToSync(quiz.id, siteId),
+        ]);
+
+        return () => {
+            this.overview = overview;
+            this.hasOffline = hasOffline;
+            this.description = quiz.intro;
+            this.dataRetrieved.emit(quiz);
+            void this.followStatus(refresh);
+            this.reviewSentAttempt(overview);
+        };
+    }
+
+    protected override async logActivity(): Promise<void> {
+        const { quiz } = this.overview ?? {};
+        if (quiz) {
+            await ignoreErrors(AddonModQuiz.logViewQuiz(quiz.id));
+            this.analyticsLogEvent('mod_quiz_view_quiz');
+        }
+    }
+
+    protected override async sync(): Promise<QuizSyncOutcome> {
+        const outcome = this.candidateQuiz && (await AddonModQuizSync.syncQuiz(this.candidateQuiz, true, this.siteId));
+
+        // The screen tells of what was refused, whoever has sent it.
+        return { attemptFinished: false, updated: false, ...outcome, warnings: [] };
+    }
+
+    protected override isRefreshSyncNeeded(syncEventData: unknown): boolean {
+        const { quizId, attemptFinished } = syncEventData as { quizId: number; attemptFinished: boolean };
+
+        if (attemptFinished) {
+            this.checkCompletion();
+        }
+        if (quizId !== this.overview?.quiz.id) {
+            return false;
+        }
+
+        void this.content?.scrollToTop();
+
+        return true;
+    }
+
+    protected override showStatus(status: string, previousStatus?: string): void {
+        this.showStatusSpinner = status === CoreConstants.DOWNLOADING;
+
+        if (status === CoreConstants.DOWNLOADED && previousStatus === CoreConstants.DOWNLOADING) {
+            // The download may have begun an attempt.
+            void this.showLoadingAndFetch();
+        }
+    }
+
+    private get path(): string {
+        return `${AddonModQuizModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.module.id}`;
+    }
+
+    private async openQuiz(): Promise<void> {
+        this.hasPlayed = true;
+        await CoreNavigator.navigateToSitePath(`${this.path}/player`, { params: { moduleUrl: this.module.url } });
+    }
+
+    private async followStatus(refresh: boolean): Promise<void> {
+        try {
+            await this.setStatusListener(refresh);
+        } catch {
+            this.showStatusSpinner = false;
+        }
+    }
+
+    private async returnFromPlayer(): Promise<void> {
+        const { autoReview } = this;
+        const reviewing = autoReview?.synced ? this.goToAutoReview(autoReview) : undefined;
+        if (reviewing) {
+            this.autoReview = undefined;
+        }
+
+        this.showLoading = true;
+        void this.content?.scrollToTop();
+        await reviewing;
+        await this.refreshContent(true);
+        this.showLoading = false;
+    }
+
+    /** An attempt that was handed in on the device has reached the site. */
+    private reviewSentAttempt({ lastFinished }: QuizOverview): void {
+        const { autoReview } = this;
+
+        if (autoReview && lastFinished && lastFinished.id >= autoReview.attemptId) {
+            this.autoReview = undefined;
+            if (this.isCurrentView) {
+                void this.goToAutoReview(autoReview);
+            }
+        }
+    }
+
+    private async goToAutoReview({ attemptId }: FinishedAttempt): Promise<void> {
+        this.checkCompletion();
+        if (!this.overview?.quizAccessInfo.canreviewmyattempts) {
+            return;
+        }
+
+        try {
+            await AddonModQuiz.getAttemptReview(attemptId, { page: QUIZ_ALL_PAGES, cmId: this.module.id });
+            await CoreNavigator.navigateToSitePath(`${this.path}/review/${attemptId}`);
+        } catch {
+            // It can't be seen now.
+        }
+    }
+}

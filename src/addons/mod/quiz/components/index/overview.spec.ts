@@ -1,0 +1,45 @@
+import type { QuizAccessInfo, QuizAttempt, QuizRecord } from '../../services/types';
+import { getButtonText, type QuizOverview } from './overview';
+
+const OPEN = [{ id: 1, state: 'inprogress' }] as QuizAttempt[];
+const OVER = [{ id: 1, state: 'finished' }] as QuizAttempt[];
+
+describe('the button that leads into a quiz', () => {
+    const read = ({
+        access,
+        reasons = [],
+        ...overview
+    }: Partial<QuizOverview> & { access?: Partial<QuizAccessInfo>; reasons?: string[] }) =>
+        getButtonText({
+            quiz: {} as QuizRecord,
+            attempts: [],
+            moreAttempts: true,
+            hasSupportedQuestions: true,
+            behaviourSupported: true,
+            unsupportedRules: [],
+            quizAccessInfo: { canattempt: true, preventaccessreasons: [], ...access } as unknown as QuizAccessInfo,
+            attemptAccessInfo: { isfinished: false, preventnewattemptreasons: reasons },
+            ...overview,
+        } as QuizOverview);
+
+    test.each<[string, Parameters<typeof read>[0], string, string[]?]>([
+        ['nobody has begun', {}, 'attemptquiznow'],
+        ['an attempt is open', { attempts: OPEN, reasons: ['No more'] }, 'continueattemptquiz'],
+        ['the last one is over', { attempts: OVER }, 'reattemptquiz'],
+        ['no more are allowed', { attempts: OVER, reasons: ['No more'] }, '', ['No more']],
+        ['the quiz is closed', { access: { preventaccessreasons: ['Closed'] } }, '', ['Closed']],
+        [
+            'teachers look at a closed one',
+            { access: { canattempt: false, canpreview: true, preventaccessreasons: ['Closed'] } },
+            'previewquiznow',
+            ['Closed'],
+        ],
+        ['teachers go on', { attempts: OPEN, access: { canattempt: false, canpreview: true } }, 'continuepreview'],
+        ['it has no questions', { quiz: { hasquestions: 0 } as QuizRecord }, ''],
+        ['the app knows none of its questions', { hasSupportedQuestions: false }, ''],
+        ['the app doesn’t know a rule', { unsupportedRules: ['quizaccess_face'] }, ''],
+        ['guests only look', { access: { canattempt: false } }, ''],
+    ])('When %s', (_, overview, key, preventMessages = []) => {
+        expect(read(overview)).toEqual({ buttonText: key && `addon.mod_quiz.${key}`, preventMessages });
+    });
+});

@@ -1,0 +1,222 @@
+import { CoreQuestionBehaviourDelegate } from '@core/features/question/services/behaviour-delegate';
+import { QUIZ_GRADE_METHODS, QUIZ_MARK_LEVELS, QUIZ_REVIEW_OPTIONS } from '@core/site-protocol/quiz';
+import { Translate } from '@core/singletons/translate';
+import { AddonModQuiz } from '../../services/quiz';
+import { AddonModQuizHelper } from '../../services/quiz-helper';
+import type {
+    AttemptAccessInfo,
+    QuizAccessInfo,
+    QuizAttempt,
+    QuizBestGrade,
+    QuizRecord,
+    QuizReviewOptions,
+} from '../../services/types';
+
+/** What the course's gradebook says about the quiz. */
+interface GradebookData {
+    grade?: number;
+    feedback?: string;
+}
+
+export interface QuizResult {
+    /** A sentence. Missing while not all marks may be seen. */
+    gradeResult?: string;
+
+    /** A teacher has changed the grade. */
+    gradeOverridden: boolean;
+    gradebookFeedback?: string;
+    overallFeedback?: string;
+}
+
+/** All that the screen of a quiz shows. */
+export interface QuizOverview {
+    quiz: QuizRecord;
+    quizAccessInfo: QuizAccessInfo;
+    attemptAccessInfo: AttemptAccessInfo;
+    bestGrade: QuizBestGrade;
+    gradebookData?: GradebookData;
+    attempts: QuizAttempt[];
+    lastFinished?: QuizAttempt;
+
+    /** Whether the user can begin or continue an attempt. */
+    moreAttempts: boolean;
+
+    /** Whether the results of all attempts may be seen. */
+    overallStats: boolean;
+    gradeMethodReadable: string;
+    hasSupportedQuestions: boolean;
+    unsupportedQuestions: string[];
+    unsupportedRules: string[];
+    behaviourSupported: boolean;
+
+    /** Language key; empty when there is nothing to begin. */
+    buttonText: string;
+
+    /** Why not. */
+    preventMessages: string[];
+    result?: QuizResult;
+}
+
+/** Reads everything anew, so that nothing of an earlier state stays. */
+export async function readOverview(quiz: QuizRecord, siteId: string): Promise<QuizOverview> {
+    const options = { cmId: quiz.coursemodule, siteId };
+    const [quizAccessInfo, types, bestGrade, attemptAccessInfo, attempts] = await Promise.all([
+        AddonModQuiz.getQuizAccessInformation(quiz.id, options),
+        AddonModQuiz.getQuizRequiredQtypes(quiz.id, options),
+        AddonModQuiz.getUserBestGrade(quiz.id, options),
+        AddonModQuiz.getAttemptAccessInformation(quiz.id, 0, options),
+        AddonModQuiz.getUserAttempts(quiz.id, options),
+    ]);
+    const unsupportedQuestions = AddonModQuiz.getUnsupportedQuestions(types);
+    const lastAttempt = attempts.at(-1);
+    const isLastOpen = !!lastAttempt && !AddonModQuiz.isAttemptFinished(lastAttempt.state);
+
+    const overview: QuizOverview = {
+        quiz,
+        quizAccessInfo,
+        attemptAccessInfo,
+        bestGrade,
+        attempts,
+        lastFinished: AddonModQuiz.getLastFinishedAttemptFromList(attempts),
+        moreAttempts: isLastOpen || !attemptAccessInfo.isfinished,
+        overallStats: false,
+        gradeMethodReadable: AddonModQuiz.getQuizGradeMethod(quiz.grademethod),
+        hasSupportedQuestions: !types.length || unsupportedQuestions.length < types.length,
+        unsupportedQuestions,
+        unsupportedRules: AddonModQuiz.getUnsupportedRules(quizAccessInfo.activerulenames),
+        behaviourSupported:
+            !quiz.preferredbehaviour || CoreQuestionBehaviourDelegate.hasHandler(quiz.preferredbehaviour, true),
+        buttonText: '',
+        preventMessages: [],
+    };
+
+    if (attempts.length) {
+        await treatAttempts(overview, siteId);
+    } else {
+        quiz.gradeFormatted = AddonModQuiz.formatGrade(quiz.grade, quiz.decimalpoints);
+    }
+    Object.assign(overview, getButtonText(overview));
+    overview.result = await getResultInfo(overview, siteId);
+
+    return overview;
+}
+
+/** Gives the attempts what the list shows of them. */
+async function treatAttempts(overview: QuizOverview, siteId: string): Promise<void> {
+    const { quiz, attempts, bestGrade, lastFinished } = overview;
+    const [options, gradebookData] = await Promise.all([
+        AddonModQuiz.getCombinedReviewOptions(quiz.id, { cmId: quiz.coursemodule, siteId }),
+        getQuizGrade(quiz, bestGrade, siteId),
+    ]);
+    const grade = AddonModQuiz.formatGrade(gradebookData?.grade ?? bestGrade.grade, quiz.decimalpoints);
+
+    overview.gradebookData = gradebookData;
+    AddonModQuizHelper.setQuizCalculatedData(quiz, options);
+    overview.overallStats = !!lastFinished && mayAllMarksBeSeen(options);
+    const isHighlighted =
+        overview.overallStats && Number(quiz.grademethod) === QUIZ_GRADE_METHODS.HIGHEST && attempts.length > 1;
+
+    await Promise.all(
+        attempts.map((attempt, position) =>
+            AddonModQuizHelper.setAttemptCalculatedData(
+                quiz,
+                attempt,
+                isHighlighted,
+                grade,
+                position === attempts.length - 1,
+                siteId,
+            ),
+        ),
+    );
+}
+
+const mayAllMarksBeSeen = ({ alloptions }: QuizReviewOptions): boolean =>
+    alloptions[QUIZ_REVIEW_OPTIONS.MARKS] >= QUIZ_MARK_LEVELS.MARK_AND_MAX;
+
+/** Nothing when the gradebook has no entry. */
+async function getQuizGrade(
+    quiz: QuizRecord,
+    bestGrade: QuizBestGrade,
+    siteId: string,
+): Promise<GradebookData | undefined> {
+    try {
+        const item = await AddonModQuiz.getGradeFromGradebook(quiz.course, quiz.coursemodule, false, siteId);
+        if (!item) {
+            return undefined;
+        }
+
+        const grade = Number(item.graderaw ?? item.grade ?? NaN);
+
+        return { grade: isNaN(grade) ? undefined : grade, feedback: item.feedback ?? undefined };
+    } catch {
+        return { grade: bestGrade.grade };
+    }
+}
+
+/** Says what the main button does, or why there is none. */
+export function getButtonText(overview: QuizOverview): Pick<QuizOverview, 'buttonText' | 'preventMessages'> {
+    const { attempts, quiz, quizAccessInfo, attemptAccessInfo, moreAttempts } = overview;
+    const { canattempt, canpreview, preventaccessreasons: accessReasons = [] } = quizAccessInfo;
+    const { preventnewattemptreasons: attemptReasons = [] } = attemptAccessInfo;
+    const lastAttempt = attempts.at(-1);
+    const isLastOpen = !!lastAttempt && !AddonModQuiz.isAttemptFinished(lastAttempt.state);
+    if (quiz.hasquestions === 0) {
+        return { buttonText: '', preventMessages: [] };
+    }
+    if (canattempt && !isLastOpen && attemptReasons.length) {
+        return { buttonText: '', preventMessages: attemptReasons };
+    }
+
+    const buttonText = canattempt
+        ? isLastOpen
+            ? 'addon.mod_quiz.continueattemptquiz'
+            : `addon.mod_quiz.${attempts.length ? 'reattemptquiz' : 'attemptquiznow'}`
+        : canpreview
+          ? `addon.mod_quiz.${isLastOpen ? 'continuepreview' : 'previewquiznow'}`
+          : '';
+    if (!buttonText) {
+        return { buttonText, preventMessages: [] };
+    }
+
+    const isPrevented =
+        !moreAttempts ||
+        (canattempt && accessReasons.length > 0) ||
+        !overview.hasSupportedQuestions ||
+        overview.unsupportedRules.length > 0 ||
+        !overview.behaviourSupported;
+
+    return { buttonText: isPrevented ? '' : buttonText, preventMessages: accessReasons };
+}
+
+async function getResultInfo(overview: QuizOverview, siteId: string): Promise<QuizResult | undefined> {
+    const { quiz, attempts, bestGrade, gradebookData } = overview;
+    const gradebookGrade = gradebookData?.grade;
+    if (!attempts.length || !quiz.showGradeColumn || !bestGrade.hasgrade || gradebookGrade === undefined) {
+        return undefined;
+    }
+
+    const format = (grade?: number): string => AddonModQuiz.formatGrade(grade, quiz.decimalpoints);
+    // The gradebook cuts off what lies above its highest grade.
+    const isCut = !!bestGrade.grade && bestGrade.grade > gradebookGrade && gradebookGrade === quiz.grade;
+    const grade = format(isCut ? bestGrade.grade : gradebookGrade);
+    const feedback = quiz.showFeedbackColumn
+        ? await AddonModQuiz.getFeedbackForGrade(quiz.id, gradebookGrade, { cmId: quiz.coursemodule, siteId })
+        : undefined;
+
+    return {
+        gradeOverridden: !isCut && grade !== format(bestGrade.grade),
+        gradebookFeedback: gradebookData?.feedback,
+        gradeResult: overview.overallStats ? getGradeSentence(overview, grade) : undefined,
+        overallFeedback: feedback?.feedbacktext,
+    };
+}
+
+function getGradeSentence({ quiz, moreAttempts, gradeMethodReadable }: QuizOverview, grade: string): string {
+    return moreAttempts
+        ? Translate.instant('addon.mod_quiz.gradesofar', {
+              $a: { method: gradeMethodReadable, mygrade: grade, quizgrade: quiz.gradeFormatted },
+          })
+        : Translate.instant('addon.mod_quiz.yourfinalgradeis', {
+              $a: Translate.instant('addon.mod_quiz.outofshort', { $a: { grade, maxgrade: quiz.gradeFormatted } }),
+          });
+}

@@ -1,0 +1,40 @@
+import { Component, EventEmitter, Input, Output, ViewChild } from '@angular/core';
+import { BASIC_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreQuestionComponent } from '@core/features/question/components/question/question';
+import type { AttemptQuestion, QuestionBehaviourButton } from '@core/features/question/services/types';
+import { QUIZ_COMPONENT } from '../../component';
+import type { QuizAttempt, QuizRecord } from '../../services/types';
+import { getQuestionStateIcon } from '../question-state-icon';
+
+/** One question on a page of an attempt or its review: its number, its mark, and the question itself. */
+@Component({
+    selector: 'addon-mod-quiz-question',
+    imports: [BASIC_PARTS, CoreFormatTextDirective, CoreQuestionComponent],
+    templateUrl: './question.html',
+    styleUrl: './question.scss',
+    host: {
+        '[id]': '"addon-mod_quiz-question-" + question.slot',
+        '[class]': 'review ? question.stateClass : ""',
+    },
+})
+export class AddonModQuizQuestionComponent {
+    @Input({ required: true }) question!: AttemptQuestion;
+    @Input({ required: true }) quiz!: QuizRecord;
+    @Input({ required: true }) attempt!: QuizAttempt;
+
+    /** Whether the answers are kept on the device until the attempt is over. */
+    @Input() offline = false;
+    @Input() review = false;
+
+    /** The learner wants the site to check the answer, or begins the next try. */
+    @Output() readonly buttonClicked = new EventEmitter<QuestionBehaviourButton>();
+
+    /** The question can't be shown. */
+    @Output() readonly onAbort = new EventEmitter<void>();
+
+    @ViewChild(CoreQuestionComponent) readonly host?: CoreQuestionComponent;
+
+    protected readonly component = QUIZ_COMPONENT;
+    protected readonly getIcon = getQuestionStateIcon;
+}

@@ -1,0 +1,258 @@
+import { Component, ElementRef, inject, type OnInit, ViewChild } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreQuestionHelper } from '@core/features/question/services/question-helper';
+import type { AttemptQuestion } from '@core/features/question/services/types';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTimeUtils } from '@core/services/utils/time';
+import { QUIZ_ALL_PAGES } from '@core/site-protocol/quiz';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { CoreDom } from '@core/singletons/dom';
+import { CoreTime } from '@core/singletons/time';
+import { ignoreErrors } from '@core/utils/promises';
+import { nextTick } from '@core/utils/timing';
+import {
+    AddonModQuizNavigationModalComponent,
+    type QuizNavigationChoice,
+} from '../../components/navigation-modal/navigation-modal';
+import { AddonModQuizQuestionComponent } from '../../components/question/question';
+import { QUIZ_COMPONENT } from '../../component';
+import { AddonModQuiz } from '../../services/quiz';
+import { AddonModQuizHelper } from '../../services/quiz-helper';
+import type { QuizAttempt, QuizAttemptReview, QuizRecord, QuizReviewOptions } from '../../services/types';
+
+interface ViewedPage {
+    page?: number;
+
+    /** The learner sees the attempt page by page. */
+    showAllDisabled?: boolean;
+}
+
+/** What the user answered in an attempt, and what the site says about it. */
+@Component({
+    selector: 'page-addon-mod-quiz-review',
+    imports: [
+        AddonModQuizQuestionComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        LIST_PARTS,
+        PAGE_PARTS,
+    ],
+    templateUrl: './review.html',
+    styleUrl: './review.scss',
+})
+export class AddonModQuizReviewPage implements OnInit {
+    @ViewChild(IonContent) protected content?: IonContent;
+
+    protected courseId = 0;
+    protected cmId = 0;
+    protected attemptId = 0;
+    protected readonly component = QUIZ_COMPONENT;
+
+    /** -1 for all questions at once. */
+    protected currentPage = QUIZ_ALL_PAGES as number;
+    protected showAll = false;
+    protected quiz?: QuizRecord;
+    protected options?: QuizReviewOptions;
+    protected attempt?: QuizAttempt;
+    protected questions: AttemptQuestion[] = [];
+
+    /** All questions of the attempt. */
+    protected navigation: AttemptQuestion[] = [];
+    protected numPages = 1;
+    protected nextPage = -2;
+    protected previousPage = -2;
+    protected loaded = false;
+
+    protected showCompleted = false;
+    protected readableState = '';
+    protected startedOn = '';
+    protected completedOn = '';
+    protected timeTaken = '';
+    protected grade = '';
+    protected additionalData: QuizAttemptReview['additionaldata'] = [];
+
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    private readonly logView = CoreTime.once(() =>
+        this.performLogView(true, { showAllDisabled: !this.showAll, page: this.currentPage }),
+    );
+
+    async ngOnInit(): Promise<void> {
+        try {
+            this.cmId = CoreNavigator.getRequiredRouteNumberParam('cmId');
+            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
+            this.attemptId = CoreNavigator.getRequiredRouteNumberParam('attemptId');
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            void CoreNavigator.back();
+
+            return;
+        }
+
+        this.currentPage = CoreNavigator.getRouteNumberParam('page') ?? QUIZ_ALL_PAGES;
+        this.showAll = this.currentPage === QUIZ_ALL_PAGES;
+        await this.fetchData();
+        this.loaded = true;
+    }
+
+    protected async changePage(page: number, slot?: number): Promise<void> {
+        const isShown = page === this.currentPage;
+        if (slot !== undefined && (isShown || this.attempt?.currentpage === QUIZ_ALL_PAGES)) {
+            return this.scrollToQuestion(slot);
+        }
+        if (isShown) {
+            return;
+        }
+
+        this.loaded = false;
+        void this.content?.scrollToTop();
+        try {
+            await this.loadPage(page);
+            void this.performLogView(false, { page });
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquestions', true);
+        } finally {
+            this.loaded = true;
+        }
+
+        if (slot !== undefined) {
+            await this.scrollToQuestion(slot);
+        }
+    }
+
+    /** Shows all questions at once, or one page at a time. */
+    protected async switchMode(): Promise<void> {
+        const showAll = !this.showAll;
+
+        try {
+            await this.loadPage(showAll ? QUIZ_ALL_PAGES : 0);
+            this.showAll = showAll;
+            void this.performLogView(false, { showAllDisabled: !showAll });
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquestions', true);
+        }
+    }
+
+    protected async openNavigation(): Promise<void> {
+        const choice = await CoreDomUtils.openSideModal<QuizNavigationChoice>({
+            component: AddonModQuizNavigationModalComponent,
+            componentProps: {
+                navigation: this.navigation,
+                summaryShown: false,
+                currentPage: this.attempt?.currentpage,
+                isReview: true,
+            },
+        });
+
+        if (choice) {
+            void this.changePage(choice.page, choice.slot);
+        }
+    }
+
+    protected async refreshData(refresher?: HTMLIonRefresherElement): Promise<void> {
+        await Promise.allSettled([
+            AddonModQuiz.invalidateQuizData(this.courseId),
+            AddonModQuiz.invalidateAttemptReview(this.attemptId),
+            this.quiz && AddonModQuiz.invalidateCombinedReviewOptionsForUser(this.quiz.id),
+        ]);
+        await this.fetchData();
+        await refresher?.complete();
+    }
+
+    private async fetchData(): Promise<void> {
+        try {
+            this.quiz = await AddonModQuiz.getQuiz(this.courseId, this.cmId);
+            this.options = await AddonModQuiz.getCombinedReviewOptions(this.quiz.id, { cmId: this.cmId });
+            await this.loadNavigation();
+            await this.loadPage(this.currentPage);
+            this.logView();
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquiz', true);
+        }
+    }
+
+    private async loadNavigation(): Promise<void> {
+        const { questions } = await this.readReview(QUIZ_ALL_PAGES);
+
+        for (const question of questions) {
+            question.stateClass = CoreQuestionHelper.getQuestionStateClass(question.state ?? '');
+        }
+        this.navigation = questions;
+        this.numPages = questions.length ? questions[questions.length - 1].page + 1 : 0;
+    }
+
+    private async loadPage(page: number): Promise<void> {
+        const review = await this.readReview(page);
+
+        for (const question of review.questions) {
+            question.stateClass = CoreQuestionHelper.getQuestionStateClass(question.state ?? '');
+            question.readableMark = AddonModQuizHelper.getQuestionMarkFromHtml(question.html);
+            CoreQuestionHelper.extractQuestionInfoBox(question, '.info');
+        }
+        this.attempt = { ...review.attempt, currentpage: page };
+        this.currentPage = page;
+        this.setSummaryCalculatedData(review);
+        this.questions = review.questions;
+        this.nextPage = page + 1;
+        this.previousPage = page - 1;
+    }
+
+    private readReview(page: number): Promise<QuizAttemptReview> {
+        return AddonModQuiz.getAttemptReview(this.attemptId, { page, cmId: this.quiz?.coursemodule });
+    }
+
+    private setSummaryCalculatedData({ attempt, grade, additionaldata }: QuizAttemptReview): void {
+        const { timestart = 0, timefinish = 0, state } = attempt;
+
+        this.readableState = AddonModQuiz.getAttemptReadableStateName(state);
+        this.showCompleted = AddonModQuiz.isAttemptFinished(state) && !!timefinish;
+        this.startedOn = timestart ? CoreTimeUtils.userDate(timestart * 1000) : '';
+        this.completedOn = this.showCompleted ? CoreTimeUtils.userDate(timefinish * 1000) : '';
+        this.timeTaken = this.showCompleted ? CoreTime.formatTime(Math.max(timefinish - timestart, 0)) : '';
+        this.grade = this.getGrade(grade);
+        this.additionalData = additionaldata ?? [];
+    }
+
+    /** The site sends no grade where the user may not see it. */
+    private getGrade(grade: string): string {
+        const { quiz, options } = this;
+        if (!quiz || !options || !grade) {
+            return '';
+        }
+
+        AddonModQuizHelper.setQuizCalculatedData(quiz, options);
+
+        return quiz.showGradeColumn ? AddonModQuiz.formatGrade(grade, quiz.decimalpoints) : '';
+    }
+
+    private async scrollToQuestion(slot: number): Promise<void> {
+        await nextTick();
+        await CoreDirectivesRegistry.waitDirectivesReady(this.element, 'core-question');
+        await CoreDom.scrollToElement(this.element, `#addon-mod_quiz-question-${slot}`);
+    }
+
+    private async performLogView(onSite: boolean, { page, showAllDisabled }: ViewedPage): Promise<void> {
+        const { quiz, attemptId } = this;
+        if (!quiz) {
+            return;
+        }
+        if (onSite) {
+            await ignoreErrors(AddonModQuiz.logViewAttemptReview(attemptId, quiz.id));
+        }
+
+        const shownPart = showAllDisabled ? '&showall=0' : page && page > 0 ? `&page=${page}` : '';
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            ws: 'mod_quiz_view_attempt_review',
+            name: quiz.name,
+            data: { id: attemptId, quizid: quiz.id, page, category: 'quiz' },
+            url: `/mod/quiz/review.php?attempt=${attemptId}&cmid=${this.cmId}${shownPart}`,
+        });
+    }
+}
