@@ -38,7 +38,7 @@ async function open(): Promise<number> {
     const block = show(AddonBlockTimelineComponent, { block: { name: 'timeline' } as CourseBlock });
 
     while (!block.element.querySelector('.core-loading-loaded addon-block-timeline-events ion-item')) {
-        if (block.element.querySelector('core-empty-box')) {
+        if (block.element.querySelector('.core-loading-loaded core-empty-box')) {
             throw new Error('The events were not found on the device.');
         }
         await nextFrame();

@@ -26,6 +26,10 @@ export interface ActivityLink {
     moduleId: number;
 }
 
+export function hasActivityLink(cell: SiteGradesCell): boolean {
+    return ACTIVITY_LINK.test(String(cell.content ?? ''));
+}
+
 /** The first link to an activity, if there is one. */
 export function findActivityLink(cell?: SiteGradesCell): ActivityLink | undefined {
     const match = ACTIVITY_LINK.exec(String(cell?.content ?? ''));
@@ -67,7 +71,7 @@ export function readText(cell: SiteGradesCell): string {
 }
 
 /** The name of an item in the user's language, without the kind of activity and other things beside it. */
-export async function readItemName(cell: SiteGradesCell): Promise<string> {
+export function readItemName(cell: SiteGradesCell): string | Promise<string> {
     const content = String(cell.content ?? '');
     const plainName = PLAIN_NAME.exec(content)?.[2];
     if (plainName !== undefined) {
@@ -78,14 +82,18 @@ export async function readItemName(cell: SiteGradesCell): Promise<string> {
     const element = template.content.querySelector(`.${GRADE_ITEM_NAME_CLASS}`);
     const html = (element ?? template).innerHTML;
 
-    return /[<{]/.test(html) ? (await getPlainName(html)).trim() : getText(element ?? template.content);
+    return /[<{]/.test(html) ? getPlainName(html).then(name => name.trim()) : getText(element ?? template.content);
 }
 
 /** Markup, or nothing when the site fills an empty cell with a blank. */
 export function readMarkup(cell: SiteGradesCell): string {
-    return String(cell.content ?? '')
-        .replace(/^(\s|&nbsp;)+|(\s|&nbsp;)+$/g, '')
-        .trim();
+    const content = String(cell.content ?? '');
+
+    if (!/^[\s&]|[\s;]$/.test(content)) {
+        return content;
+    }
+
+    return content.replace(/^(\s|&nbsp;)+|(\s|&nbsp;)+$/g, '').trim();
 }
 
 function getText(node: Node): string {

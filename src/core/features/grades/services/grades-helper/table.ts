@@ -8,7 +8,7 @@ import type {
     SiteGradesTable,
     SiteGradesTableRow,
 } from '../types';
-import { findActivityLink, getItemId, readItemName, readMarkup, readText } from './cells';
+import { getItemId, hasActivityLink, readItemName, readMarkup, readText } from './cells';
 
 const COLUMN_NAMES = GRADE_COLUMNS.map((name): GradesColumnName => (name === 'itemname' ? 'gradeitem' : name));
 const NO_BORDER_CLASS = 'ion-no-border';
@@ -38,7 +38,10 @@ export async function formatGradesTable({ maxdepth, tabledata = [] }: SiteGrades
 
 export async function formatGradesTableRows(siteRows: SiteGradesTableRow[]): Promise<GradesRow[]> {
     const isLegacy = usesLegacyLayout();
-    const rows = await Promise.all(siteRows.map(row => formatGradeRowForTable(row, isLegacy)));
+    const late: Promise<void>[] = [];
+    const rows = siteRows.map(row => formatRow(row, isLegacy, late));
+
+    await Promise.all(late);
 
     if (!isLegacy) {
         rows.slice(0, -1).forEach((row, index) => {
@@ -55,6 +58,16 @@ export async function formatGradesTableRows(siteRows: SiteGradesTableRow[]): Pro
 }
 
 export async function formatGradeRowForTable(siteRow: SiteGradesTableRow, isLegacy: boolean): Promise<GradesRow> {
+    const late: Promise<void>[] = [];
+    const row = formatRow(siteRow, isLegacy, late);
+
+    await Promise.all(late);
+
+    return row;
+}
+
+/** @param late Gets what has to be waited for: some names, and no others, since a promise for each row takes its time. */
+function formatRow(siteRow: SiteGradesTableRow, isLegacy: boolean, late: Promise<void>[]): GradesRow {
     const { itemname, leader, feedback, ...others } = siteRow;
     const row: GradesRow = { rowclass: '' };
 
@@ -77,16 +90,20 @@ export async function formatGradeRowForTable(siteRow: SiteGradesTableRow, isLega
     if (itemname) {
         // The name of a category has nothing beside it.
         const isItem = COLUMN_NAMES.some(name => name !== 'gradeitem' && row[name] !== undefined);
-        const name = await readItemName(itemname);
+        const setName = (name: string): void => void (row.gradeitem = row.ariaLabel = name);
+        const name = readItemName(itemname);
 
+        if (typeof name === 'string') {
+            setName(name);
+        } else {
+            late.push(name.then(setName));
+        }
         Object.assign(row, {
             id: getItemId(itemname),
-            gradeitem: name,
-            ariaLabel: name,
             colspan: itemname.colspan,
             rowspan: isLegacy && !isItem ? leader?.rowspan : undefined,
             expandable: isItem,
-            itemtype: findActivityLink(itemname)
+            itemtype: hasActivityLink(itemname)
                 ? 'activity'
                 : !isItem
                   ? 'category'
