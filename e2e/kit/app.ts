@@ -8,16 +8,10 @@ export class App {
     readonly faults: string[] = [];
 
     constructor(
-        readonly page: Page,
+        public page: Page,
         private servers: Servers,
     ) {
-        page.on('pageerror', error => this.faults.push(String(error)));
-        page.on('console', message => {
-            // Angular's own handler writes what nobody caught.
-            if (message.type() === 'error' && message.text().startsWith('ERROR')) {
-                this.faults.push(message.text());
-            }
-        });
+        this.watch();
     }
 
     /** Before the app opens: changes its configuration. Nobody is shown around, which would stand in the way. */
@@ -42,11 +36,30 @@ export class App {
         await this.page.goto(path);
     }
 
+    /** Ends the app in the middle of whatever it does, as a phone that needs the memory does. Then `page` is a new one. */
+    async kill(): Promise<void> {
+        const context = this.page.context();
+        const session = await context.newCDPSession(this.page);
+        const end = this.page.waitForEvent('crash');
+
+        void session.send('Page.crash').catch(() => undefined);
+        await end;
+        await this.page.close();
+
+        this.page = await context.newPage();
+        this.watch();
+        await this.configure();
+    }
+
     /** Starts the app as somebody who uses it for the first time, and signs in to the demo site. */
-    async signIn(username: 'student' | 'teacher' = 'student'): Promise<void> {
+    async signIn(username = 'student'): Promise<void> {
+        await this.open();
+        await this.fillSignIn(username);
+    }
+
+    async fillSignIn(username: string): Promise<void> {
         const password = this.servers.site.users.first({ username })?.password ?? '';
 
-        await this.open();
         await this.page.getByRole('textbox', { name: 'Username' }).fill(username);
         await this.page.getByRole('textbox', { name: 'Password' }).fill(password);
         await this.page.getByRole('button', { name: 'Sign in' }).click();
@@ -98,5 +111,15 @@ export class App {
         const found = violations.map(({ help, nodes }) => `${help}: ${nodes.map(node => node.html).join('\n')}`);
 
         expect(found).toEqual([]);
+    }
+
+    private watch(): void {
+        this.page.on('pageerror', error => this.faults.push(String(error)));
+        this.page.on('console', message => {
+            // Angular's own handler writes what nobody caught.
+            if (message.type() === 'error' && message.text().startsWith('ERROR')) {
+                this.faults.push(message.text());
+            }
+        });
     }
 }

@@ -1,0 +1,341 @@
+import type { Locator } from '@playwright/test';
+import { choiceAnswers } from '../demo-site/content/activities/choice';
+import { posts } from '../demo-site/content/activities/forum';
+import { fullName } from '../demo-site/content/people';
+import { getModule, getModuleId } from '../demo-site/kit/activities';
+import { getCompletionState } from '../demo-site/kit/completion';
+import type { Fault } from '../demo-site/kit/faults';
+import type { RunningSite } from '../demo-site/server';
+import type { App } from './kit/app';
+import { expect, test } from './kit/test';
+
+/** By hand, for as long as one likes: SEED=7 STEPS=500 npm run e2e -- work */
+const SEED = Number(process.env['SEED'] ?? 1);
+const STEPS = Number(process.env['STEPS'] ?? 12);
+
+const SECTION = '/main/home/course/2/contents?sectionNumber=1';
+const CHOICE = 'Which day suits you for the field day?';
+const DAYS = ['Friday', 'Saturday', 'Sunday, by boat'];
+const READING = getModuleId('page', 2);
+
+const FUNCTIONS = {
+    choice: 'mod_choice_submit_choice_response',
+    tick: 'core_completion_update_activity_completion_status_manually',
+    reply: 'mod_forum_add_discussion_post',
+};
+const KINDS = Object.keys(FUNCTIONS) as Kind[];
+const FAULTS: Fault[] = [
+    ...[403, 404, 429, 500, 503, 522].map(status => ({ status })),
+    { cut: 'before' },
+    { cut: 'after' },
+    { delay: 2_000 },
+    { errorcode: 'dmlreadexception' },
+    { errorcode: 'locked', times: 1 },
+];
+
+type Kind = keyof typeof FUNCTIONS;
+
+/** What replaces itself when it is done again. */
+type State = Exclude<Kind, 'reply'>;
+
+/** Somebody with two accounts works at random, while the connection, the site and the app fail. */
+class Walk {
+    readonly log: string[] = [];
+    private readonly people = ['student', 'tomas'].map(username => ({
+        username,
+        /** What they did last. Two things, if the app died in the moment of the second. */
+        work: {} as Record<State, string[]>,
+        /** Each has to arrive, and once. */
+        replies: [] as string[],
+        /** How many refusals they have read since. */
+        refusals: { choice: 0, tick: 0, reply: 0 },
+    }));
+    private readonly discussion: string;
+    private person = this.people[0];
+    private state = SEED;
+
+    private readonly acts: [weight: number, act: () => Promise<void>][] = [
+        [3, () => this.choose()],
+        [3, () => this.tick()],
+        [3, () => this.reply()],
+        [3, () => this.spoilSite()],
+        [2, () => this.cutConnection()],
+        [2, () => this.restart()],
+        [1, () => this.changeAccount()],
+    ];
+
+    constructor(
+        private readonly app: App,
+        private readonly site: RunningSite,
+    ) {
+        const post = site.rows(posts).all.find(({ message }) => message.includes('blink'))!;
+        this.discussion = `/main/home/mod_forum/2/9002/${post.discussion}`;
+    }
+
+    async begin(): Promise<void> {
+        await this.app.signIn();
+        await this.readAll();
+        await this.app.open('/main/more');
+        await this.openMenu('Add account');
+        await this.app.fillSignIn('tomas');
+        this.person = this.people[1];
+        await this.readAll();
+    }
+
+    async step(): Promise<void> {
+        const acts = this.acts.flatMap(([weight, act]) => Array<typeof act>(weight).fill(act));
+
+        await this.pick(acts)();
+    }
+
+    /** Everything works again, and the person looks at the work of both accounts. */
+    async end(): Promise<void> {
+        this.site.faults.clear();
+        await this.app.page.context().setOffline(false);
+        await this.restart();
+
+        for (let account = 0; account < this.people.length; account++) {
+            await this.readAll();
+            await this.expectAllSent();
+            await this.changeAccount();
+        }
+    }
+
+    // What happens.
+
+    private async choose(): Promise<void> {
+        const { page } = this.app;
+        const day = this.pick(DAYS);
+
+        await this.click(page.getByText(CHOICE).first());
+        await this.click(page.getByRole('radio', { name: day }));
+        await this.do('choice', day, page.getByRole('button', { name: 'Save my choice' }));
+        if (page === this.app.page) {
+            await this.click(page.getByRole('button', { name: 'Back', exact: true }));
+        }
+    }
+
+    private async tick(): Promise<void> {
+        const button = this.app.page.getByRole('button', { name: /Three tests.* done/ });
+        const isDone = (await button.getAttribute('aria-pressed')) === 'true';
+
+        await this.do('tick', String(!isDone), button);
+    }
+
+    private async reply(): Promise<void> {
+        const { page } = this.app;
+        await this.openDiscussion();
+
+        const buttons = page.getByRole('button', { name: /^Reply: / });
+        if (await buttons.count()) {
+            const text = `Answer ${this.log.length} of ${this.person.username}`;
+            await this.click(buttons.last());
+            await page.getByRole('textbox', { name: 'Write something' }).fill(text);
+            await this.do('reply', text, page.getByRole('button', { name: 'Send' }));
+        }
+        if (page === this.app.page) {
+            await this.openSection();
+        }
+    }
+
+    private async spoilSite(): Promise<void> {
+        const fault = this.pick(FAULTS);
+        const kind = this.pick(KINDS);
+        const name = fault.errorcode === 'locked' || this.random() < 0.7 ? FUNCTIONS[kind] : '*';
+
+        this.note(`${name}: ${JSON.stringify(fault)}`);
+        this.site.faults.clear();
+        this.site.faults.set(name, { ...fault, message: `The teacher has locked this ${kind}.` });
+    }
+
+    private async cutConnection(): Promise<void> {
+        const isOnline = await this.isOnline();
+
+        this.note(isOnline ? 'offline' : 'online');
+        await this.app.setOffline(isOnline);
+    }
+
+    /** The app dies, and the person finds it where it was. */
+    private async restart(): Promise<void> {
+        const isOnline = await this.isOnline();
+
+        this.note('restart');
+        // Without a connection, the browser's tools wait for ever for the page that died, and for the next one.
+        await this.app.page.context().setOffline(false);
+        await this.app.kill();
+        await this.openSection();
+        await this.app.page.context().setOffline(!isOnline);
+    }
+
+    private async changeAccount(): Promise<void> {
+        this.person = this.people.find(person => person !== this.person)!;
+        this.note(`account of ${this.person.username}`);
+
+        const { page } = this.app;
+        const name = fullName(this.site.users.first({ username: this.person.username })!);
+
+        await page.context().setOffline(false);
+        await this.app.open('/main/more');
+        await this.openMenu('Switch account');
+        await this.click(page.locator('core-login-sites').getByText(name));
+        await this.until('the first page', async () => page.url().includes('/main/home'));
+        await this.openSection();
+    }
+
+    // How.
+
+    private async do(kind: Kind, result: string, button: Locator): Promise<void> {
+        const { person } = this;
+        const mayDie = this.random() < 0.2;
+
+        this.note(`${kind}: ${result}`);
+        await this.click(button);
+        if (kind !== 'reply') {
+            person.work[kind] = mayDie ? [...(person.work[kind] ?? []), result] : [result];
+        }
+        if (mayDie) {
+            return this.restart();
+        }
+
+        await this.until('the answer to a press', async () => !(await this.app.page.locator('.core-busy').count()));
+        if (kind === 'reply') {
+            person.replies.push(result);
+        } else {
+            person.refusals[kind] = 0;
+        }
+    }
+
+    private async expectAllSent(): Promise<void> {
+        const { username, work, replies, refusals } = this.person;
+
+        for (const kind of ['choice', 'tick'] as const) {
+            const expected = `the ${kind} of ${username}: ${work[kind]?.join(' or ')}`;
+
+            this.note(`${expected}, is ${this.getFromSite(kind)}`);
+            await this.until(
+                expected,
+                async () => !!refusals[kind] || work[kind]?.includes(this.getFromSite(kind)) !== false,
+            );
+        }
+
+        await this.until(
+            `the answers of ${username}: ${replies.join()}`,
+            async () => replies.filter(text => !this.countPosts(text)).length <= refusals.reply,
+        );
+        expect(
+            replies.filter(text => this.countPosts(text) > 1),
+            'sent twice',
+        ).toEqual([]);
+    }
+
+    private countPosts(text: string): number {
+        const author = this.site.users.first({ username: this.person.username })!;
+
+        return this.site
+            .rows(posts)
+            .all.filter(({ message, user }) => user === author.id && message.includes(`${text}<`)).length;
+    }
+
+    private getFromSite(kind: State): string {
+        const user = this.site.users.first({ username: this.person.username })!;
+
+        if (kind === 'tick') {
+            return String(!!getCompletionState(this.site, user, getModule(this.site, READING)));
+        }
+
+        const answer = this.site.rows(choiceAnswers).first({ user: user.id });
+
+        return answer ? DAYS[(answer.option % 100) - 1] : '';
+    }
+
+    /** Waits, and reads what the app has to say meanwhile. */
+    private async until(what: string, isTrue: () => Promise<boolean>): Promise<void> {
+        await expect
+            .poll(async () => {
+                await this.readAlert();
+
+                return isTrue();
+            }, what)
+            .toBe(true);
+    }
+
+    private async click(target: Locator): Promise<void> {
+        let isDone = false;
+        const tap = target.click({ timeout: 20_000 }).then(() => (isDone = true));
+
+        await Promise.all([tap, this.until(`a tap on ${target}`, async () => isDone)]);
+    }
+
+    private async readAlert(): Promise<void> {
+        const alert = this.app.page.getByRole('alertdialog');
+        if (!(await alert.isVisible())) {
+            return;
+        }
+
+        const text = await alert.innerText();
+        this.note(`read: ${text}`);
+        KINDS.forEach(kind => (this.person.refusals[kind] += text.split(`locked this ${kind}`).length - 1));
+        await alert.getByRole('button').last().click();
+        await expect(alert).toBeHidden();
+    }
+
+    private async openMenu(entry: string): Promise<void> {
+        await this.click(this.app.page.getByRole('button', { name: 'User account' }));
+        await this.click(this.app.page.getByText(entry));
+    }
+
+    private async openSection(): Promise<void> {
+        await this.app.open(SECTION);
+        await this.until('the section', () => this.app.page.getByText(CHOICE).first().isVisible());
+    }
+
+    private async openDiscussion(): Promise<void> {
+        await this.app.open(this.discussion);
+        await this.until('the discussion', () => this.app.page.getByText('Reeds don’t blink.').isVisible());
+    }
+
+    /** From now on everything is on the device, and whatever the app has to tell was told. */
+    private async readAll(): Promise<void> {
+        await this.openDiscussion();
+        await this.openSection();
+        await this.click(this.app.page.getByText(CHOICE).first());
+        await this.until('the choice', () => this.app.page.getByRole('radio', { name: DAYS[0] }).isVisible());
+        await this.click(this.app.page.getByRole('button', { name: 'Back', exact: true }));
+    }
+
+    private isOnline(): Promise<boolean> {
+        return this.app.page.evaluate(() => navigator.onLine);
+    }
+
+    private random(): number {
+        this.state = (this.state * 48_271) % 2_147_483_647;
+
+        return this.state / 2_147_483_647;
+    }
+
+    private pick<T>(list: T[]): T {
+        return list[Math.floor(this.random() * list.length)];
+    }
+
+    private note(event: string): void {
+        this.log.push(event);
+        if (process.env['SEED']) {
+            console.log(new Date().toISOString().slice(14, 19), event);
+        }
+    }
+}
+
+test('Nothing that people do is lost, whatever fails', async ({ app, site }) => {
+    test.setTimeout(60_000 + STEPS * 10_000);
+    const walk = new Walk(app, site);
+
+    await walk.begin();
+    try {
+        for (let step = 0; step < STEPS; step++) {
+            await walk.step();
+        }
+        await walk.end();
+    } catch (error) {
+        throw new Error(`After ${walk.log.join(', ')}`, { cause: error });
+    }
+});
