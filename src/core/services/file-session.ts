@@ -12,6 +12,11 @@ export class CoreFileSessionProvider {
         return this.files.get(this.getKey(component, id, siteId)) ?? [];
     }
 
+    /** Whether a form has told its files, be it that there are none. */
+    hasFiles(component: string, id: string | number, siteId?: string): boolean {
+        return this.files.has(this.getKey(component, id, siteId));
+    }
+
     setFiles(component: string, id: string | number, files: FileItem[], siteId?: string): void {
         this.files.set(this.getKey(component, id, siteId), files);
     }
