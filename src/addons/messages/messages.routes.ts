@@ -2,7 +2,14 @@ import type { Injector } from '@angular/core';
 import type { Route, Routes } from '@angular/router';
 import { CoreScreen } from '@core/services/screen';
 import { buildTabMainRoutes, conditionalRoutes } from '@core/utils/routes';
-import { CONVERSATIONS_PAGE_NAME, DISCUSSIONS_PAGE_NAME, MESSAGES_PAGE_NAME } from './constants';
+import {
+    CONTACTS_PAGE_NAME,
+    OLD_CONTACTS_PAGE_NAME,
+    SEARCH_PAGE_NAME,
+    CONVERSATIONS_PAGE_NAME,
+    DISCUSSIONS_PAGE_NAME,
+    MESSAGES_PAGE_NAME,
+} from './constants';
 import { AddonMessages } from './services/messages';
 
 /** Lists of people or conversations, with the way to a conversation beside or behind each. */
@@ -12,6 +19,24 @@ const LISTS: Route[] = [
         loadComponent: async () =>
             (await import('./pages/group-conversations/group-conversations')).AddonMessagesGroupConversationsPage,
         data: { mainMenuTabRoot: MESSAGES_PAGE_NAME },
+    },
+    {
+        path: DISCUSSIONS_PAGE_NAME,
+        loadComponent: async () =>
+            (await import('./pages/discussions-35/discussions-35')).AddonMessagesDiscussions35Page,
+        data: { mainMenuTabRoot: MESSAGES_PAGE_NAME },
+    },
+    {
+        path: CONTACTS_PAGE_NAME,
+        loadComponent: async () => (await import('./pages/contacts/contacts')).AddonMessagesContactsPage,
+    },
+    {
+        path: OLD_CONTACTS_PAGE_NAME,
+        loadComponent: async () => (await import('./pages/contacts-35/contacts-35')).AddonMessagesContacts35Page,
+    },
+    {
+        path: SEARCH_PAGE_NAME,
+        loadComponent: async () => (await import('./pages/search/search')).AddonMessagesSearchPage,
     },
 ];
 

@@ -4,12 +4,20 @@ import { CoreSites } from '@core/services/sites';
 import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
 import { CoreEvents } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
+import { wait } from '@core/utils/timing';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { AddonMessages, AddonMessagesProvider } from '../services/messages';
 import { AddonMessagesOffline } from '../services/messages-offline';
 import { AddonMessagesSync } from '../services/messages-sync';
 import type { ConversationMessage, LegacyMessage } from '../services/types';
+import { sortMessages } from '../services/messages/format';
 import { AddonMessagesMessageList, type ShownMessage } from './message-list';
+
+/** Messages that are drawn at a time while older ones come. */
+const ROWS_PER_FRAME = 10;
+const FRAME = 50;
+
+const MAX_SEARCHED_PAGES = 20;
 
 interface ReadPage {
     messages: ConversationMessage[];
@@ -150,8 +158,22 @@ export class AddonMessagesDiscussion {
             ? await this.readBefore()
             : await this.readLegacyPage(true);
 
-        this.list.merge(messages, false);
+        // A whole page would hold up who is scrolling.
+        for (let end = messages.length; end > 0; end -= ROWS_PER_FRAME) {
+            this.list.merge(sortMessages(messages).slice(Math.max(end - ROWS_PER_FRAME, 0), end), false);
+            // A hidden page has no frames.
+            await Promise.race([new Promise(requestAnimationFrame), wait(FRAME)]);
+        }
         this.canLoadMore = canLoadMore;
+    }
+
+    /** Loads older messages until one of them is there. Gives up after some pages. */
+    async loadUntil(messageId: number): Promise<boolean> {
+        for (let page = 0; page < MAX_SEARCHED_PAGES && this.canLoadMore && !this.list.has(messageId); page++) {
+            await this.loadPrevious();
+        }
+
+        return this.list.has(messageId);
     }
 
     /** Rejects when the site refuses the message. @param text HTML. */

@@ -86,6 +86,9 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     protected showDelete = false;
     protected isOnline = CoreNetwork.isOnline();
 
+    /** The message that a search has led to. */
+    protected foundMessageId?: number;
+
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     private readonly changeDetector = inject(ChangeDetectorRef);
     private readonly listeners: ListenerHandle[] = [];
@@ -111,6 +114,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         if (this.isDestroyed) {
             clearInterval(this.polling);
         }
+        await this.showFoundMessage();
         await this.sendWaiting();
     }
 
@@ -310,6 +314,18 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
         }
+    }
+
+    /** Goes to the message that a search has led to. */
+    private async showFoundMessage(): Promise<void> {
+        const id = CoreNavigator.getRouteNumberParam('message');
+        if (!id || !(await ignoreErrors(this.discussion.loadUntil(id)))) {
+            return;
+        }
+
+        this.foundMessageId = id;
+        this.changeDetector.detectChanges();
+        this.rows.nativeElement.querySelector('.addon-messages-found')?.scrollIntoView({ block: 'center' });
     }
 
     private listen(): void {

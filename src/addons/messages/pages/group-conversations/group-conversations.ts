@@ -21,7 +21,8 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { isFalseOrZero } from '@core/utils/values';
 import { AddonMessagesConversationSections, type ConversationSection } from '../../classes/conversation-sections';
-import { CONVERSATIONS_PAGE_NAME, MESSAGES_PAGE_NAME } from '../../constants';
+import { openDiscussion } from '../../classes/open-discussion';
+import { CONTACTS_PAGE_NAME, CONVERSATIONS_PAGE_NAME, MESSAGES_PAGE_NAME, SEARCH_PAGE_NAME } from '../../constants';
 import type { NewMessageData, UpdateConversationListData } from '../../services/events';
 import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
 import { AddonMessagesOffline } from '../../services/messages-offline';
@@ -137,23 +138,22 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
 
     protected async gotoConversation(conversation: Partial<ConversationSummary>): Promise<void> {
         const { id, userid } = conversation;
-        const { splitView } = this;
 
         [this.selectedConversationId, this.selectedUserId] = [id || undefined, id ? undefined : userid];
-        await CoreNavigator.navigate(
-            `${CoreNavigator.getRelativePathToParent(`/${MESSAGES_PAGE_NAME}/${CONVERSATIONS_PAGE_NAME}`)}discussion/${
-                id || `user/${userid}`
-            }`,
-            { params: id ? { conversation } : {}, reset: CoreScreen.isTablet && !splitView.isNested },
+        await openDiscussion(
+            CONVERSATIONS_PAGE_NAME,
+            { conversationId: id || undefined, userId: userid },
+            this.splitView,
+            id ? { conversation } : undefined,
         );
     }
 
     protected async gotoContacts(): Promise<void> {
-        await CoreNavigator.navigateToSitePath(`${MESSAGES_PAGE_NAME}/contacts`);
+        await CoreNavigator.navigateToSitePath(`${MESSAGES_PAGE_NAME}/${CONTACTS_PAGE_NAME}`);
     }
 
     protected async gotoSearch(): Promise<void> {
-        await CoreNavigator.navigateToSitePath(`${MESSAGES_PAGE_NAME}/search`);
+        await CoreNavigator.navigateToSitePath(`${MESSAGES_PAGE_NAME}/${SEARCH_PAGE_NAME}`);
     }
 
     protected isSelected({ id, userid }: ConversationSummary): boolean {

@@ -1,0 +1,181 @@
+import { Component, type OnDestroy, ViewChild } from '@angular/core';
+import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
+import { CoreSearchBoxComponent } from '@core/features/search/components/search-box/search-box';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { openDiscussion } from '../../classes/open-discussion';
+import { AddonMessagesFoundMessagesComponent } from '../../components/found-messages/found-messages';
+import { AddonMessagesUserListComponent } from '../../components/user-list/user-list';
+import { MESSAGES_PAGE_NAME, SEARCH_PAGE_NAME } from '../../constants';
+import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
+import type { FoundMessage, UserInList } from '../../services/types';
+
+/** What was found of one kind. */
+interface Results<Result> {
+    results: Result[];
+    canLoadMore: boolean;
+
+    /** How many the next page leaves out. */
+    offset: number;
+    loadMoreError: boolean;
+}
+
+const noResults = <Result>(): Results<Result> => ({ results: [], canLoadMore: false, offset: 0, loadMoreError: false });
+
+/** Finds people to write to, and what was written. */
+@Component({
+    selector: 'page-addon-messages-search',
+    imports: [
+        AddonMessagesFoundMessagesComponent,
+        AddonMessagesUserListComponent,
+        CoreInfiniteLoadingComponent,
+        CoreLoadingComponent,
+        CoreSearchBoxComponent,
+        CoreSplitViewComponent,
+        LIST_PARTS,
+        PAGE_PARTS,
+    ],
+    templateUrl: './search.html',
+})
+export class AddonMessagesSearchPage implements OnDestroy {
+    @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
+
+    protected query = '';
+    protected displaySearching = false;
+    protected displayResults = false;
+    protected contacts = noResults<UserInList>();
+    protected nonContacts = noResults<UserInList>();
+    protected messages = noResults<FoundMessage>();
+    protected selectedResult?: UserInList | FoundMessage;
+
+    /** Only the newest search shows what it finds. */
+    private search = 0;
+
+    private readonly listener: ListenerHandle = CoreEvents.on(
+        AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT,
+        ({ userId, userBlocked, userUnblocked }) => {
+            if (!userBlocked && !userUnblocked) {
+                return;
+            }
+
+            [...this.contacts.results, ...this.nonContacts.results]
+                .filter(({ id }) => id === userId)
+                .forEach(user => (user.isblocked = !!userBlocked));
+            this.messages.results
+                .filter(({ userid }) => userid === userId)
+                .forEach(message => (message.isblocked = !!userBlocked));
+        },
+        CoreSites.getCurrentSiteId(),
+    );
+
+    ngOnDestroy(): void {
+        this.listener.off();
+    }
+
+    protected async searchAll(query: string): Promise<void> {
+        const search = ++this.search;
+
+        this.displaySearching = true;
+        try {
+            const [users, messages] = await Promise.all([
+                AddonMessages.searchUsers(query),
+                AddonMessages.searchMessages(query),
+            ]);
+            if (search !== this.search) {
+                return;
+            }
+
+            const offset = AddonMessagesProvider.LIMIT_SEARCH;
+            this.query = query;
+            this.contacts = toResults(users.contacts, users.canLoadMoreContacts, offset);
+            this.nonContacts = toResults(users.nonContacts, users.canLoadMoreNonContacts, offset);
+            this.messages = toResults(messages.messages, messages.canLoadMore, offset);
+            this.displayResults = true;
+        } catch (error) {
+            if (search === this.search) {
+                void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.errorwhileretrievingusers', true);
+            }
+        } finally {
+            if (search === this.search) {
+                this.displaySearching = false;
+            }
+        }
+    }
+
+    protected async clearSearch(): Promise<void> {
+        this.search++;
+        this.query = '';
+        this.displayResults = false;
+        this.displaySearching = false;
+
+        if (this.splitView.outletActivated) {
+            const parent = CoreNavigator.getRelativePathToParent(`/${MESSAGES_PAGE_NAME}/${SEARCH_PAGE_NAME}`);
+            await CoreNavigator.navigate(parent.replace(/\/$/, ''), { reset: true });
+        }
+    }
+
+    protected loadMoreUsers(isContact: boolean, complete: () => void): Promise<void> {
+        return this.loadMore(isContact ? this.contacts : this.nonContacts, complete, async offset => {
+            const found = await AddonMessages.searchUsers(this.query, offset);
+
+            return isContact
+                ? { results: found.contacts, canLoadMore: found.canLoadMoreContacts }
+                : { results: found.nonContacts, canLoadMore: found.canLoadMoreNonContacts };
+        });
+    }
+
+    protected loadMoreMessages(complete: () => void): Promise<void> {
+        return this.loadMore(this.messages, complete, async offset => {
+            const { messages, canLoadMore } = await AddonMessages.searchMessages(this.query, undefined, offset);
+
+            return { results: messages, canLoadMore };
+        });
+    }
+
+    protected async openUser(user: UserInList): Promise<void> {
+        this.selectedResult = user;
+        await openDiscussion(SEARCH_PAGE_NAME, { userId: user.id }, this.splitView);
+    }
+
+    protected async openMessage(message: FoundMessage): Promise<void> {
+        const { conversationid, userid, messageid } = message;
+
+        this.selectedResult = message;
+        await openDiscussion(
+            SEARCH_PAGE_NAME,
+            { conversationId: conversationid || undefined, userId: userid },
+            this.splitView,
+            { message: messageid },
+        );
+    }
+
+    private async loadMore<Result>(
+        group: Results<Result>,
+        complete: () => void,
+        read: (offset: number) => Promise<{ results: Result[]; canLoadMore: boolean }>,
+    ): Promise<void> {
+        try {
+            const { results, canLoadMore } = await read(group.offset);
+
+            Object.assign(group, toResults([...group.results, ...results], canLoadMore, group.offset));
+            group.offset += AddonMessagesProvider.LIMIT_SEARCH;
+        } catch (error) {
+            group.loadMoreError = true;
+            void CoreDomUtils.showErrorModal(error);
+        }
+
+        complete();
+    }
+}
+
+const toResults = <Result>(results: Result[], canLoadMore: boolean, offset: number): Results<Result> => ({
+    results,
+    canLoadMore,
+    offset,
+    loadMoreError: false,
+});
