@@ -1,6 +1,6 @@
 import { Component, Input, type OnChanges } from '@angular/core';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
-import { AddonModAssignGradingStates } from '@core/site-protocol/assign';
+import { AddonModAssignGradingStates, AddonModAssignSubmissionStatusValues } from '@core/site-protocol/assign';
 import { AddonModAssign } from '../../services/assign';
 
 /** How far a submission and its grading are, in a few words. */
@@ -9,10 +9,10 @@ import { AddonModAssign } from '../../services/assign';
     imports: [BASIC_PARTS, LIST_PARTS],
     template: `
         @if (status) {
-            <ion-badge [color]="color">{{ 'addon.mod_assign.submissionstatus_' + status | translate }}</ion-badge>
+            <ion-badge [class]="'core-assign-' + color">{{ 'addon.mod_assign.submissionstatus_' + status | translate }}</ion-badge>
         }
         @if (gradingKey) {
-            <ion-badge [color]="gradingColor">{{ gradingKey | translate }}</ion-badge>
+            <ion-badge [class]="'core-assign-' + gradingColor">{{ gradingKey | translate }}</ion-badge>
         }
         @if (isWaiting) {
             <span>
@@ -31,7 +31,25 @@ import { AddonModAssign } from '../../services/assign';
         }
 
         ion-badge {
+            --background: var(--core-surface-sunken);
+            --color: var(--core-text);
+
             white-space: normal;
+        }
+
+        .core-assign-success {
+            --background: var(--core-success-soft);
+            --color: var(--core-success);
+        }
+
+        .core-assign-info {
+            --background: var(--core-info-soft);
+            --color: var(--core-info);
+        }
+
+        .core-assign-danger {
+            --background: var(--core-danger-soft);
+            --color: var(--core-danger);
         }
 
         span {
@@ -55,9 +73,16 @@ export class AddonModAssignStatusComponent implements OnChanges {
     protected gradingKey?: string;
 
     ngOnChanges(): void {
-        const { GRADED, GRADED_FOLLOWUP_SUBMIT } = AddonModAssignGradingStates;
-        const { status = '', gradingStatus, needsGrading } = this;
-        const grading = needsGrading && gradingStatus === GRADED ? GRADED_FOLLOWUP_SUBMIT : gradingStatus;
+        const { GRADED, GRADED_FOLLOWUP_SUBMIT, NOT_GRADED } = AddonModAssignGradingStates;
+        const { status = '', needsGrading } = this;
+        let grading = this.gradingStatus;
+
+        if (needsGrading && grading === GRADED) {
+            grading = GRADED_FOLLOWUP_SUBMIT;
+        } else if (grading === NOT_GRADED && status !== AddonModAssignSubmissionStatusValues.SUBMITTED) {
+            // Nobody has asked for a grade.
+            grading = undefined;
+        }
 
         this.color = AddonModAssign.getSubmissionStatusColor(status);
         this.gradingColor = AddonModAssign.getSubmissionGradingStatusColor(grading);
