@@ -1,4 +1,4 @@
-import { Component, Input, type Type } from '@angular/core';
+import { Component, Input, type Type, ViewEncapsulation } from '@angular/core';
 import { ASSIGN_PLUGIN_SUBTYPES } from '@core/site-protocol/assign';
 import { AddonModAssignFeedbackDelegate } from '../../services/feedback-delegate';
 import type { AssignPluginRecord } from '../../services/types';
@@ -9,6 +9,8 @@ import { AddonModAssignPluginHost, PLUGIN_HOST_PARTS } from '../plugin-host/plug
     selector: 'addon-mod-assign-feedback-plugin',
     imports: [PLUGIN_HOST_PARTS],
     templateUrl: '../plugin-host/plugin-host.html',
+    styleUrl: '../plugin-host/plugin-host.scss',
+    encapsulation: ViewEncapsulation.None,
 })
 export class AddonModAssignFeedbackPluginComponent extends AddonModAssignPluginHost {
     /** The student, as the graders' list names them. */

@@ -1,6 +1,5 @@
 import { Directive, Input, type OnInit, type Type, ViewChild } from '@angular/core';
 import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFileComponent } from '@core/components/file/file';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -16,7 +15,6 @@ export const PLUGIN_HOST_PARTS = [
     CoreDynamicComponent,
     CoreFileComponent,
     CoreFormatTextDirective,
-    CoreLoadingComponent,
     LIST_PARTS,
 ] as const;
 

@@ -9,7 +9,9 @@ import { AddonModAssign } from '../../services/assign';
     imports: [BASIC_PARTS, LIST_PARTS],
     template: `
         @if (status) {
-            <ion-badge [class]="'core-assign-' + color">{{ 'addon.mod_assign.submissionstatus_' + status | translate }}</ion-badge>
+            <ion-badge [class]="'core-assign-' + color">{{
+                'addon.mod_assign.submissionstatus_' + status | translate
+            }}</ion-badge>
         }
         @if (gradingKey) {
             <ion-badge [class]="'core-assign-' + gradingColor">{{ gradingKey | translate }}</ion-badge>

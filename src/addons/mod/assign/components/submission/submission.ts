@@ -1,4 +1,13 @@
-import { Component, Input, type OnDestroy, type OnInit, type QueryList, ViewChild, ViewChildren } from '@angular/core';
+import {
+    Component,
+    type ElementRef,
+    Input,
+    type OnDestroy,
+    type OnInit,
+    type QueryList,
+    ViewChild,
+    ViewChildren,
+} from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
@@ -29,6 +38,7 @@ import {
     ASSIGN_UNLIMITED_ATTEMPTS,
 } from '@core/site-protocol/assign';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreForms } from '@core/singletons/forms';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
@@ -108,6 +118,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     @Input() save?: () => Promise<void>;
 
     @ViewChild(CoreTabsComponent) protected tabs?: CoreTabsComponent;
+    @ViewChild('gradingForm') protected gradingForm?: ElementRef<HTMLFormElement>;
     @ViewChildren(AddonModAssignSubmissionPluginComponent)
     protected submissionComponents?: QueryList<AddonModAssignSubmissionPluginComponent>;
 
@@ -184,6 +195,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     async canLeave(): Promise<true> {
         if (await this.hasDataToSave()) {
             await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
+            CoreForms.triggerFormCancelledEvent(this.gradingForm, this.siteId);
             await this.discardDrafts();
         }
 
@@ -341,6 +353,8 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
 
                 void CoreDomUtils.showSaved(isOnSite);
                 grade.markAsSaved();
+                // The editor of the comment forgets its draft.
+                CoreForms.triggerFormSubmittedEvent(this.gradingForm, isOnSite, this.siteId);
                 await this.discardDrafts();
             } finally {
                 void this.invalidateAndRefresh(true);
@@ -627,6 +641,8 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         if (draft) {
             form.restore(draft.text);
             this.touch();
+            // Nobody is to leave what they don't see.
+            void this.tabs?.ready().then(() => this.tabs?.selectTab(this.getTabId('grade')));
         }
     }
 }
