@@ -39,6 +39,7 @@ test('An activity that is loaded anew leads up to its course, and on to the firs
 
     // The button of a phone, below its screen.
     for (const url of [/\/course\/2\/contents/, DASHBOARD]) {
+        await expect(getBackButton(app)).toHaveCount(1);
         await page.evaluate(() => document.dispatchEvent(new Event('backbutton')));
         await expect(page).toHaveURL(url);
     }

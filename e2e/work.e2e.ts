@@ -10,7 +10,7 @@ import type { App } from './kit/app';
 import { expect, test } from './kit/test';
 
 /** By hand, for as long as one likes: SEED=7 STEPS=500 npm run e2e -- work */
-const SEED = Number(process.env['SEED'] ?? 1);
+const SEED = Number(process.env['SEED'] ?? 5);
 const STEPS = Number(process.env['STEPS'] ?? 12);
 
 const SECTION = '/main/home/course/2/contents?sectionNumber=1';
