@@ -3,6 +3,7 @@ import { ActivatedRoute } from '@angular/router';
 import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
@@ -41,6 +42,7 @@ class AddonBadgesUserBadgesManager extends CoreListItemsManager<IssuedBadge, Add
         CoreExternalContentDirective,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSplitViewComponent,
         LIST_PARTS,

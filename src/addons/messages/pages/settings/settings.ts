@@ -1,6 +1,6 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import type { NotificationKind, NotificationProcessor } from '@addons/notifications/services/types';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
@@ -23,7 +23,7 @@ const UPDATE_DELAY = 5000;
 /** Who may write to the user, how he hears of new messages, and what the Enter key does. */
 @Component({
     selector: 'page-addon-messages-settings',
-    imports: [CoreEmptyBoxComponent, CoreLoadingComponent, FORM_PARTS, LIST_PARTS, PAGE_PARTS],
+    imports: [CoreLoadErrorComponent, CoreLoadingComponent, FORM_PARTS, LIST_PARTS, PAGE_PARTS],
     templateUrl: './settings.html',
     styleUrl: './settings.scss',
 })

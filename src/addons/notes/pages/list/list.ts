@@ -5,6 +5,7 @@ import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
@@ -43,6 +44,7 @@ const FORM_STATES: Record<NotePublishState, string> = { personal: 'draft', cours
         CoreFabDirective,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreNavBarButtonsComponent,
         CoreUserAvatarComponent,

@@ -5,7 +5,7 @@ import {
     type MessageProcessor,
 } from '@addons/messageoutput/services/messageoutput-delegate';
 import { CoreError } from '@core/classes/errors/error';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
@@ -38,7 +38,7 @@ const UPDATE_DELAY = 5000;
 /** What the site tells the user, and on which ways. */
 @Component({
     selector: 'page-addon-notifications-settings',
-    imports: [CoreEmptyBoxComponent, CoreLoadingComponent, FORM_PARTS, LIST_PARTS, PAGE_PARTS],
+    imports: [CoreLoadErrorComponent, CoreLoadingComponent, FORM_PARTS, LIST_PARTS, PAGE_PARTS],
     templateUrl: './settings.html',
     styleUrl: './settings.scss',
 })

@@ -18,6 +18,18 @@ export const READING_FEATURES = {
     [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_CONTENT,
 };
 
+/** What sites expect of the types in which people do something, alone or in groups. Grades and the purpose are added. */
+export const ACTIVITY_FEATURES = {
+    [CoreConstants.FEATURE_GROUPS]: true,
+    [CoreConstants.FEATURE_GROUPINGS]: true,
+    [CoreConstants.FEATURE_MOD_INTRO]: true,
+    [CoreConstants.FEATURE_COMPLETION_TRACKS_VIEWS]: true,
+    [CoreConstants.FEATURE_GRADE_HAS_GRADE]: false,
+    [CoreConstants.FEATURE_GRADE_OUTCOMES]: false,
+    [CoreConstants.FEATURE_BACKUP_ORVELA2]: true,
+    [CoreConstants.FEATURE_SHOW_DESCRIPTION]: true,
+};
+
 /** Base of the activity types: they add their names, what they support, and how they differ. */
 export class CoreModuleHandlerBase {
     /** First part of the type's routes, such as "mod_folder". */

@@ -7,6 +7,7 @@ import type { CoreSite } from '@core/classes/site/site';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
@@ -50,6 +51,7 @@ type Sort = 'fullname' | 'shortname' | 'lastaccess';
         CoreComboboxComponent,
         CoreCoursesCourseListItemComponent,
         CoreEmptyBoxComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreUpdateNonReactiveAttributesDirective,
         FORM_PARTS,

@@ -1,6 +1,7 @@
 import { Component, type OnInit } from '@angular/core';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -44,6 +45,7 @@ type Filter = keyof typeof DATE_RANGES;
         CoreComboboxComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSearchBoxComponent,
         FORM_PARTS,

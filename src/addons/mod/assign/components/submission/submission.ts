@@ -11,6 +11,7 @@ import {
 import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreTabComponent } from '@core/components/tabs/tab';
@@ -81,6 +82,7 @@ const { DRAFT, NEW, NO_ONLINE_SUBMISSIONS, NO_SUBMISSION, REOPENED, SUBMITTED } 
         CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreLinkDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreTabComponent,
         CoreTabsComponent,

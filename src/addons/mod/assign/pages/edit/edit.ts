@@ -2,7 +2,7 @@ import { Component, ElementRef, inject, type OnDestroy, type OnInit, ViewChild }
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { ReadingStrategy } from '@core/classes/site/types';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreTimerComponent } from '@core/components/timer/timer';
@@ -35,8 +35,8 @@ const { NEW, REOPENED } = AddonModAssignSubmissionStatusValues;
     selector: 'page-addon-mod-assign-edit',
     imports: [
         AddonModAssignSubmissionPluginComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreTimerComponent,
         FORM_PARTS,

@@ -4,6 +4,7 @@ import { CoreListItemsManager } from '@core/classes/items-management/list-items-
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
@@ -42,6 +43,7 @@ const TITLES: Record<string, string> = {
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreGroupSelectorComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSplitViewComponent,
         CoreUserAvatarComponent,

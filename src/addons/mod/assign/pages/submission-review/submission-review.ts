@@ -2,7 +2,7 @@ import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angu
 import { ActivatedRoute } from '@angular/router';
 import type { Subscription } from 'rxjs';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNavigationBarComponent, type NavigationBarItem } from '@core/components/navigation-bar/navigation-bar';
 import { PAGE_PARTS } from '@core/components/parts';
@@ -34,8 +34,8 @@ const SIMPLE_GRADING = 'simple';
     selector: 'page-addon-mod-assign-submission-review',
     imports: [
         AddonModAssignSubmissionComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreNavigationBarComponent,
         CoreSwipeNavigationDirective,

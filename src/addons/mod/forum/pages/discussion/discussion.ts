@@ -4,7 +4,7 @@ import { FormsModule } from '@angular/forms';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreChoiceMenuComponent, type MenuChoice } from '@core/components/choice-menu/choice-menu';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -75,8 +75,8 @@ interface OpenForm {
         AddonModForumPostComponent,
         AddonModForumPostFormComponent,
         CoreComboboxComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSwipeNavigationDirective,
         FORM_PARTS,

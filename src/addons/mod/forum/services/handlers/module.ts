@@ -1,6 +1,6 @@
 import { Injectable, type Type } from '@angular/core';
 import { CoreConstants } from '@core/constants';
-import { CoreModuleHandlerBase } from '@core/features/course/classes/module-base-handler';
+import { ACTIVITY_FEATURES, CoreModuleHandlerBase } from '@core/features/course/classes/module-base-handler';
 import type { ActivityTypeHandler, ModuleDisplayData } from '@core/features/course/services/module-delegate';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
@@ -18,14 +18,9 @@ export class AddonModForumModuleHandlerService extends CoreModuleHandlerBase imp
     protected override readonly pageName = AddonModForumModuleHandlerService.PAGE_NAME;
 
     readonly supportedFeatures = {
-        [CoreConstants.FEATURE_GROUPS]: true,
-        [CoreConstants.FEATURE_GROUPINGS]: true,
-        [CoreConstants.FEATURE_MOD_INTRO]: true,
-        [CoreConstants.FEATURE_COMPLETION_TRACKS_VIEWS]: true,
+        ...ACTIVITY_FEATURES,
         [CoreConstants.FEATURE_GRADE_HAS_GRADE]: true,
         [CoreConstants.FEATURE_GRADE_OUTCOMES]: true,
-        [CoreConstants.FEATURE_BACKUP_ORVELA2]: true,
-        [CoreConstants.FEATURE_SHOW_DESCRIPTION]: true,
         [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_COMMUNICATION,
     };
 

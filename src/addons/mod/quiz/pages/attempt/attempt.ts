@@ -1,6 +1,6 @@
 import { Component, type OnInit } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -17,7 +17,7 @@ import type { QuizAccessInfo, QuizAttempt, QuizRecord, QuizReviewOptions } from 
 /** How one attempt of the user went. */
 @Component({
     selector: 'page-addon-mod-quiz-attempt',
-    imports: [CoreEmptyBoxComponent, CoreFormatTextDirective, CoreLoadingComponent, LIST_PARTS, PAGE_PARTS],
+    imports: [CoreFormatTextDirective, CoreLoadErrorComponent, CoreLoadingComponent, LIST_PARTS, PAGE_PARTS],
     templateUrl: './attempt.html',
     styleUrl: './attempt.scss',
 })

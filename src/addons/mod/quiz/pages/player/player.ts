@@ -13,6 +13,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreTimerComponent } from '@core/components/timer/timer';
@@ -84,6 +85,7 @@ const LONGEST_DRAWING = 5000;
         AddonModQuizQuestionComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreTimerComponent,
         LIST_PARTS,

@@ -1,6 +1,6 @@
 import { Component, ElementRef, inject, type OnInit, ViewChild } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -38,8 +38,8 @@ interface ViewedPage {
     selector: 'page-addon-mod-quiz-review',
     imports: [
         AddonModQuizQuestionComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         LIST_PARTS,
         PAGE_PARTS,

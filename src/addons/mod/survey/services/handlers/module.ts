@@ -1,6 +1,6 @@
 import { Injectable, type Type } from '@angular/core';
 import { CoreConstants } from '@core/constants';
-import { CoreModuleHandlerBase } from '@core/features/course/classes/module-base-handler';
+import { ACTIVITY_FEATURES, CoreModuleHandlerBase } from '@core/features/course/classes/module-base-handler';
 import type { ActivityTypeHandler } from '@core/features/course/services/module-delegate';
 import { makeSingleton } from '@core/singletons/singletons';
 
@@ -13,14 +13,7 @@ export class AddonModSurveyModuleHandlerService extends CoreModuleHandlerBase im
     protected override readonly pageName = AddonModSurveyModuleHandlerService.PAGE_NAME;
 
     readonly supportedFeatures = {
-        [CoreConstants.FEATURE_GROUPS]: true,
-        [CoreConstants.FEATURE_GROUPINGS]: true,
-        [CoreConstants.FEATURE_MOD_INTRO]: true,
-        [CoreConstants.FEATURE_COMPLETION_TRACKS_VIEWS]: true,
-        [CoreConstants.FEATURE_GRADE_HAS_GRADE]: false,
-        [CoreConstants.FEATURE_GRADE_OUTCOMES]: false,
-        [CoreConstants.FEATURE_BACKUP_ORVELA2]: true,
-        [CoreConstants.FEATURE_SHOW_DESCRIPTION]: true,
+        ...ACTIVITY_FEATURES,
         [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_COMMUNICATION,
     };
 

@@ -2,6 +2,7 @@ import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core
 import { IonContent } from '@ionic/angular/ion-content';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSendMessageFormComponent } from '@core/components/send-message-form/send-message-form';
@@ -33,6 +34,7 @@ import type { CommentEntry, CommentItem, CommentsListAnswer } from '../../servic
         CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSendMessageFormComponent,
         CoreUserAvatarComponent,

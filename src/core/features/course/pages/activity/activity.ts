@@ -7,7 +7,7 @@ import {
     ViewChild,
     ViewContainerRef,
 } from '@angular/core';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
@@ -27,8 +27,8 @@ export type LoadActivityScreen = () => Promise<Type<CoreCourseModuleMainResource
         CoreCollapsibleHeaderDirective,
         CoreContentDirective,
         CoreCourseModuleNavigationComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         PAGE_PARTS,
     ],

@@ -3,6 +3,7 @@ import { booleanAttribute, Component, EventEmitter, Input, type OnInit, Output }
 import { BehaviorSubject, map, type Observable } from 'rxjs';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -43,6 +44,7 @@ export interface ReportDetailState {
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreReportBuilderReportColumnComponent,
     ],

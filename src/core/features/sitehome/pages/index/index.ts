@@ -2,6 +2,7 @@ import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute, type Params } from '@angular/router';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
@@ -44,6 +45,7 @@ const ITEM_LINKS = {
         CoreCourseModuleComponent,
         CoreCourseSectionComponent,
         CoreEmptyBoxComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreNavBarButtonsComponent,
         LIST_PARTS,
