@@ -1,0 +1,263 @@
+import type { FileEntry } from '@core/native/file-system';
+import { CoreFileTransfer } from '@core/native/file-transfer';
+import { CoreFile } from '@core/services/file';
+import { CoreFileSession } from '@core/services/file-session';
+import { CoreNetwork } from '@core/services/network';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreSync } from '@core/services/sync';
+import { useAccounts } from '../../../../testing/unit/account';
+import { openFiles } from '../../../../testing/unit/files';
+import { ASSIGN_COMPONENT } from '../component';
+import { ONLINE_TEXT_FIELD } from '../submission/onlinetext/handler';
+import { AddonModAssign } from './assign';
+import { AddonModAssignHelper } from './assign-helper';
+import { AddonModAssignOffline } from './assign-offline';
+import { AddonModAssignSync } from './assign-sync';
+import { OFFLINE_SITE_SCHEMA } from './database/assign';
+import type { AssignGrading, AssignRecord, AssignSubmissionRecord } from './types';
+
+const COURSE = 7;
+const ASSIGN = 12;
+const ME = 3;
+const STUDENT = 40;
+const OTHER_STUDENT = 41;
+
+type Form = Record<string, string>;
+
+describe('Work on assignments that waits', () => {
+    const transfer = {
+        onProgress: () => undefined,
+        async upload(uri: string) {
+            uploads.push(await CoreFile.readFile(uri));
+
+            return { response: JSON.stringify([{ itemid: 77 }]) };
+        },
+    };
+    const { app, network, server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
+        { provide: CoreFileTransfer, useValue: { create: () => transfer } },
+    ]);
+
+    /** What the site has got, by the names of its functions. */
+    let sent: string[];
+    let uploads: string[];
+
+    /** The site's own state. */
+    let onSite: { text: string; files: string[]; status: string; timemodified: number };
+    let grades: Record<string, { grade: string; grader: number; timemodified: number }>;
+
+    const describeSubmission = (): AssignSubmissionRecord => ({
+        id: 5,
+        userid: ME,
+        attemptnumber: 0,
+        timecreated: 100,
+        timemodified: onSite.timemodified,
+        status: onSite.status,
+        plugins: [
+            { type: 'onlinetext', name: 'Text', editorfields: [{ name: 'onlinetext', text: onSite.text }] },
+            {
+                type: 'file',
+                name: 'Files',
+                fileareas: [{ area: 'files', files: onSite.files.map(filename => ({ filename })) }],
+            },
+        ],
+    });
+    const getAssign = (): Promise<AssignRecord> => AddonModAssign.getAssignmentById(COURSE, ASSIGN);
+    const write = async (text: string, files: FileEntry[] = []): Promise<boolean> => {
+        CoreFileSession.setFiles(ASSIGN_COMPONENT, ASSIGN, files);
+
+        return AddonModAssignHelper.saveSubmission(await getAssign(), describeSubmission(), {
+            [ONLINE_TEXT_FIELD]: text,
+            ...(files.length && { files_filemanager: '1' }),
+        });
+    };
+    const submit = (): Promise<boolean> =>
+        AddonModAssign.submitForGrading(ASSIGN, COURSE, true, describeSubmission().timemodified);
+    const grade = (userid: number, given: number, onlinegradeddate = 0): Promise<boolean> =>
+        AddonModAssign.submitGradingForm({
+            ...{ assignid: ASSIGN, courseid: COURSE, userid, grade: given, onlinegradeddate },
+            attemptnumber: 0,
+            addattempt: 0,
+            workflowstate: '',
+            applytoall: 0,
+            outcomes: { 1000: 2 },
+            plugindata: { assignfeedbackcomments_editor: { text: '<p>Well done</p>', format: 1 } },
+        } satisfies AssignGrading);
+    const offline = async <T>(act: () => Promise<T>): Promise<T> => {
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        const result = await act();
+        connection.mockRestore();
+
+        return result;
+    };
+    /** The site does it, and the answer is lost on its way. */
+    const loseReceiptOf = async <T>(name: string, act: () => Promise<T>): Promise<T> => {
+        const { answer } = network;
+        network.answer = request => {
+            const response = answer(request);
+
+            return request.body['wsfunction'] === name ? undefined : response;
+        };
+        const result = await act();
+        network.answer = answer;
+
+        return result;
+    };
+    const sync = () => AddonModAssignSync.syncAssign(ASSIGN);
+    const getWaiting = () => AddonModAssignOffline.getAssignSubmissions(ASSIGN);
+
+    beforeAll(async () => {
+        Object.assign(server.functions, {
+            mod_assign_get_assignments: () => ({
+                courses: [
+                    { assignments: [{ id: ASSIGN, cmid: 90, course: COURSE, name: 'Essay', submissiondrafts: 1 }] },
+                ],
+            }),
+            mod_assign_get_submission_status: ({ userid }: Form) => ({
+                lastattempt: { submission: describeSubmission() },
+                ...(grades[userid] && {
+                    feedback: {
+                        grade: { ...grades[userid], attemptnumber: 0 },
+                        gradeddate: grades[userid].timemodified,
+                        plugins: [{ type: 'comments', editorfields: [{ name: 'comments', text: '<p>Well done</p>' }] }],
+                    },
+                }),
+            }),
+            mod_assign_save_submission: (form: Form) => {
+                sent.push('save');
+                onSite = {
+                    ...onSite,
+                    text: form['plugindata[onlinetext_editor][text]'] ?? onSite.text,
+                    files: form['plugindata[files_filemanager]'] === '77' ? uploads.slice(-1) : onSite.files,
+                    status: 'draft',
+                    timemodified: onSite.timemodified + 10,
+                };
+
+                return [];
+            },
+            mod_assign_submit_for_grading: () => {
+                sent.push('submit');
+                if (onSite.text.includes('forbidden')) {
+                    return [{ warningcode: 'couldnotsubmitforgrading', message: 'Not like this' }];
+                }
+                Object.assign(onSite, { status: 'submitted', timemodified: onSite.timemodified + 10 });
+
+                return [];
+            },
+            mod_assign_submit_grading_form: ({ userid, jsonformdata }: Form) => {
+                const form = new URLSearchParams(JSON.parse(jsonformdata) as string);
+                sent.push(`grade ${userid}: ${form.get('grade')} ${form.get(`outcome_1000[${userid}]`)}`);
+                if (Number(form.get('grade')) > 100) {
+                    return [{ warningcode: 'couldnotsavegrade', message: 'Too high' }];
+                }
+                grades[userid] = { grade: form.get('grade') ?? '', grader: ME, timemodified: 2000 };
+
+                return [];
+            },
+            core_course_get_contents: () => [],
+        });
+        await openFiles(app);
+        await signIn();
+        await getAssign();
+    });
+
+    beforeEach(() => {
+        [sent, uploads, grades, network.answer] = [[], [], {}, server.answer];
+        onSite = { text: '', files: [], status: 'new', timemodified: 100 };
+    });
+
+    afterEach(async () => {
+        await AddonModAssignOffline.deleteSubmission(ASSIGN);
+        await AddonModAssignOffline.deleteSubmissionGrade(ASSIGN, STUDENT);
+    });
+
+    test('Text, files and the wish to submit wait together, and are sent once', async () => {
+        const file = await CoreFile.writeFile('tmp/notes.txt', 'my notes');
+
+        expect(await offline(() => write('First', [file]))).toBe(false);
+        // The files are as they were.
+        expect(await offline(() => write('Second'))).toBe(false);
+        expect(await offline(submit)).toBe(false);
+        expect(sent).toEqual([]);
+
+        await Promise.all([sync(), sync()]);
+        expect(sent).toEqual(['save', 'submit']);
+        expect(onSite).toMatchObject({ text: '<p>Second</p>', files: ['my notes'], status: 'submitted' });
+        expect(await getWaiting()).toEqual([]);
+        await expect(AddonModAssignHelper.getStoredSubmissionFiles(ASSIGN, 'submission_file')).rejects.toThrow();
+    });
+
+    test('What was saved and not submitted, because the connection broke, is submitted next time', async () => {
+        await offline(() => write('Half'));
+        await offline(submit);
+
+        const { answer } = network;
+        network.answer = request =>
+            request.body['wsfunction'] === 'mod_assign_submit_for_grading' ? undefined : answer(request);
+        await expect(sync()).rejects.toThrow();
+        expect(onSite.status).toBe('draft');
+
+        network.answer = answer;
+        expect(await sync()).toMatchObject({ updated: true, warnings: [] });
+        expect(onSite.status).toBe('submitted');
+    });
+
+    test('A text whose receipt got lost does not stand in the way of the next one', async () => {
+        expect(await loseReceiptOf('mod_assign_save_submission', () => write('Once'))).toBe(false);
+        expect(onSite.text).toBe('<p>Once</p>');
+        await AddonModAssignSync.waitForSync(ASSIGN);
+
+        await offline(() => write('Once more'));
+        expect(await sync()).toMatchObject({ warnings: [] });
+        expect(onSite.text).toBe('<p>Once more</p>');
+    });
+
+    test('A submission that was changed elsewhere stays as it is, and the user hears of it', async () => {
+        await offline(() => write('From the train'));
+        onSite = { text: '<p>From the desk</p>', files: [], status: 'draft', timemodified: 500 };
+
+        const { warnings } = await sync();
+        expect(warnings).toEqual([expect.stringContaining('changed on the site')]);
+        expect(await AddonModAssignSync.getSyncWarnings(ASSIGN)).toEqual(warnings);
+        expect(sent).toEqual([]);
+        expect(onSite.text).toBe('<p>From the desk</p>');
+        await AddonModAssignSync.setSyncWarnings(ASSIGN);
+    });
+
+    test('Who waits for the answer hears what the site refuses', async () => {
+        await write('forbidden');
+        await expect(submit()).rejects.toThrow('Not like this');
+        expect(await getWaiting()).toEqual([]);
+    });
+
+    test('Grades go one by one: those that are being changed wait, refused ones are told', async () => {
+        const syncId = AddonModAssignSync.getGradeSyncId(ASSIGN, STUDENT);
+
+        await offline(() => grade(STUDENT, 70));
+        await offline(() => grade(OTHER_STUDENT, 700));
+        CoreSync.blockOperation(ASSIGN_COMPONENT, syncId);
+
+        const { gradesBlocked, warnings } = await sync();
+        expect(gradesBlocked).toEqual([STUDENT]);
+        expect(warnings).toEqual([expect.stringContaining('Too high')]);
+
+        CoreSync.unblockOperation(ASSIGN_COMPONENT, syncId);
+        await sync();
+        expect(sent).toEqual([`grade ${OTHER_STUDENT}: 700 2`, `grade ${STUDENT}: 70 2`]);
+        expect(await AddonModAssignOffline.hasAssignOfflineData(ASSIGN)).toBe(false);
+    });
+
+    test.each([
+        ['somebody else has graded since', { grade: '50.00000', grader: 9, timemodified: 1500 }, 1],
+        ['the teacher has seen the other grade', { grade: '50.00000', grader: 9, timemodified: 1000 }, 0],
+        ['the grade has arrived without a receipt', { grade: '70.00000', grader: ME, timemodified: 1500 }, 0],
+    ])('A grade meets another one: %s', async (_, other, count) => {
+        await loseReceiptOf('mod_assign_submit_grading_form', () => grade(STUDENT, 70, 1000));
+        await AddonModAssignSync.waitForSync(ASSIGN);
+        grades[STUDENT] = other;
+
+        const { warnings } = await sync();
+        expect(warnings).toHaveLength(count);
+        expect(Number(grades[STUDENT].grade)).toBe(count ? 50 : 70);
+    });
+});
