@@ -87,6 +87,10 @@ export class AddonQtypeEssayComponent extends CoreQuestionBaseComponent {
         return Number(this.question?.parsedSettings?.[name] ?? otherwise);
     }
 
+    protected getAcceptedTypes(): string | undefined {
+        return this.question?.parsedSettings?.['filetypeslist']?.toString();
+    }
+
     private initText(question: ShownQuestion, textarea: HTMLTextAreaElement): void {
         const siteUrl = CoreSites.getCurrentSite()?.getURL() ?? '';
         const files = CoreQuestionHelper.getResponseFileAreaFiles(question, 'answer');

@@ -159,7 +159,8 @@ export class CoreQuestionProvider {
             userid: userId,
             questionslot: this.getQuestionSlotFromName(name),
             name,
-            value: String(value),
+            // As the site reads them: it takes "false" for a box that is ticked.
+            value: String(typeof value === 'boolean' ? Number(value) : value),
             timemodified: timeModified,
         }));
 
