@@ -22,7 +22,14 @@ export function getPreventSubmitMessages(questions: readonly AttemptQuestion[]):
     return questions.flatMap(question => {
         const reason = getPreventSubmitReason(question);
 
-        return reason ? [Translate.instant('core.question.questionmessage', { $a: question.slot, $b: reason })] : [];
+        return reason
+            ? [
+                  Translate.instant('core.question.questionmessage', {
+                      $a: question.questionnumber ?? question.slot,
+                      $b: reason,
+                  }),
+              ]
+            : [];
     });
 }
 
