@@ -1,5 +1,5 @@
 import { Component, type OnInit } from '@angular/core';
-import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { AddonModQuizPreflightPart } from '../classes/preflight-part';
 import { AddonModQuizSync } from '../services/quiz-sync';
@@ -7,14 +7,10 @@ import { AddonModQuizSync } from '../services/quiz-sync';
 /** When the site and the device last told each other about the attempt. */
 @Component({
     selector: 'addon-mod-quiz-access-offline-attempts',
-    imports: [BASIC_PARTS, LIST_PARTS],
+    imports: [BASIC_PARTS],
     template: `
-        <ion-item class="ion-text-wrap" lines="none">
-            <ion-label>
-                <h2>{{ 'core.settings.synchronization' | translate }}</h2>
-                <p>{{ 'addon.mod_quiz.confirmcontinueoffline' | translate: { $a: syncTimeReadable } }}</p>
-            </ion-label>
-        </ion-item>
+        <h2>{{ 'core.settings.synchronization' | translate }}</h2>
+        <p>{{ 'addon.mod_quiz.confirmcontinueoffline' | translate: { $a: syncTimeReadable } }}</p>
     `,
 })
 export class AddonModQuizAccessOfflineAttemptsComponent extends AddonModQuizPreflightPart implements OnInit {

@@ -114,23 +114,32 @@ export async function prefetchAttempt(
     preflightData: QuizPreflightData,
     siteId: string,
 ): Promise<void> {
-    const options = getOptions(quiz, siteId);
-
     if (AddonModQuiz.isAttemptFinished(attempt.state)) {
-        await prefetchReview(quiz, attempt, options, siteId);
-
-        return;
+        await prefetchReview(quiz, attempt, getOptions(quiz, siteId), siteId);
+    } else {
+        const questions = await readOpenAttempt(quiz, attempt, preflightData, siteId);
+        await prefetchQuestionFiles(quiz, attempt, questions, siteId);
     }
+}
 
-    await Promise.all([
+/** Has the device know an attempt as the site has it now. Resolves with the questions on its pages. */
+export async function readOpenAttempt(
+    quiz: QuizRecord,
+    attempt: QuizAttempt,
+    preflightData: QuizPreflightData,
+    siteId: string,
+): Promise<AttemptQuestion[]> {
+    const options = getOptions(quiz, siteId);
+    const [questions] = await Promise.all([
+        // An overdue attempt can only be handed in.
+        attempt.state === QUIZ_ATTEMPT_STATES.IN_PROGRESS
+            ? AddonModQuiz.getAllQuestionsData(quiz, attempt, preflightData, options)
+            : {},
         AddonModQuiz.getAttemptAccessInformation(quiz.id, attempt.id, options),
         AddonModQuiz.getAttemptSummary(attempt.id, preflightData, options),
-        // An overdue attempt can only be handed in.
-        attempt.state === QUIZ_ATTEMPT_STATES.IN_PROGRESS &&
-            AddonModQuiz.getAllQuestionsData(quiz, attempt, preflightData, options).then(questions =>
-                prefetchQuestionFiles(quiz, attempt, Object.values(questions), siteId),
-            ),
     ]);
+
+    return Object.values(questions);
 }
 
 /**

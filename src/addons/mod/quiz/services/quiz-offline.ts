@@ -207,15 +207,18 @@ export class AddonModQuizOfflineProvider {
                     site.getId(),
                 );
 
-                await CoreQuestion.saveQuestion(
-                    QUIZ_COMPONENT,
-                    quiz.coursemodule,
-                    attempt.id,
-                    userId,
-                    question,
-                    state.name,
-                    site.getId(),
-                );
+                // With many questions on a page, most stay as they were.
+                if (state.name !== question.state) {
+                    await CoreQuestion.saveQuestion(
+                        QUIZ_COMPONENT,
+                        quiz.coursemodule,
+                        attempt.id,
+                        userId,
+                        question,
+                        state.name,
+                        site.getId(),
+                    );
+                }
             }),
         );
     }

@@ -1,6 +1,7 @@
 import { ACTIVITY_LOG_TABLE, SITE_SCHEMA as COURSE_LOG_SCHEMA } from '@core/features/course/services/database/log';
 import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
 import { QUESTION_SITE_SCHEMA as QUESTION_SCHEMA } from '@core/features/question/services/database/question';
+import { CoreQuestionDelegate } from '@core/features/question/services/question-delegate';
 import type { QuestionAnswersMap } from '@core/features/question/services/types';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { ReadingStrategy } from '@core/classes/site/types';
@@ -149,6 +150,8 @@ describe('Answers that wait for the site', () => {
         });
         const site = await signIn();
         [siteId, db] = [site.getId(), site.getDb()];
+        CoreQuestionDelegate.registerHandler({ name: 'Words', type: 'qtype_shortanswer', isEnabled: () => true });
+        await CoreQuestionDelegate.updateHandlers();
     });
 
     beforeEach(async () => {
@@ -237,6 +240,17 @@ describe('Answers that wait for the site', () => {
     });
 
     describe('stay on the device', () => {
+        test('while no account is in use: nobody knows how answers of each type are sent', async () => {
+            await saveOffline(write({ 1: 'cirrus' }));
+            CoreQuestionDelegate.clearSiteHandlers();
+            await expect(sync()).rejects.toThrow();
+            expect(exam.answers).toEqual(['', '', '']);
+
+            await CoreQuestionDelegate.updateHandlers();
+            await sync();
+            expect(exam.answers).toEqual(['cirrus', '', '']);
+        });
+
         test.each<[string, () => void]>([
             ['while the site leaves out a question', () => (exam.missing = [1])],
             ['while the site wants another password', () => (exam.password = 'cumulus')],

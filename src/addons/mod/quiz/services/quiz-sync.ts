@@ -19,7 +19,7 @@ import { QUIZ_COMPONENT } from '../component';
 import { TYPED_ANSWERS_FINISH } from './database/offline';
 import { AddonModQuizPrefetchHandler } from './handlers/prefetch';
 import { AddonModQuiz } from './quiz';
-import { getPreflightData, prefetchAttempt, setStatusAfterPrefetch } from './quiz-download';
+import { getPreflightData, readOpenAttempt, setStatusAfterPrefetch } from './quiz-download';
 import { AddonModQuizOffline } from './quiz-offline';
 import { getClosedAttemptWarnings, sendAttempt } from './quiz-sync/send';
 import { getWaitingAttempts, mergeTypedAnswers, type WaitingAttempt } from './quiz-sync/waiting';
@@ -177,7 +177,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
 
         if (!isFinished && waiting.currentPage !== undefined) {
             // The stored pages don't have the answers. Whoever goes on without a connection needs these, or the new pages.
-            await prefetchAttempt(quiz, attempt, preflightData, siteId);
+            await readOpenAttempt(quiz, attempt, preflightData, siteId);
         }
         await this.settle(quiz, waiting, questions, warnings, siteId);
 

@@ -119,6 +119,12 @@ async function readQuestions(
     });
     const slots = layout.split(',').filter(element => element && element !== QUIZ_PAGE_BREAK);
 
+    const types = Object.values(questions).flatMap(({ slot, type }) => (slot in answers ? [type] : []));
+
+    // Only with an account in use does the app know how the answers of each type are sent.
+    if (AddonModQuiz.getUnsupportedQuestions(types).length) {
+        throw new CoreError(Translate.instant('addon.mod_quiz.errorgetquestions'));
+    }
     // Half an answer of the site is no reason to give up the user's.
     if (!AddonModQuiz.isNavigationSequential(quiz) && slots.some(slot => slot in answers && !(slot in questions))) {
         throw new CoreError(Translate.instant('addon.mod_quiz.errorgetquestions'));
