@@ -13,7 +13,8 @@ test('Somebody sees what is due, is reminded of it, and plans something without 
     const form = page.locator('page-addon-calendar-edit-event');
 
     await app.signIn();
-    await page.getByRole('tab', { name: 'Calendar' }).click();
+    await page.getByRole('tab', { name: 'More' }).click();
+    await page.getByRole('button', { name: 'Calendar' }).click();
     await expect(calendar.locator('td.today')).toBeVisible();
     await app.expectAccessible();
     await app.takeScreenshot('calendar');
