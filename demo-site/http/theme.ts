@@ -10,10 +10,12 @@ const SHEET = '<path d="M26 12h32l18 18v58H26z"/>';
 /** Draws the theme's pictures: people without a photo of their own, and types of activities that the app has no icon for. */
 export function serveThemeImage(exchange: Exchange, path: string): void {
     const shape = path.includes('/core/') && path.includes('u/') ? PERSON : SHEET;
+    // Icons of activities are shapes, which whoever shows them fills with a colour.
+    const background = path.includes('monologo') ? '' : '<rect width="100" height="100" fill="#e3e8ea"/>';
 
     exchange.send(
         `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100" width="100" height="100">` +
-            `<rect width="100" height="100" fill="#e3e8ea"/><g fill="#7d8c93">${shape}</g></svg>`,
+            `${background}<g fill="#7d8c93">${shape}</g></svg>`,
         'image/svg+xml',
     );
 }

@@ -54,11 +54,11 @@ export class AddonModLtiModuleHandlerService extends CoreModuleHandlerBase imple
 
     /** Tools can have icons of their own. */
     override getIconSrc(module?: CourseModuleRecord, modicon?: string): string {
-        return module?.modicon ?? modicon ?? CoreCourse.getModuleIconSrc(this.modName);
+        return module?.modicon || modicon || CoreCourse.getModuleIconSrc(this.modName);
     }
 
     iconIsShape(module?: CourseModuleRecord, modicon?: string): boolean {
-        const icon = module?.modicon ?? modicon;
+        const icon = module?.modicon || modicon;
 
         return !icon || icon.startsWith(CoreSites.getRequiredCurrentSite().getURL());
     }
