@@ -90,7 +90,7 @@ const NUMBERS: Question[] = [
     {
         type: 'calculated',
         text: `<p>It is {bottom} °C in the valley, and every 100 m up cost 0.65 °C. How cold is it {height} m higher?</p>
-<script type="math/tex; mode=display">t = {bottom} - 0.0065 \\cdot {height}</script>`,
+<span class="filter_mathjaxloader_equation"><script type="math/tex; mode=display">t = {bottom} - 0.0065 \\cdot {height}</script></span>`,
         sets: [
             { bottom: 20, height: 1000 },
             { bottom: 15, height: 2000 },

@@ -6,10 +6,10 @@ import { certaintyFields, gradeWithCertainty, renderCertainty, saveResponse } fr
 export const checkField = { '-submit': /.*/ };
 
 export const renderCheck = (slot: Slot, prefix: string): string =>
-    renderButton(`${prefix}-submit`, 'Check', isFinished(slot));
+    isFinished(slot) ? '' : renderButton(`${prefix}-submit`, 'Check');
 
-export function renderButton(name: string, label: string, isDisabled = false): string {
-    return `<input type="submit" id="${name}" name="${name}" value="${label}" class="submit btn btn-secondary"${isDisabled ? ' disabled="disabled"' : ''}>`;
+export function renderButton(name: string, label: string): string {
+    return `<input type="submit" id="${name}" name="${name}" value="${label}" class="submit btn btn-secondary">`;
 }
 
 /** The button judges the answer, once and for all. */
