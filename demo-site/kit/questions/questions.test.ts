@@ -187,7 +187,7 @@ const ROADS: Record<BehaviourName, [sent: Response | 'finish', state: string, ma
         [{ answer: 'no', ...CHECK }, 'todo', 0],
         [{ answer: 'no', ...CHECK }, 'todo', 0],
         [{ answer: 'yes' }, 'complete', 0],
-        ['finish', 'gradedpartial', 0.75],
+        ['finish', 'gradedright', 0.75],
     ],
     adaptivenopenalty: [
         [{ answer: 'no', ...CHECK }, 'todo', 0],

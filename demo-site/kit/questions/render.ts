@@ -6,7 +6,7 @@ import { renderButton } from './behaviours/immediate';
 import { renderTryAgain } from './behaviours/interactive';
 import { getCorrectness } from './marks';
 import type { QuestionState, QuestionView } from './question';
-import { getLastStep, getMark, getMaxMark, getOpenState, getType, isFinished, type Slot } from './slot';
+import { getLastStep, getMark, getMaxMark, getOpenState, getRightness, getType, isFinished, type Slot } from './slot';
 import { getPrefix, getRedoName, getSequenceCheck } from './usage';
 
 /** What the learner may see of a question that was judged. */
@@ -86,7 +86,7 @@ ${type.scripts?.(slot.question, view) ?? ''}`;
 
 /** Whether the answer that is shown has been looked at. */
 const isJudged = (slot: Slot): boolean =>
-    isFinished(slot) || !!getLastStep(slot).isWaiting || (getLastStep(slot).fraction !== null && !slot.draft);
+    isFinished(slot) || !!getLastStep(slot).isWaiting || (!!getLastStep(slot).isChecked && !slot.draft);
 
 function renderInfo(slot: Slot, { options, decimals, canRedo }: Scene, prefix: string): string {
     const max = getMaxMark(slot).toFixed(decimals);
@@ -109,16 +109,18 @@ ${canRedo && isFinished(slot) && slot.question.type !== 'description' ? renderBu
 function renderOutcome(slot: Slot, { options }: Scene, view: QuestionView): string {
     const { question } = slot;
     const { feedback, rightAnswer } = getType(slot);
-    const { response, fraction, isWaiting, tries = 0, state } = getLastStep(slot);
+    const { response, isWaiting, tries = 0, state } = getLastStep(slot);
 
     if (!isJudged(slot) || state === 'finished') {
         return '';
     }
 
-    const judged = fraction ?? (isWaiting ? (getType(slot).grade(question, response) ?? 0) : undefined);
+    const rightness = getRightness(slot);
     const isOver = isFinished(slot);
     const parts = [
-        options.correctness && judged !== undefined && `<div class="correctness">${getCorrectness(judged).label}</div>`,
+        options.correctness &&
+            rightness !== undefined &&
+            `<div class="correctness">${getCorrectness(rightness).label}</div>`,
         options.specificfeedback && feedback && wrap('specificfeedback', view.html(feedback(question, response))),
         options.specificfeedback && isWaiting && wrap('hint', view.html(question.hints?.[tries - 1] ?? '')),
         isWaiting && renderTryAgain(view.prefix),
@@ -151,7 +153,7 @@ const STATUS: Record<QuestionState, string> = {
 
 /** The state in words. Where right and wrong are hidden, both are only complete. */
 export function getStatus(slot: Slot, { correctness }: ReviewOptions): string {
-    const { state, tries = 0, isWaiting, fraction } = getLastStep(slot);
+    const { state, tries = 0, isWaiting } = getLastStep(slot);
     const { type, hints = [] } = slot.question;
 
     if (type === 'description') {
@@ -167,15 +169,16 @@ export function getStatus(slot: Slot, { correctness }: ReviewOptions): string {
         return `Tries remaining: ${hints.length + 1 - tries}`;
     }
 
-    return state === 'todo' && tries ? getCorrectness(fraction ?? 0).label : STATUS[state];
+    return state === 'todo' && tries ? getCorrectness(getRightness(slot) ?? 0).label : STATUS[state];
 }
 
 /** What the question's element says of its state. */
 function getStateClass(slot: Slot): string {
-    const { state, fraction } = getLastStep(slot);
+    const { state } = getLastStep(slot);
+    const rightness = isJudged(slot) ? getRightness(slot) : undefined;
 
-    if (fraction !== null) {
-        return getCorrectness(fraction).name;
+    if (rightness !== undefined) {
+        return getCorrectness(rightness).name;
     }
 
     return state === 'complete' ? 'answersaved' : isFinished(slot) ? 'notanswered' : 'notyetanswered';

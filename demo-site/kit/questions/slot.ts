@@ -21,8 +21,10 @@ export interface Step {
     state: QuestionState;
     /** The part of the mark. Null: none yet. */
     fraction: number | null;
-    /** How often the answer was checked. */
+    /** How often answers were checked. */
     tries?: number;
+    /** This answer was checked, and the learner may go on with it. */
+    isChecked?: boolean;
     /** The answer was checked and can't be changed before the learner asks to try again. */
     isWaiting?: boolean;
     /** HTML of the teacher who graded it. */
@@ -73,6 +75,17 @@ export function getOpenState(slot: Slot, response: Response): QuestionState {
 /** Some questions wait for the one in front of them. */
 export const waitsForPrevious = (slots: Slot[], { slot, question }: Slot): boolean =>
     !!question.needsPrevious && slot > 1 && !isFinished(slots[slot - 2]);
+
+/** How right the last answer is, whatever it has cost to find it. Nothing while nobody knows. */
+export function getRightness(slot: Slot): number | undefined {
+    const { response, state, fraction } = getLastStep(slot);
+
+    if (state === 'gaveup' || state === 'needsgrading') {
+        return undefined;
+    }
+
+    return (state.startsWith('man') ? fraction : getType(slot).grade(slot.question, response)) ?? undefined;
+}
 
 export function getGradedState(fraction: number): QuestionState {
     return fraction >= 0.999 ? 'gradedright' : fraction > 0.0001 ? 'gradedpartial' : 'gradedwrong';

@@ -28,7 +28,7 @@ const defineAdaptive = (hasPenalty: boolean): Behaviour => ({
 
         return outcome.fraction === null
             ? { ...outcome, state: 'gaveup' }
-            : { ...outcome, state: getGradedState(outcome.fraction) };
+            : { ...outcome, state: getGradedState(getType(slot).grade(slot.question, outcome.response) ?? 0) };
     },
 });
 
@@ -43,14 +43,19 @@ function check(slot: Slot, response: Response, hasPenalty: boolean): Outcome | u
         return { response, state: 'invalid', fraction: best, tries };
     }
 
-    // Steps that only save an answer keep the number of tries.
-    const lastTry = tries ? steps.find(step => step.tries === tries) : undefined;
+    const lastTry = steps.findLast(({ isChecked }) => isChecked);
     if (lastTry && isSameResponse(lastTry.response, response)) {
         return undefined;
     }
 
     const penalty = hasPenalty ? tries * (question.penalty ?? 1 / 3) : 0;
-    const fraction = Math.max(best ?? 0, (getType(slot).grade(question, response) ?? 0) - penalty);
+    const rightness = getType(slot).grade(question, response) ?? 0;
 
-    return { response, fraction, tries: tries + 1, state: fraction >= 0.999 ? 'complete' : 'todo' };
+    return {
+        response,
+        fraction: Math.max(best ?? 0, rightness - penalty),
+        tries: tries + 1,
+        isChecked: true,
+        state: rightness >= 0.999 ? 'complete' : 'todo',
+    };
 }

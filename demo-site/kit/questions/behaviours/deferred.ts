@@ -8,7 +8,7 @@ export function saveResponse(slot: Slot, response: Response): ReturnType<Behavio
 
     return isFinished(slot) || isSameResponse(last.response, response)
         ? undefined
-        : { ...last, response, state: getOpenState(slot, response) };
+        : { ...last, response, state: getOpenState(slot, response), isChecked: false };
 }
 
 export const deferredFeedback: Behaviour = {

@@ -50,7 +50,7 @@ export const match: QuestionType<Match> = {
     },
     rightAnswer: question =>
         `The correct answer is: ${getRows(question)
-            .map(({ text, answer }) => `${text} → ${answer}`)
+            .map(({ text, answer }) => `${text?.replace(/<[^>]*>/g, '')} → ${answer}`)
             .join(', ')}`,
 };
 
