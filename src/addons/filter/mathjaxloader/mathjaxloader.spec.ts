@@ -37,7 +37,8 @@ describe('Formulas in texts', () => {
         const base = document.createElement('base');
         base.href = '/';
         const page = document.createElement('div');
-        page.innerHTML = `<p>${equation(String.raw`\(a^2\)`)} and ${equation('$$b$$')}, for $$5$$</p>`;
+        page.innerHTML = `<p>${equation(String.raw`\(a^2\)`)} and ${equation('$$b$$')}, for $$5$$</p>
+            <script type="math/tex; mode=display">c</script>`;
         document.head.append(base);
         document.body.append(page);
 
@@ -48,8 +49,8 @@ describe('Formulas in texts', () => {
         await new Promise<void>(resolve => window.MathJax!.Hub.Queue(resolve));
 
         const letters = [...page.querySelectorAll('use')].map(use => use.href.baseVal);
-        expect(page.querySelectorAll('.MathJax_SVG svg')).toHaveLength(2);
-        expect(letters).toHaveLength(3);
+        expect(page.querySelectorAll('.MathJax_SVG svg')).toHaveLength(3);
+        expect(letters).toHaveLength(4);
         expect(letters.filter(address => !document.querySelector(address))).toEqual([]);
         expect(page.textContent).toContain('for $$5$$');
 

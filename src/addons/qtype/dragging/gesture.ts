@@ -46,8 +46,9 @@ export function listenToDrags(
         },
         { signal },
     );
-    root.addEventListener('pointermove', event => drag?.move(event), { signal });
-    root.addEventListener(
+    // The element that is dragged may be drawn anew, and what it would have heard goes elsewhere.
+    document.addEventListener('pointermove', event => drag?.move(event), { signal });
+    document.addEventListener(
         'pointerup',
         event => {
             if (drag?.drop(event)) {
@@ -60,7 +61,7 @@ export function listenToDrags(
         },
         { signal },
     );
-    root.addEventListener('pointercancel', end, { signal });
+    document.addEventListener('pointercancel', end, { signal });
     document.addEventListener(
         'keydown',
         event => {

@@ -86,8 +86,8 @@ export class ItemStock {
                 home.setAttribute('aria-pressed', String(item === held));
             }
             count.textContent =
-                !this.isReadOnly && item.copies > 1 && item.copies < Infinity
-                    ? ` ${Translate.instant('addon.qtype_dragging.left', { $a: Math.max(left, 0) })}`
+                !this.isReadOnly && left > 0 && item.copies > 1 && item.copies < Infinity
+                    ? ` ${Translate.instant('addon.qtype_dragging.left', { $a: left })}`
                     : '';
         }
         this.takeBack.hidden = !canTakeBack;

@@ -54,6 +54,7 @@ export class AddonFilterMathJaxLoaderHandlerService extends CoreFilterDefaultHan
     }
 
     override async handleHtml(container: HTMLElement): Promise<void> {
+        this.markFormulaScripts(container);
         if (!container.querySelector(`.${EQUATION_CLASS}`)) {
             return;
         }
@@ -65,6 +66,18 @@ export class AddonFilterMathJaxLoaderHandlerService extends CoreFilterDefaultHan
             await this.waitForReady();
             window.Q?.filter_mathjaxloader?.typeset(container);
         });
+    }
+
+    /** Questions bring formulas the way that the typesetter itself keeps them. */
+    private markFormulaScripts(container: HTMLElement): void {
+        for (const formula of container.querySelectorAll('script[type^="math/"]')) {
+            if (!formula.closest(`.${EQUATION_CLASS}`)) {
+                const mark = document.createElement('span');
+                mark.className = EQUATION_CLASS;
+                formula.replaceWith(mark);
+                mark.append(formula);
+            }
+        }
     }
 
     /** Makes the page's record of the typesetter, unless there is one. */
