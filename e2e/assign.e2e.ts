@@ -1,11 +1,12 @@
 import { assignGrades, submissions } from '../demo-site/content/activities/assign';
 import { files } from '../demo-site/content/files';
-import { STUDENT_ID, TEACHER_ID } from '../demo-site/content/people';
+import { fullName, STUDENT_ID, TEACHER_ID } from '../demo-site/content/people';
 import { getModuleId } from '../demo-site/kit/activities';
 import { now } from '../demo-site/kit/clock';
 import { expect, test } from './kit/test';
 
 const GERMAN = 7;
+const POSTCARD = 21;
 const RECIPE = 26;
 const getPath = (assignment: number): string => `/main/home/mod_assign/${GERMAN}/${getModuleId('assign', assignment)}`;
 
@@ -68,4 +69,66 @@ test('A student writes homework on the train and hands it in, and reads later wh
     await page.getByText('Refresh', { exact: true }).click();
     await expect(screen.getByText('Und wie viel Mehl?')).toBeVisible();
     await app.takeScreenshot('assign-feedback');
+});
+
+test('A teacher grades on the way home without a connection, and the site has every grade in the evening', async ({
+    app,
+    site,
+}) => {
+    test.setTimeout(180_000);
+    const { page } = app;
+    const list = page.locator('page-addon-mod-assign-submission-list');
+    const review = page.locator('page-addon-mod-assign-submission-review');
+    const getGrades = (): string[] =>
+        site
+            .rows(assignGrades)
+            .where({ assignment: POSTCARD })
+            .map(({ user, grade, comment }) => `${fullName(site.users.get(user))}: ${grade} ${comment}`)
+            .sort();
+    const writeComment = (text: string): Promise<void> => review.getByRole('textbox', { name: 'Comments' }).fill(text);
+
+    await app.signIn('teacher');
+    await app.open(getPath(POSTCARD));
+    await expect(page.getByText('Needs grading')).toBeVisible();
+    await page.getByRole('button', { name: 'Information' }).click();
+    await page.getByText('Download', { exact: true }).click();
+    await expect(page.getByText('Last downloaded')).toBeVisible({ timeout: 60_000 });
+    await page.getByRole('button', { name: 'Close' }).click();
+    const before = getGrades();
+
+    await app.setOffline(true);
+    await page.getByText('Needs grading').click();
+    await expect(list.getByText('Changed after grading')).toBeVisible();
+    await app.expectAccessible();
+    await app.takeScreenshot('assign-list');
+    await list.getByText('Aiko Tanaka').click();
+    await expect(review.getByText('Es regnet.')).toBeVisible();
+    await app.expectAccessible();
+    await review.getByRole('tab', { name: 'Grade' }).click();
+    await review.getByRole('textbox', { name: 'Grade out of 10' }).fill('7.5');
+    await writeComment('Und der Fluss?');
+    await app.expectAccessible();
+    await app.takeScreenshot('assign-grading');
+    await review.getByRole('button', { name: 'Save' }).click();
+    await expect(list.getByText('Not sent yet')).toHaveCount(1);
+
+    await list.getByText('Jonas Weber').click();
+    await review.getByRole('button', { name: 'Next' }).click();
+    await expect(review.getByText('Ich sehe eine Bäckerei')).toBeVisible();
+    await review.getByRole('tab', { name: 'Grade' }).click();
+    await writeComment('Bitte einen Satz mehr.');
+    await review.getByRole('button', { name: 'Save' }).click();
+    await expect(page.getByText('Priya Raman will get a grade of 0.')).toBeVisible();
+    await page.getByRole('button', { name: 'Cancel' }).click();
+    await review.getByRole('textbox', { name: 'Grade out of 10' }).fill('5');
+    await review.getByRole('button', { name: 'Save' }).click();
+    await expect(list.getByText('Not sent yet')).toHaveCount(2);
+    expect(getGrades()).toEqual(before);
+
+    await app.setOffline(false);
+    await expect
+        .poll(getGrades, { timeout: 60_000 })
+        .toEqual(['Aiko Tanaka: 7.5 <p>Und der Fluss?</p>', ...before, 'Priya Raman: 5 <p>Bitte einen Satz mehr.</p>']);
+    await expect(list.getByText('Jonas Weber')).toBeVisible();
+    await expect(list.getByText('Aiko Tanaka')).toHaveCount(0);
 });
