@@ -32,6 +32,7 @@ import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { isFalseOrZero } from '@core/utils/values';
 import { AddonMessagesDiscussion } from '../../classes/discussion';
+import { AddonMessagesDraft } from '../../classes/draft';
 import * as actions from '../../classes/discussion-actions';
 import type { ShownMessage } from '../../classes/message-list';
 import { ScrollKeeper } from '../../classes/scroll-keeper';
@@ -62,11 +63,14 @@ const SCREENS_AHEAD = 3;
 export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterViewInit {
     @ViewChild(IonContent) protected content!: IonContent;
     @ViewChild('rows') protected rows!: ElementRef<HTMLElement>;
-    @ViewChild(CoreSendMessageFormComponent) protected form?: CoreSendMessageFormComponent;
 
     protected readonly discussion = new AddonMessagesDiscussion(
         CoreNavigator.getRouteNumberParam('conversationId'),
         CoreNavigator.getRouteNumberParam('userId'),
+    );
+    protected readonly draft = new AddonMessagesDraft(
+        { conversationId: this.discussion.conversationId, userId: this.discussion.userId },
+        this.discussion.siteId,
     );
     protected readonly muteEnabled = AddonMessages.isMuteConversationEnabled();
     protected readonly showInfo = !CoreNavigator.getRouteBooleanParam('hideInfo');
@@ -106,6 +110,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
 
     async ngOnInit(): Promise<void> {
         this.listen();
+        void this.draft.load();
         await this.discussion.loadStored(CoreNavigator.getRouteParam<ConversationSummary>('conversation'));
         this.loaded = this.discussion.list.items.length > 0;
 
@@ -128,6 +133,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
 
     ngOnDestroy(): void {
         this.isDestroyed = true;
+        this.draft.save();
         clearInterval(this.polling);
         this.keeper?.destroy();
         this.sightObserver.disconnect();
@@ -169,10 +175,8 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         try {
             await sending;
         } catch (error) {
-            if (this.form) {
-                // The user may have gone on to the next one.
-                this.form.message = [text.replaceAll('<br>', '\n'), this.form.message].filter(Boolean).join('\n');
-            }
+            // The user may have gone on to the next one.
+            this.draft.change([text.replaceAll('<br>', '\n'), this.draft.text].filter(Boolean).join('\n'));
             void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.messagenotsent', true);
 
             return;
@@ -394,10 +398,8 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     }
 
     private sightChanged(isInSight: boolean): void {
-        const wasInSight = this.isInSight;
-
         this.isInSight = isInSight;
-        if (this.polling && this.isSeen() && (!wasInSight || !document.hidden)) {
+        if (this.polling) {
             void this.fetchMessages();
         }
     }

@@ -190,14 +190,13 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         const { sections } = this;
 
         try {
-            await this.fetchCounts();
-            if (load !== this.load) {
-                return;
-            }
-            if (!this.isChosen) {
+            // What is unread decides which section opens first.
+            await Promise.all([
+                this.fetchCounts(),
+                this.isChosen && sections.expanded && this.fetchSection(sections.expanded),
+            ]);
+            if (load === this.load && !this.isChosen) {
                 await this.openFirstSection();
-            } else if (sections.expanded) {
-                await this.fetchSection(sections.expanded);
             }
         } catch (error) {
             if (!isQuiet || !this.loaded) {
@@ -362,7 +361,6 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         if (conversation?.unreadcount) {
             conversation.unreadcount = 0;
             conversation.isread = true;
-            void ignoreErrors(AddonMessages.refreshUnreadConversationCounts(this.siteId));
         }
     }
 
