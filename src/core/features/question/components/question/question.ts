@@ -74,6 +74,9 @@ export class CoreQuestionComponent implements OnInit, OnDestroy {
     protected validationError?: string;
     protected isSupported = true;
 
+    /** Those that can be used now. */
+    protected buttons: QuestionBehaviourButton[] = [];
+
     private readonly readiness = new CorePromisedValue<void>();
     private readonly changeDetector = inject(ChangeDetectorRef);
     private readonly logger = CoreLogger.getInstance('CoreQuestionComponent');
@@ -145,6 +148,7 @@ export class CoreQuestionComponent implements OnInit, OnDestroy {
 
         this.seqCheck = seqCheck;
         this.shown = question;
+        this.buttons = this.review ? [] : (question.behaviourButtons ?? []).filter(({ disabled }) => !disabled);
         // Components of site plug-ins get these as they are; to others they are the outputs.
         const { buttonClicked, onAbort } = this;
         this.data = { ...this.getContext(), question, buttonClicked, onAbort };
