@@ -77,7 +77,9 @@ describe('A question of an attempt', () => {
     });
 
     it('has the answer of the site, and a check that can be renewed', async () => {
-        await show(createQuestion());
+        const ready = show(createQuestion());
+        expect(read()).toEqual({});
+        await ready;
         expect(read()).toEqual({ ':sequencecheck': '1', answer: 'fog' });
 
         shown.instance.updateSequenceCheck({ 3: { name: 'x', value: '9' } });
@@ -123,7 +125,8 @@ describe('A question of an attempt', () => {
         await show(question);
 
         expect(shown.instance.loaded).toBe(true);
-        expect(read()).not.toHaveProperty('answer');
+        // A check without an answer would clear what the site has.
+        expect(read()).toEqual({});
     });
 
     it.each([

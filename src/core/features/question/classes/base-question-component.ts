@@ -12,12 +12,14 @@ import {
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreLogger } from '@core/singletons/logger';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { Translate } from '@core/singletons/translate';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { CoreQuestionHelper } from '../services/question-helper';
 import type { QuestionBehaviourButton, ShownQuestion } from '../services/types';
 import {
     ANSWER_FIELD,
     areUnitsFirst,
+    findLabel,
     QuestionError,
     readChoiceOption,
     readFilesPlagiarism,
@@ -127,6 +129,10 @@ export abstract class CoreQuestionBaseComponent<Question extends ShownQuestion =
                     const text = element.querySelector<HTMLElement>('.qtext')!;
                     CoreQuestionHelper.replaceCorrectnessClasses(text);
                     CoreQuestionHelper.treatCorrectnessIcons(text);
+                    const field = text.querySelector(ANSWER_FIELD)!;
+                    if (!field.matches('[aria-label], [aria-labelledby]') && !findLabel(text, field.id)) {
+                        field.setAttribute('aria-label', Translate.instant('core.question.answer'));
+                    }
                     question.text = text.innerHTML;
                 }
             }, element)

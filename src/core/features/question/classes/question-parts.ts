@@ -138,6 +138,6 @@ export function readFilesPlagiarism({ attachments = [] }: ShownQuestion, element
     return found;
 }
 
-function findLabel(element: HTMLElement, id: string): HTMLElement | null {
+export function findLabel(element: HTMLElement, id: string): HTMLElement | null {
     return id ? element.querySelector<HTMLElement>(`label[for="${CSS.escape(id)}"]`) : null;
 }

@@ -1,13 +1,16 @@
 import { EventEmitter } from '@angular/core';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { useAccounts } from '../../../../testing/unit/account';
 import { CoreQuestionHelper } from './question-helper';
 import type { AttemptQuestion } from './types';
 
-const { signIn } = useAccounts();
+const { server, signIn } = useAccounts();
 
 beforeAll(async () => {
+    server.info = { downloadfiles: 1 };
     await signIn();
 });
 
@@ -168,4 +171,18 @@ test('A page whose questions all fail tells it once, and gives each of them up',
 
     expect([show.mock.calls.length, aborted.mock.calls.length]).toEqual([1, 3]);
     show.mockRestore();
+});
+
+test('The files of a question are downloaded once each, without the pictures of flags', async () => {
+    const add = vi.spyOn(CoreFilepool.instance, 'addToQueueByUrl').mockResolvedValue();
+    const site = CoreSites.getRequiredCurrentSite();
+    const getUrl = (path: string): string => `${site.getURL()}/${path}`;
+    const picture = getUrl('pluginfile.php/1/question/questiontext/2/a.png');
+    const question = createQuestion(
+        `<img src="${picture}"><img src="${picture}"><img src="${getUrl('theme/image.php/boost/core/1/i/flagged')}">`,
+    );
+    await CoreQuestionHelper.prefetchQuestionFiles(question, 'quiz', 8);
+
+    expect(add.mock.calls).toEqual([[site.getId(), picture, 'quiz', 8, 0]]);
+    add.mockRestore();
 });

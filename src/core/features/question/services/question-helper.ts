@@ -129,7 +129,7 @@ export class CoreQuestionHelperProvider {
 
     // Answers.
 
-    /** All answers of a page by their full names, from the fields themselves. */
+    /** All answers of a page by their full names, from the fields themselves, but for questions that aren't ready yet. */
     getAnswersFromForm(form?: HTMLFormElement | null): QuestionAnswersMap {
         return answers.getAnswersFromForm(form);
     }

@@ -5,6 +5,7 @@ import type { FileEntry } from '@core/native/file-system';
 import { CoreFile, CoreFileProvider } from '@core/services/file';
 import type { FileItem, RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFileSession } from '@core/services/file-session';
+import { CoreSites } from '@core/services/sites';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { openFiles } from '../../../../../testing/unit/files';
 import { AddonQtypeEssayHandler } from './essay';
@@ -91,6 +92,31 @@ describe('An essay', () => {
         );
 
         expect(answers).toEqual({ 'q1:2_answer': sent });
+    });
+
+    it('keeps the pictures of its text, which have another address in each form', async () => {
+        CoreFileSession.clearFiles(COMPONENT, SESSION);
+        const siteUrl = CoreSites.getRequiredCurrentSite().getURL();
+        const getDraftUrl = (draft: number): string => `${siteUrl}/draftfile.php/5/user/draft/${draft}/cloud.png`;
+        const fileurl = `${siteUrl}/pluginfile.php/9/question/response_answer/1/cloud.png`;
+        const createForm = (draft: number): AttemptQuestion => ({
+            ...createQuestion({ responseformat: 'editorfilepicker' }),
+            html: `<textarea name="q1:2_answer">&lt;img src="${getDraftUrl(draft)}"&gt;</textarea>`,
+            responsefileareas: [{ area: 'answer', files: [{ filename: 'cloud.png', fileurl }] }],
+        });
+        const prepare = async (offline: boolean): Promise<string> => {
+            const answers = { 'q1:2_answer': `<p><img src="${fileurl}"></p>` };
+            await AddonQtypeEssayHandler.prepareAnswers(createForm(1), answers, offline, COMPONENT, CMID);
+
+            return answers['q1:2_answer'];
+        };
+
+        expect(await prepare(false)).toContain(getDraftUrl(1));
+
+        // The first form's draft is long gone when the answer is sent.
+        const stored = { answer: await prepare(true) };
+        await AddonQtypeEssayHandler.prepareSyncData(createForm(2), stored, COMPONENT, CMID);
+        expect(stored.answer).toBe(`<p><img src="${getDraftUrl(2)}"></p>`);
     });
 
     it('says that the site takes no files from the app, if it is too old', () => {

@@ -81,8 +81,14 @@ export class CoreQuestionComponent implements OnInit, OnDestroy {
     private readonly changeDetector = inject(ChangeDetectorRef);
     private readonly logger = CoreLogger.getInstance('CoreQuestionComponent');
 
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    private isAborted = false;
+
     constructor() {
-        CoreDirectivesRegistry.register(inject(ElementRef).nativeElement, this);
+        CoreDirectivesRegistry.register(this.element, this);
+        // Until all fields are there, the answer would look as if the learner had cleared it: nobody reads it.
+        this.element.ariaBusy = 'true';
+        this.onAbort.subscribe(() => (this.isAborted = true));
     }
 
     get loaded(): boolean {
@@ -98,6 +104,13 @@ export class CoreQuestionComponent implements OnInit, OnDestroy {
             this.logger.error('Error showing question', this.question?.slot, error);
             CoreQuestionHelper.showComponentError(this.onAbort);
         } finally {
+            if (this.isAborted) {
+                // The site keeps the answer that it has.
+                this.seqCheck = {};
+                this.changeDetector.detectChanges();
+            }
+
+            this.element.ariaBusy = null;
             // Pages wait for all of their questions.
             this.readiness.resolve();
         }
@@ -116,7 +129,7 @@ export class CoreQuestionComponent implements OnInit, OnDestroy {
     updateSequenceCheck(checks: Record<number, QuestionHiddenInput>): void {
         const check = this.question && checks[this.question.slot];
 
-        if (check) {
+        if (check && !this.isAborted) {
             this.seqCheck = check;
             this.changeDetector.detectChanges();
         }

@@ -92,6 +92,7 @@ function getFields(form?: HTMLFormElement | null): Field[] {
         (field): field is Field =>
             field.matches('input:not([type="submit"]), select, textarea') &&
             !!getName(field) &&
+            !field.closest('core-question[aria-busy="true"]') &&
             !getName(field).endsWith(`_${QUESTION_FIELDS.FLAGGED}`),
     );
 }
