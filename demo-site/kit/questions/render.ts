@@ -109,7 +109,7 @@ ${canRedo && isFinished(slot) && slot.question.type !== 'description' ? renderBu
 function renderOutcome(slot: Slot, { options }: Scene, view: QuestionView): string {
     const { question } = slot;
     const { feedback, rightAnswer } = getType(slot);
-    const { response, isWaiting, tries = 0, state } = getLastStep(slot);
+    const { response, isWaiting, tries = 0, state, comment } = getLastStep(slot);
 
     if (!isJudged(slot) || state === 'finished') {
         return '';
@@ -120,6 +120,7 @@ function renderOutcome(slot: Slot, { options }: Scene, view: QuestionView): stri
     const parts = [
         options.correctness &&
             rightness !== undefined &&
+            !comment &&
             `<div class="correctness">${getCorrectness(rightness).label}</div>`,
         options.specificfeedback && feedback && wrap('specificfeedback', view.html(feedback(question, response))),
         options.specificfeedback && isWaiting && wrap('hint', view.html(question.hints?.[tries - 1] ?? '')),
