@@ -76,7 +76,7 @@ export const users = defineTable<User>('user', () => [
 ]);
 
 const FIRST_NAMES = 'Ada,Bruno,Carla,Dmitri,Elif,Farid,Greta,Hiro,Inês,Jamal,Kaja,Luca,Mina,Nils,Olga,Pedro,Rosa,Sami';
-const LAST_NAMES = 'Adler,Baptiste,Costa,Dahl,Eriksen,Ferreira,Grant,Hughes,Ivanova,Jensen,Khan';
+const LAST_NAMES = 'Adler,Baptiste,Costa,Dahl,Eriksen,Ferreira,Grant,Hughes,Ivanova,Jensen,Khan,Lund';
 
 /** Combinations of a few names, each only once. */
 function getListener(id: number, index: number): User {

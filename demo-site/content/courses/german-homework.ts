@@ -9,6 +9,7 @@ import {
     addAssignGrades,
     addSubmissions,
     addUserFlags,
+    assignGrades,
     type Assignment,
     assignments,
     type Submission,
@@ -167,20 +168,24 @@ addUserFlags(() => [
     { assignment: IDS.complaint, user: 4, workflowstate: 'inreview' },
 ]);
 
-defineFiles(() => [
+defineFiles(site => {
+    const { id } = site.rows(assignGrades).first({ assignment: IDS.spelling }) ?? { id: 0 };
+
     // The teacher's notes on the spelling, and what came with them.
-    {
-        ...getArea({ id: IDS.spelling }, ASSIGN_AREAS.ANNOTATED, 2),
-        filepath: '/',
-        filename: 'Your text with notes.pdf',
-        content: 'documents/plant-list.pdf',
-        timemodified: daysAgo(3),
-    },
-    {
-        ...getArea({ id: IDS.spelling }, ASSIGN_AREAS.FEEDBACK_FILES, 2),
-        filepath: '/',
-        filename: 'Umlauts & <b>their</b> sounds.pdf',
-        content: 'documents/field-kit.pdf',
-        timemodified: daysAgo(3),
-    },
-]);
+    return [
+        {
+            ...getArea({ id: IDS.spelling }, ASSIGN_AREAS.ANNOTATED, id),
+            filepath: '/',
+            filename: 'Your text with notes.pdf',
+            content: 'documents/plant-list.pdf',
+            timemodified: daysAgo(3),
+        },
+        {
+            ...getArea({ id: IDS.spelling }, ASSIGN_AREAS.FEEDBACK_FILES, id),
+            filepath: '/',
+            filename: 'Umlauts & <b>their</b> sounds.pdf',
+            content: 'documents/field-kit.pdf',
+            timemodified: daysAgo(3),
+        },
+    ];
+});

@@ -155,10 +155,18 @@ export class AddonModAssignHelperProvider {
 
     /** Saves the content of the last attempt as that of the new one. That needs a connection. */
     async copyPreviousAttempt(assign: AssignRecord, previousSubmission: AssignSubmissionRecord): Promise<void> {
+        // The texts as they were written, without the site's filters.
+        const { previousattempts } = await AddonModAssign.getSubmissionStatus(assign.id, {
+            cmId: assign.cmid,
+            filter: false,
+        });
+        const written = previousattempts?.find(
+            ({ attemptnumber }) => attemptnumber === previousSubmission.attemptnumber,
+        );
         const pluginData: AssignPluginData = {};
 
         await Promise.all(
-            getPlugins(previousSubmission).map(plugin =>
+            getPlugins(written?.submission ?? previousSubmission).map(plugin =>
                 AddonModAssignSubmissionDelegate.copyPluginSubmissionData(assign, plugin, pluginData),
             ),
         );
