@@ -7,7 +7,7 @@ import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
-import { QUIZ_ATTEMPT_STATES } from '@core/site-protocol/quiz';
+import { QUIZ_ATTEMPT_STATES, QUIZ_NAVIGATION_METHODS } from '@core/site-protocol/quiz';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
 import { SITE_SCHEMA } from './database/offline';
@@ -277,6 +277,23 @@ describe('Answers that wait for the site', () => {
             await expect(sync()).rejects.toThrow();
             expect(await isWaiting()).toBe(true);
         });
+    });
+
+    test('Pages that may not be seen again reach the site, and then where the user is', async () => {
+        const sequential = { ...quiz, navmethod: QUIZ_NAVIGATION_METHODS.SEQUENTIAL };
+        const views: string[] = [];
+        const viewAttempt = server.functions['mod_quiz_view_attempt'];
+        server.functions['mod_quiz_view_attempt'] = (parameters, user) => {
+            views.push(`page ${parameters['page']} after ${exam.answers.filter(answer => answer).length} answers`);
+
+            return viewAttempt(parameters, user);
+        };
+
+        await saveOffline(write({ 1: 'cirrus' }));
+        await AddonModQuizOffline.setAttemptCurrentPage(ATTEMPT, 1);
+        await saveOffline(write({ 3: 'nimbus' }));
+        expect(await AddonModQuizSync.syncQuiz(sequential)).toMatchObject({ warnings: [] });
+        expect(views).toEqual(['page 1 after 2 answers']);
     });
 
     test('The password of a quiz does not wait in the clear with the report that its summary was seen', async () => {
