@@ -213,7 +213,7 @@ export class AddonModQuizIndexComponent
 
     private async openQuiz(): Promise<void> {
         this.hasPlayed = true;
-        await CoreNavigator.navigateToSitePath(`${this.path}/player`, { params: { moduleUrl: this.module.url } });
+        await CoreNavigator.navigateToSitePath(`${this.path}/player`);
     }
 
     private async followStatus(refresh: boolean): Promise<void> {

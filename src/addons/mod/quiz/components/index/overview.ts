@@ -43,6 +43,8 @@ export interface QuizOverview {
 
     /** Whether the results of all attempts may be seen. */
     overallStats: boolean;
+    /** The rules in words. */
+    accessRules: string[];
     gradeMethodReadable: string;
     hasSupportedQuestions: boolean;
     unsupportedQuestions: string[];
@@ -80,6 +82,7 @@ export async function readOverview(quiz: QuizRecord, siteId: string): Promise<Qu
         lastFinished: AddonModQuiz.getLastFinishedAttemptFromList(attempts),
         moreAttempts: isLastOpen || !attemptAccessInfo.isfinished,
         overallStats: false,
+        accessRules: quizAccessInfo.accessrules.filter(rule => !!rule),
         gradeMethodReadable: AddonModQuiz.getQuizGradeMethod(quiz.grademethod),
         hasSupportedQuestions: !types.length || unsupportedQuestions.length < types.length,
         unsupportedQuestions,

@@ -30,9 +30,6 @@ export class AddonModQuizQuestionComponent {
     /** The learner wants the site to check the answer, or begins the next try. */
     @Output() readonly buttonClicked = new EventEmitter<QuestionBehaviourButton>();
 
-    /** The question can't be shown. */
-    @Output() readonly onAbort = new EventEmitter<void>();
-
     @ViewChild(CoreQuestionComponent) readonly host?: CoreQuestionComponent;
 
     protected readonly component = QUIZ_COMPONENT;

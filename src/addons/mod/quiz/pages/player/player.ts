@@ -54,6 +54,7 @@ import {
 import { AddonModQuizQuestionComponent } from '../../components/question/question';
 import { getQuestionStateIcon } from '../../components/question-state-icon';
 import { QUIZ_COMPONENT } from '../../component';
+import { AddonModQuizModuleHandlerService } from '../../services/handlers/module';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
 import { AddonModQuizOffline } from '../../services/quiz-offline';
@@ -145,7 +146,6 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
 
     /** The list of questions is older than the newest answers. */
     private reloadNavigation = false;
-    private quizAborted = false;
     private timeUpCalled = false;
     private forceLeave = false;
 
@@ -222,10 +222,10 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
     }
 
     async canLeave(): Promise<boolean> {
-        if (this.forceLeave || this.quizAborted || !this.questions.length || this.showSummary) {
+        if (this.forceLeave || !this.questions.length || this.showSummary) {
             return true;
         }
-        if (!CoreSites.isCurrentSite(this.siteId)) {
+        if (!CoreSites.isLoggedIn() || !CoreSites.isCurrentSite(this.siteId)) {
             // Whoever has to sign in again finds the answers on the device.
             await this.autoSave.keepNow();
 
@@ -334,10 +334,6 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.erroraction', true);
         }
-    }
-
-    protected abort(): void {
-        this.quizAborted = true;
     }
 
     protected showAutoSaveError(event?: Event): void {
@@ -495,7 +491,7 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         this.autoSave.leavePage();
         this.navigation = this.summaryQuestions = questions;
         this.reloadNavigation = false;
-        this.unansweredCount = questions.filter(({ state }) => isUnanswered(state)).length;
+        this.unansweredCount = questions.filter(isUnanswered).length;
         this.showSummary = true;
         this.canReturn = attempt.state === QUIZ_ATTEMPT_STATES.IN_PROGRESS && !attempt.finishedOffline;
         this.preventSubmitMessages = AddonModQuiz.getPreventSubmitMessages(questions);
@@ -797,8 +793,15 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         } else {
             void CoreDomUtils.showToast(`addon.mod_quiz.${synced ? 'handedin' : 'handedinoffline'}`, true);
         }
-        if (this.isShown) {
-            await CoreNavigator.back();
+        if (!this.isShown) {
+            return;
+        }
+
+        await CoreNavigator.back();
+        // Whoever followed a link, or had to sign in again, didn't come from there.
+        const quizPath = `${AddonModQuizModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.cmId}`;
+        if (!CoreNavigator.getCurrentPath().endsWith(`/${quizPath}`)) {
+            await CoreNavigator.navigateToSitePath(quizPath);
         }
     }
 
@@ -893,6 +896,7 @@ function logAttemptView(quiz: QuizRecord, { id }: QuizAttempt, sitePage: 'attemp
     });
 }
 
-function isUnanswered(state?: string): boolean {
-    return state === QUESTION_STATES.TODO || state === QUESTION_STATES.INVALID;
+/** Descriptions have no number, and nothing to answer. */
+function isUnanswered({ number, state }: AttemptQuestion): boolean {
+    return !!number && (state === QUESTION_STATES.TODO || state === QUESTION_STATES.INVALID);
 }

@@ -1,0 +1,129 @@
+import type { Page } from '@playwright/test';
+import { quizzes } from '../demo-site/content/activities/quiz';
+import { getModuleId } from '../demo-site/kit/activities';
+import { attempts } from '../demo-site/kit/quizzes/attempts';
+import type { RunningSite } from '../demo-site/server';
+import { expect, test } from './kit/test';
+
+const EXAM = 12;
+const WALK = 15;
+
+/** Longer than the app waits before it keeps on the device what was typed. */
+const KEPT = 6000;
+
+const openQuiz = (page: Page, id: number): Promise<unknown> =>
+    page.goto(`/main/home/mod_quiz/3/${getModuleId('quiz', id)}`);
+
+/** How far an attempt is on the site, and its answers there, question by question. */
+const getAttempts = (site: RunningSite, quiz: number): [string, ...unknown[]][] =>
+    site
+        .rows(attempts)
+        .where({ quiz })
+        .map(({ state, slots }) => [state, ...slots.map(({ steps }) => steps.at(-1)?.response['answer'])]);
+
+test('An exam goes on where it was when the app dies and the session ends, and is handed in once', async ({
+    app,
+    site,
+}) => {
+    test.setTimeout(240_000);
+    await app.signIn();
+    await openQuiz(app.page, EXAM);
+    await app.page.getByRole('button', { name: 'Start the quiz' }).click();
+    const form = app.page.locator('ion-modal');
+    await form.getByRole('textbox', { name: 'Quiz password' }).fill('cumulus');
+    await form.getByRole('button', { name: 'Start attempt' }).click();
+    const firstPage = app.page.locator('page-addon-mod-quiz-player');
+    await expect(firstPage.getByText('Time left')).toBeVisible();
+    await firstPage.getByRole('radio', { name: 'Its drops are so small' }).check();
+    await firstPage.getByRole('textbox').fill('Air pressure');
+    await app.expectAccessible();
+    await app.takeScreenshot('quiz');
+    await app.page.waitForTimeout(KEPT);
+    await app.page.close();
+
+    const page = await app.page.context().newPage();
+    const player = page.locator('page-addon-mod-quiz-player');
+    await openQuiz(page, EXAM);
+    await page.getByRole('button', { name: 'Continue your attempt' }).click();
+    await expect(player.getByRole('radio', { name: 'Its drops are so small' })).toBeChecked();
+    await expect(player.getByRole('textbox')).toHaveValue('Air pressure');
+    await player.getByRole('button', { name: 'Next' }).click();
+
+    await player.getByRole('textbox', { name: 'Your answer' }).click();
+    await page.keyboard.type('Rain, because the wind has turned.');
+    site.sessions.expireTokens();
+    await player.getByRole('button', { name: 'Next' }).click();
+    await page.getByRole('textbox', { name: 'Password' }).fill('learn');
+    await page.getByRole('button', { name: 'Sign in' }).click();
+    await expect(player.getByText('Rain, because the wind has turned.')).toBeVisible();
+    await player.getByRole('button', { name: 'Next' }).click();
+    await player.getByRole('radio', { name: 'True' }).check();
+    await player.getByRole('button', { name: 'Finish' }).click();
+
+    // The site takes it, and nobody hears of that.
+    site.faults.set('mod_quiz_process_attempt', { cut: 'after', times: 1 });
+    await player.getByRole('button', { name: 'Hand in' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Hand in' }).click();
+    await expect(page.getByText('Attempt 1', { exact: true })).toBeVisible();
+    await expect(page.getByText('Not yet graded')).toBeVisible();
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+    expect(getAttempts(site, EXAM)).toEqual([
+        ['finished', '0', 'Air pressure', '<p>Rain, because the wind has turned.</p>', '1'],
+    ]);
+});
+
+test('A quiz that was downloaded is answered outside, and handed in there', async ({ app, site }) => {
+    test.setTimeout(180_000);
+    const { page } = app;
+    const player = page.locator('page-addon-mod-quiz-player');
+
+    await app.signIn();
+    await openQuiz(page, WALK);
+    await page.getByRole('button', { name: 'Start the quiz' }).click();
+    await expect(player.getByText('Stand still for a minute')).toBeVisible();
+    await app.setOffline(true);
+    await player.getByRole('radio', { name: 'Less than half' }).check();
+    await player.getByRole('button', { name: 'Next' }).click();
+    await player.getByRole('textbox').first().fill('From the west');
+    await player.getByRole('button', { name: 'Previous' }).click();
+    await expect(player.getByRole('radio', { name: 'Less than half' })).toBeChecked();
+    await player.getByRole('button', { name: 'Next' }).click();
+    await expect(player.getByRole('textbox').first()).toHaveValue('From the west');
+    await player.getByRole('button', { name: 'Next' }).click();
+    await player.getByRole('button', { name: 'Finish' }).click();
+    await expect(player.getByText('Answer saved')).toHaveCount(2);
+    await app.expectAccessible();
+    await app.takeScreenshot('quiz-summary');
+    await player.getByRole('button', { name: 'Hand in' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Hand in' }).click();
+    await expect(page.getByText('Handed in on this device').first()).toBeVisible();
+    expect(getAttempts(site, WALK)).toEqual([['inprogress', undefined, undefined, undefined, undefined, undefined]]);
+
+    await app.setOffline(false);
+    const review = page.locator('page-addon-mod-quiz-review');
+    await expect(review.getByText('From the west')).toBeVisible({ timeout: 60_000 });
+    expect(getAttempts(site, WALK)).toEqual([['finished', undefined, '1', 'From the west', undefined, undefined]]);
+    await app.expectAccessible();
+});
+
+test('When the time is up without a connection, what was typed until then is on its way', async ({ app, site }) => {
+    test.setTimeout(180_000);
+    const { page } = app;
+    const player = page.locator('page-addon-mod-quiz-player');
+
+    Object.assign(site.rows(quizzes).get(WALK), { timelimit: 40 });
+    await app.signIn();
+    await openQuiz(page, WALK);
+    await page.getByRole('button', { name: 'Start the quiz' }).click();
+    await page.locator('ion-modal').getByRole('button', { name: 'Start attempt' }).click();
+    await expect(player.getByText('Time left')).toBeVisible();
+    await app.setOffline(true);
+    await player.getByRole('radio', { name: 'All of it' }).check();
+    await expect(page.getByText('The time is up. Your answers are on this device')).toBeVisible({ timeout: 60_000 });
+    await page.getByRole('button', { name: 'OK' }).click();
+
+    await app.setOffline(false);
+    await expect
+        .poll(() => getAttempts(site, WALK), { timeout: 60_000 })
+        .toEqual([['finished', undefined, '3', undefined, undefined, undefined]]);
+});
