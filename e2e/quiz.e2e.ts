@@ -115,7 +115,7 @@ test('When the time is up without a connection, what was typed until then is on 
     await app.signIn();
     await openQuiz(page, WALK);
     await page.getByRole('button', { name: 'Start the quiz' }).click();
-    await page.locator('ion-modal').getByRole('button', { name: 'Start attempt' }).click();
+    await page.locator('ion-modal').getByRole('button', { name: 'Download' }).click();
     await expect(player.getByText('Time left')).toBeVisible();
     await app.setOffline(true);
     await player.getByRole('radio', { name: 'All of it' }).check();

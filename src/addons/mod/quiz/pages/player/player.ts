@@ -422,7 +422,10 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         );
         // Also when something fails from here on: the next try goes on with it.
         this.attempt = this.lastAttempt = attempt;
-        this.newAttempt = false;
+        if (this.newAttempt) {
+            this.newAttempt = false;
+            void ignoreErrors(AddonModQuiz.invalidateUserAttemptsForUser(quiz.id, this.siteId));
+        }
         this.pageCount = AddonModQuiz.getPagesFromLayout(attempt.layout).length;
         if (!this.offline) {
             await this.sendTypedAnswers(quiz, attempt);
@@ -782,6 +785,7 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         const { quiz, lastAttempt } = this;
 
         this.forceLeave = true;
+        await ignoreErrors(AddonModQuiz.invalidateAllQuizData(quiz!.id, this.courseId, lastAttempt!.id, this.siteId));
         CoreEvents.trigger(
             AddonModQuizProvider.ATTEMPT_FINISHED_EVENT,
             { quizId: quiz!.id, attemptId: lastAttempt!.id, synced },
