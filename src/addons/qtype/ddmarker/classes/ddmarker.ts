@@ -271,7 +271,7 @@ export class AddonQtypeDdMarkerQuestion {
         element.classList.toggle('qtype-marker-below', place.top < 20);
         element.append(
             copyContent(item),
-            createHiddenText(`, ${Translate.instant('addon.qtype_ddmarker.point', place)}`),
+            createHiddenText(` ${Translate.instant('addon.qtype_ddmarker.point', place)}`),
         );
         if (element instanceof HTMLButtonElement) {
             element.type = 'button';
