@@ -27,6 +27,7 @@ import { QuestionMarkComponent } from './mark';
         :host {
             display: flex;
             flex: 1 1 12rem;
+            min-width: 0;
             align-items: center;
             gap: var(--core-space-1);
         }
