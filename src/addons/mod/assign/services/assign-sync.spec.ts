@@ -187,6 +187,17 @@ describe('Work on assignments that waits', () => {
         await expect(AddonModAssignHelper.getStoredSubmissionFiles(ASSIGN, 'submission_file')).rejects.toThrow();
     });
 
+    test('Files that the device has lost leave those of the site alone, and the user hears of it', async () => {
+        onSite.files = ['old.txt'];
+        await offline(async () => write('With a file', [await CoreFile.writeFile('tmp/lost.txt', 'lost')]));
+        await AddonModAssignHelper.deleteStoredSubmissionFiles(ASSIGN, 'submission_file');
+
+        const { warnings } = await sync();
+        expect(warnings).toEqual([expect.stringContaining('add them again')]);
+        expect(onSite).toMatchObject({ text: '<p>With a file</p>', files: ['old.txt'] });
+        await AddonModAssignSync.setSyncWarnings(ASSIGN);
+    });
+
     test('What was saved and not submitted, because the connection broke, is submitted next time', async () => {
         await offline(() => write('Half'));
         await offline(submit);

@@ -39,6 +39,7 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
         const submission = readSubmission(row);
         const assign = await getAssign(row, siteId);
         const hasFiles = !!submission.plugindata['files_filemanager'];
+        let hasLostFiles = false;
 
         // Files that have arrived without a receipt aren't sent again.
         if (!(hasFiles && isSameSubmission(submission, await getSubmissionOnSite(row, siteId)))) {
@@ -47,11 +48,14 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
             if (Object.keys(pluginData).length) {
                 await AddonModAssign.saveSubmissionOnline(assign.id, pluginData, siteId);
             }
+            hasLostFiles = hasFiles && !('files_filemanager' in pluginData);
         }
         if (submission.submitted && assign.submissiondrafts) {
             await AddonModAssign.submitForGradingOnline(assign.id, !!submission.submissionstatement, siteId);
         }
         void readAgain(row, siteId);
+
+        return hasLostFiles ? { warnings: [await getFilesWarning(assign)] } : {};
     },
 
     async isOnSite(row, siteId) {
@@ -137,6 +141,10 @@ function getItem(row: OfAssignment): ReturnType<Outbox<StoredSubmission>['getIte
     };
 }
 
+async function getFilesWarning({ name }: AssignRecord): Promise<string> {
+    return Translate.instant('addon.mod_assign_submission_file.fileslost', { $a: await getPlainName(name) });
+}
+
 function isOfSame(a: OfAssignment, b: OfAssignment): boolean {
     return a.assignid === b.assignid && a.userid === b.userid;
 }
@@ -154,7 +162,8 @@ async function getStatusOnSite(row: OfAssignment, siteId: string): Promise<Assig
 
     return AddonModAssign.getSubmissionStatus(assign.id, {
         userId: row.userid,
-        isBlind: isBlindMarking(assign),
+        // Nobody is hidden from himself.
+        isBlind: 'grade' in row && isBlindMarking(assign),
         cmId: assign.cmid,
         readingStrategy: ReadingStrategy.ONLY_NETWORK,
         siteId,

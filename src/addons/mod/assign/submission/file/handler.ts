@@ -192,8 +192,8 @@ export class AddonModAssignSubmissionFileHandlerService implements AssignSubmiss
         }
 
         const files = await this.getSubmissionFilesToSync(assign, submission, offlineData, siteId);
-        // Without the files of the device, the site would lose what it has.
-        if (files.length || !summary.offline) {
+        // Storage can be cleared. Without the device's files, the site would lose what it has.
+        if (files.length >= summary.online.length + summary.offline) {
             pluginData['files_filemanager'] = await AddonModAssignHelper.uploadFiles(assign.id, files, siteId);
         }
     }
