@@ -123,6 +123,10 @@ export const NOTIFICATION_KINDS = [
         ],
     },
     {
+        name: 'Quiz',
+        kinds: [{ key: 'message_provider_mod_quiz_confirmation', name: 'Confirmation of your own quiz submissions' }],
+    },
+    {
         name: 'System',
         kinds: [
             { key: 'message_provider_orvela_badgerecipientnotice', name: 'Badge recipient notifications' },

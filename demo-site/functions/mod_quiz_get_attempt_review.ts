@@ -30,7 +30,7 @@ export default defineFunction({
             throw refusal(QUIZ_NO_REVIEW_ERROR_CODE, 'You are not allowed to review this attempt.');
         }
 
-        const marks = showsMarks(options) ? getSumOfMarks(attempt) : null;
+        const marks = showsMarks(options) && quiz.grade ? getSumOfMarks(attempt) : null;
         const grade = marks === null ? null : toGrade(quiz, marks);
         const feedback =
             grade !== null && options.overallfeedback

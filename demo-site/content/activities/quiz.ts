@@ -87,7 +87,7 @@ export const withDefaults = (quiz: Quiz) => ({
     autosaveperiod: 60,
     review: {},
     overallfeedback: [],
-    grade: 10,
+    grade: 0,
     ...quiz,
 });
 

@@ -9,6 +9,7 @@ quizzes.add(() => [
         name: 'Notes and rests',
         intro: '<p>Clap it first.</p>',
         preferredbehaviour: 'immediatefeedback',
+        grade: 10,
         pages: [
             [
                 {

@@ -240,6 +240,7 @@ quizzes.add(() => [
         name: 'How sure are you?',
         intro: '<p>Being wrong costs more if you were sure.</p>',
         preferredbehaviour: 'deferredcbm',
+        grade: 10,
         allowofflineattempts: true,
         pages: [WORDS.slice(1, 4)],
     },
@@ -250,6 +251,7 @@ quizzes.add(() => [
         name: 'Try again',
         intro: '<p>Each wrong answer earns you a hint. The second question waits for the first.</p>',
         preferredbehaviour: 'interactive',
+        grade: 10,
         pages: [[HINTED[0], { ...HINTED[1], needsPrevious: true }]],
     },
     {
@@ -259,6 +261,7 @@ quizzes.add(() => [
         name: 'As often as you like',
         intro: '<p>Every wrong try costs a third of the mark.</p>',
         preferredbehaviour: 'adaptive',
+        grade: 10,
         pages: [HINTED],
     },
 ]);

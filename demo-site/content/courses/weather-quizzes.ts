@@ -98,6 +98,7 @@ quizzes.add(() => [
         name: 'Follow the wind',
         intro: '<p>One question after the other, and no way back: the wind doesn’t turn round either.</p>',
         navmethod: 'sequential',
+        grade: 10,
         attempts: 3,
         overallfeedback: FEEDBACK,
         pages: [
@@ -148,6 +149,7 @@ quizzes.add(() => [
         name: 'Weather on a walk',
         intro: '<p>Download it, go outside, and answer it there. No connection needed.</p>',
         allowofflineattempts: true,
+        grade: 10,
         overallfeedback: FEEDBACK,
         pages: [
             [

@@ -1,5 +1,6 @@
-import type { QUIZ_ATTEMPT_STATES } from '../../../src/core/site-protocol/quiz';
+import { type QUIZ_ATTEMPT_STATES, QUIZ_NOTIFICATIONS } from '../../../src/core/site-protocol/quiz';
 import { quizzes, withDefaults, type Quiz } from '../../content/activities/quiz';
+import { notifications } from '../../content/notifications';
 import type { User } from '../../content/people';
 import type { Site } from '../../site';
 import { getModuleFor, isTeacher } from '../access';
@@ -115,6 +116,26 @@ export function finishAttempt(site: Site, attempt: Attempt, time = now()): void 
     finishQuestions(attempt.slots);
     Object.assign(attempt, { state: 'finished', timefinish: time, timemodified: now() });
     updateGrade(site, attempt);
+    if (!attempt.preview) {
+        confirmAttempt(site, attempt);
+    }
+}
+
+/** Tells the learner that the answers have arrived. */
+function confirmAttempt(site: Site, { id, quiz: quizId, user }: Attempt): void {
+    const quiz = site.rows(quizzes).get(quizId);
+
+    site.rows(notifications).add({
+        user,
+        subject: `Handed in: ${quiz.name}`,
+        message: '<p>Your answers have arrived. Thank you!</p>',
+        component: 'mod_quiz',
+        eventtype: QUIZ_NOTIFICATIONS.CONFIRMATION,
+        contexturl: `/mod/quiz/review.php?attempt=${id}&cmid=${getModuleId('quiz', quizId)}`,
+        customdata: { courseid: quiz.course, cmid: getModuleId('quiz', quizId) },
+        timecreated: now(),
+        timeread: 0,
+    });
 }
 
 /** The marks of an attempt, or null while they aren't known: a teacher still has to read something. */

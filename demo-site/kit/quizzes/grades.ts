@@ -38,7 +38,7 @@ export function updateGrade(site: Site, { quiz: quizId, user, preview }: Attempt
     const cmid = getModuleId('quiz', quizId);
     const grade = getBestGrade(site, quiz, user);
 
-    if (!preview && grade !== null) {
+    if (!preview && grade !== null && quiz.grade) {
         site.rows(grades).put({ cmid, user }, { cmid, user, grade, feedback: '', timemodified: now() });
     }
 }
