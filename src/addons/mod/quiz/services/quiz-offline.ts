@@ -9,6 +9,7 @@ import { CoreTimeUtils } from '@core/services/utils/time';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { OFFLINE_ATTACHMENTS } from '../../../qtype/essay/services/handlers/essay';
 import { QUIZ_COMPONENT } from '../component';
 import {
     ATTEMPTS_TABLE_NAME,
@@ -264,11 +265,11 @@ export class AddonModQuizOfflineProvider {
         });
     }
 
-    /** Forgets what the site has. What was typed since then stays. */
-    async removeTypedAnswers(row: TypedAnswersRow, siteId?: string): Promise<void> {
+    /** Forgets what the site has. Resolves with false when something else was typed since then: that stays. */
+    async removeTypedAnswers(row: TypedAnswersRow, siteId?: string): Promise<boolean> {
         const db = await CoreSites.getSiteDb(siteId);
 
-        await db.deleteRecords(TYPED_ANSWERS_TABLE_NAME, row);
+        return (await db.deleteRecords(TYPED_ANSWERS_TABLE_NAME, row)) > 0;
     }
 
     // What is on its way.
@@ -308,7 +309,7 @@ export class AddonModQuizOfflineProvider {
 
             return (
                 questionslot in classified &&
-                ownName !== 'attachments_offline' &&
+                ownName !== OFFLINE_ATTACHMENTS &&
                 !(ownName in classified[questionslot].answers)
             );
         });

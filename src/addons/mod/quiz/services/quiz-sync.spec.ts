@@ -351,6 +351,17 @@ describe('Answers that wait for the site', () => {
             expect(await isWaiting()).toBe(true);
         });
 
+        test('keep the files that wait beside them, while the site has only its draft of these', async () => {
+            const photo = { 'q8:1_attachments_offline': '{"online":[],"offline":1}' };
+            await AddonModQuizOffline.keepTypedAnswers(quiz, exam.attempt, { ...write({ 1: 'cir' }), ...photo });
+            cut();
+            const sending = AddonModQuiz.processAttempt(quiz, exam.attempt, write({ 1: 'cirrus' }), {});
+            await expect(sending).rejects.toThrow();
+
+            const [{ answers }] = await AddonModQuizOffline.getTypedAnswers(quiz.id);
+            expect(JSON.parse(answers)).toEqual({ ...write({ 1: 'cirrus' }), ...photo });
+        });
+
         test('are sent by a device that has no room for them', async () => {
             vi.spyOn(db, 'insertRecord').mockRejectedValue(new Error('The disk is full'));
             await save(write({ 1: 'cirrus' }));

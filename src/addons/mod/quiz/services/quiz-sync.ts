@@ -19,6 +19,7 @@ import { QUIZ_COMPONENT } from '../component';
 import { TYPED_ANSWERS_FINISH } from './database/offline';
 import { AddonModQuizPrefetchHandler } from './handlers/prefetch';
 import { AddonModQuiz } from './quiz';
+import { deleteAnswerFiles } from './quiz/answer-files';
 import { getPreflightData, readOpenAttempt, setStatusAfterPrefetch } from './quiz-download';
 import { AddonModQuizOffline } from './quiz-offline';
 import { getClosedAttemptWarnings, sendAttempt } from './quiz-sync/send';
@@ -187,7 +188,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     /** Takes from the device what the site has, or can't take. */
     private async settle(
         quiz: QuizRecord,
-        { attemptId, currentPage, rows }: WaitingAttempt,
+        { attemptId, answers, currentPage, rows }: WaitingAttempt,
         questions: Record<number, AttemptQuestion>,
         warnings: string[],
         siteId: string,
@@ -202,6 +203,8 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
                 CoreQuestionDelegate.deleteOfflineData(question, QUIZ_COMPONENT, quiz.coursemodule, siteId),
             ),
         );
+        // Of an attempt that is over, the site shows no questions.
+        await deleteAnswerFiles(quiz, answers, siteId);
         await AddonModQuizOffline.endSending(attemptId, siteId);
 
         const [first, ...others] = rows;

@@ -142,17 +142,17 @@ async function hasArrived(
 ): Promise<boolean> {
     const options = { cmId: quiz.coursemodule, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
     const review = await ignoreErrors(AddonModQuiz.getAttemptReview(attemptId, options));
+    const wasSent = !!(await AddonModQuizOffline.getUnconfirmedAnswers(attemptId, siteId));
     if (!review) {
         // The last that was heard of it is that it was being handed in from here.
-        return (
-            finish !== TYPED_ANSWERS_FINISH.NO && !!(await AddonModQuizOffline.getUnconfirmedAnswers(attemptId, siteId))
-        );
+        return finish !== TYPED_ANSWERS_FINISH.NO && wasSent;
     }
 
     const questions = arrayToObject(review.questions, 'slot');
 
     return Object.entries(AddonModQuizOffline.classifyAnswersInQuestions(waiting)).every(
-        ([slot, { answers }]) => slot in questions && isOnSite(questions[slot], answers),
+        // Files go before the answers.
+        ([slot, { answers }]) => slot in questions && isOnSite(questions[slot], answers, wasSent),
     );
 }
 

@@ -4,13 +4,11 @@ import { CoreQuestionHelper } from '@core/features/question/services/question-he
 import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { QUESTION_FIELDS } from '@core/site-protocol/question';
+import { OFFLINE_ATTACHMENTS } from '../../../../qtype/essay/services/handlers/essay';
 import type { SlotAnswers } from '../quiz-offline';
 
 /** Fields that hold another number each time: where the files of an answer lie, before and after they are sent. */
 const FILE_FIELDS = /^attachments|:itemid$/;
-
-/** The offline summary of an answer's files. Without new ones, there is nothing in it that the site doesn't know. */
-const OFFLINE_FILES_FIELD = 'attachments_offline';
 
 /**
  * Leaves of the waiting answers those that the site can take, and gives them the sequence checks that it has now.
@@ -52,10 +50,14 @@ export function validateQuestions(
     return isDiscarded;
 }
 
-/** Whether the question, as the site shows it, holds the answers. These have no prefix. */
-export function isOnSite({ html }: AttemptQuestion, answers: QuestionAnswersMap): boolean {
-    const files = CoreTextUtils.parseJSON<{ offline?: number }>(String(answers[OFFLINE_FILES_FIELD] ?? '{}'), {});
-    if (files.offline) {
+/**
+ * Whether the question, as the site shows it, holds the answers. These have no prefix.
+ *
+ * @param areFilesSent Whether files that wait on the device have been sent before.
+ */
+export function isOnSite({ html }: AttemptQuestion, answers: QuestionAnswersMap, areFilesSent = false): boolean {
+    const files = CoreTextUtils.parseJSON<{ offline?: number }>(String(answers[OFFLINE_ATTACHMENTS] ?? '{}'), {});
+    if (files.offline && !areFilesSent) {
         return false;
     }
 

@@ -1,6 +1,7 @@
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreQuestionDelegate } from '@core/features/question/services/question-delegate';
 import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { QUESTION_TYPES } from '@core/site-protocol/question';
 import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
@@ -8,6 +9,7 @@ import { arrayToObject } from '@core/utils/lists';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonModQuizOffline } from '../quiz-offline';
 import type { QuizAttempt, QuizPreflightData, QuizRecord } from '../types';
+import { deleteAnswerFiles, getFileSummaries } from './answer-files';
 import { getAttemptSummary } from './reads';
 
 const logger = CoreLogger.getInstance('AddonModQuizProvider');
@@ -73,7 +75,11 @@ export async function sendAnswers(
     { finish, isStep, siteId }: { finish: number; isStep: boolean; siteId?: string },
     send: () => Promise<unknown>,
 ): Promise<void> {
-    const row = await ignoreErrors(AddonModQuizOffline.keepTypedAnswers(quiz, attempt, answers, finish, siteId));
+    // The site's draft areas for files don't last. The copies on the device do, until the site has the page.
+    const files = await ignoreErrors(getKeptFiles(quiz, attempt, siteId), {});
+    const row = await ignoreErrors(
+        AddonModQuizOffline.keepTypedAnswers(quiz, attempt, { ...answers, ...files }, finish, siteId),
+    );
     if (isStep) {
         await ignoreErrors(AddonModQuizOffline.beginSending(attempt.id, answers, siteId));
     }
@@ -83,9 +89,16 @@ export async function sendAnswers(
     if (isStep) {
         await ignoreErrors(AddonModQuizOffline.endSending(attempt.id, siteId));
     }
-    if (row) {
-        await ignoreErrors(AddonModQuizOffline.removeTypedAnswers(row, siteId));
+    if (row && (await ignoreErrors(AddonModQuizOffline.removeTypedAnswers(row, siteId)))) {
+        await ignoreErrors(deleteAnswerFiles(quiz, files, siteId));
     }
+}
+
+async function getKeptFiles(quiz: QuizRecord, attempt: QuizAttempt, siteId?: string): Promise<QuestionAnswersMap> {
+    const rows = await AddonModQuizOffline.getTypedAnswers(quiz.id, siteId);
+    const kept = rows.find(({ attemptid, page }) => attemptid === attempt.id && page === (attempt.currentpage ?? 0));
+
+    return getFileSummaries(CoreTextUtils.parseJSON<QuestionAnswersMap>(kept?.answers ?? '{}', {}));
 }
 
 /** Notes a failure for whoever looks into it, and passes it on. */
