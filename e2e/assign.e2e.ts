@@ -22,6 +22,7 @@ test('A student writes homework on the train and hands it in, and reads later wh
     await app.signIn();
     await app.open(getPath(RECIPE));
     await expect(screen.getByText('Nothing handed in')).toBeVisible();
+    await expect(screen.getByText('Words for cooks.pdf')).toBeVisible();
     await app.expectAccessible();
 
     await app.setOffline(true);

@@ -79,6 +79,7 @@ assignments.add(() => [
     }),
     homework(IDS.translation, 'Translate a recipe', 'Übersetze ein Rezept', {
         intro: '<p>From your own kitchen, and by yourself.</p>',
+        files: [{ filearea: 'introattachment', filename: 'Words for cooks.pdf', content: 'documents/plant-list.pdf' }],
         statement: '<p>This is my own work. <strong>No machine</strong> has translated it.</p>',
         submissiondrafts: true,
     }),

@@ -9,6 +9,7 @@ import {
 import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
+import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreTimeUtils } from '@core/services/utils/time';
@@ -22,6 +23,7 @@ import { AddonModAssignSync, type AddonModAssignSyncResult } from '../../service
 import { AddonModAssignModuleHandlerService } from '../../services/handlers/module';
 import type { AssignGradingSummary, AssignRecord } from '../../services/types';
 import { AddonModAssignSubmissionComponent } from '../submission/submission';
+import { AddonModAssignTaskComponent } from '../task/task';
 
 const GROUP_WARNINGS: Record<string, string> = {
     true: 'ungroupedusers',
@@ -34,6 +36,7 @@ const GROUP_WARNINGS: Record<string, string> = {
     selector: 'addon-mod-assign-index',
     imports: [
         AddonModAssignSubmissionComponent,
+        AddonModAssignTaskComponent,
         BASIC_PARTS,
         CoreCourseModuleInfoComponent,
         CoreGroupSelectorComponent,
@@ -68,6 +71,8 @@ export class AddonModAssignIndexComponent
     summary?: AssignGradingSummary;
     needsGradingAvailable = false;
 
+    /** What students get to work with. */
+    protected files: RemoteFileInfo[] = [];
     protected readonly filters = AddonModAssignListFilterName;
     protected readonly currentUserId = CoreSites.getCurrentSiteUserId();
     private listeners: ListenerHandle[] = [];
@@ -149,6 +154,7 @@ export class AddonModAssignIndexComponent
         return () => {
             this.assign = assign;
             this.description = assign.intro;
+            this.files = [...(assign.introattachments ?? []), ...(assign.activityattachments ?? [])];
             this.canViewAllSubmissions = canviewsubmissions;
             showOwn();
             this.dataRetrieved.emit(assign);

@@ -218,7 +218,9 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
             CoreCourse.invalidateModule(moduleId),
             ...(this.submissionComponents?.map(component => component.invalidate()) ?? []),
         ]);
-        await this.load(sync);
+        if (!this.isDestroyed) {
+            await this.load(sync);
+        }
     }
 
     // What learners do.

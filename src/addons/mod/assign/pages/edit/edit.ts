@@ -8,6 +8,7 @@ import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreTimerComponent } from '@core/components/timer/timer';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import type { CanLeave } from '@core/guards/can-leave';
+import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
@@ -17,6 +18,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
 import { Translate } from '@core/singletons/translate';
 import { AddonModAssignSubmissionPluginComponent } from '../../components/submission-plugin/submission-plugin';
+import { AddonModAssignTaskComponent } from '../../components/task/task';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
 import { AddonModAssignSync } from '../../services/assign-sync';
@@ -35,6 +37,7 @@ const { NEW, REOPENED } = AddonModAssignSubmissionStatusValues;
     selector: 'page-addon-mod-assign-edit',
     imports: [
         AddonModAssignSubmissionPluginComponent,
+        AddonModAssignTaskComponent,
         CoreFormatTextDirective,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
@@ -63,6 +66,8 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     timeLimitEndTime = 0;
     loaded = false;
 
+    /** Instructions that may show only after the start, and that somebody who writes wants to see. */
+    protected task?: { text?: string; files: RemoteFileInfo[] };
     protected readonly component = AddonModAssignProvider.COMPONENT;
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly userId = CoreSites.getCurrentSiteUserId();
@@ -135,6 +140,10 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             const status = await this.startSubmissionIfNeeded(await this.readStatus(assign, options), options);
             const submission = AddonModAssign.getSubmissionObjectFromAttempt(assign, status.lastattempt);
             const plugins = submission?.plugins ?? [];
+            const text = status.assignmentdata?.activity ?? assign.activity;
+            const files = status.assignmentdata?.attachments?.activity ?? assign.activityattachments ?? [];
+
+            this.task = text || files.length ? { text, files } : undefined;
 
             this.userSubmission = {
                 ...(submission ?? AddonModAssignHelper.createEmptySubmission()),
