@@ -142,13 +142,17 @@ export class AddonModQuizProvider extends CoreCourseActivityServiceBase<QuizReco
 
     // Attempts.
 
-    startAttempt(
+    async startAttempt(
         quizId: number,
         preflightData: QuizPreflightData,
         forceNew?: boolean,
         siteId?: string,
     ): Promise<QuizAttempt> {
-        return writes.startAttempt(quizId, preflightData, forceNew, siteId);
+        const attempt = await writes.startAttempt(quizId, preflightData, forceNew, siteId);
+        // Whoever comes back another way finds the attempt.
+        await ignoreErrors(this.invalidateUserAttemptsForUser(quizId, siteId));
+
+        return attempt;
     }
 
     /** @param attemptId 0 for the user's last one, also when there is none. */
@@ -276,6 +280,9 @@ export class AddonModQuizProvider extends CoreCourseActivityServiceBase<QuizReco
             { finish: getFinish(finish, timeUp), isStep: true, siteId },
             () => this.processAttemptOnline(attempt.id, answers, preflightData, finish, timeUp, siteId),
         );
+        if (finish || timeUp) {
+            await ignoreErrors(this.invalidateUserAttemptsForUser(quiz.id, siteId));
+        }
     }
 
     /** Resolves with the attempt's new state. */

@@ -1,3 +1,4 @@
+import { useApp } from '../../../../../testing/unit/app';
 import type { QuizAccessInfo, QuizAttempt, QuizRecord } from '../../services/types';
 import { getButtonText, type QuizOverview } from './overview';
 
@@ -5,6 +6,8 @@ const OPEN = [{ id: 1, state: 'inprogress' }] as QuizAttempt[];
 const OVER = [{ id: 1, state: 'finished' }] as QuizAttempt[];
 
 describe('the button that leads into a quiz', () => {
+    useApp();
+
     const read = ({
         access,
         reasons = [],
