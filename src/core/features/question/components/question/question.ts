@@ -22,6 +22,7 @@ import { parseQuestionFieldName } from '@core/site-protocol/question';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import type { CoreQuestionBaseComponent } from '../../classes/base-question-component';
 import { CoreQuestionBehaviourDelegate } from '../../services/behaviour-delegate';
+import { CoreQuestion } from '../../services/question';
 import { CoreQuestionDelegate } from '../../services/question-delegate';
 import { CoreQuestionHelper } from '../../services/question-helper';
 import type { AttemptQuestion, QuestionBehaviourButton, QuestionHiddenInput } from '../../services/types';
@@ -192,15 +193,22 @@ export class CoreQuestionComponent implements OnInit, OnDestroy {
         CoreQuestionHelper.loadLocalAnswersInHtml(question);
     }
 
-    /** What is wrong with the answer, if the learner can still change it. */
+    /** What is wrong with the answer that is shown, if the learner can still change it. */
     private getValidationError(question: AttemptQuestion): string | undefined {
-        const onlineError = CoreTextUtils.convertToElement(question.html)
-            .querySelector('.validationerror')
-            ?.textContent.trim();
+        if (this.review) {
+            return undefined;
+        }
 
-        return this.review
-            ? undefined
-            : CoreQuestionDelegate.getValidationError(question, question.localAnswers ?? {}, onlineError);
+        const form = CoreTextUtils.convertToElement(`<form>${question.html}</form>`).querySelector('form');
+        const answers = Object.entries(CoreQuestionHelper.getAnswersFromForm(form)).map(([name, value]) => [
+            CoreQuestion.removeQuestionPrefix(name),
+            value,
+        ]);
+        const onlineError = form?.querySelector('.validationerror')?.textContent.trim();
+        const error = CoreQuestionDelegate.getValidationError(question, Object.fromEntries(answers), onlineError);
+        const isOnSite = !Object.keys(question.localAnswers ?? {}).length;
+
+        return error ?? (isOnSite ? onlineError : undefined);
     }
 
     /** Takes out what the site says about the answer, with the button for another try. */
