@@ -33,7 +33,7 @@ test('An exam goes on where it was when the app dies and the session ends, and i
     await form.getByRole('textbox', { name: 'Quiz password' }).fill('cumulus');
     await form.getByRole('button', { name: 'Start attempt' }).click();
     const firstPage = app.page.locator('page-addon-mod-quiz-player');
-    await expect(firstPage.getByText('Time left')).toBeVisible();
+    await expect(firstPage.getByText('Time left', { exact: true })).toBeVisible();
     await firstPage.getByRole('radio', { name: 'Its drops are so small' }).check();
     await firstPage.getByRole('textbox').fill('Air pressure');
     await app.expectAccessible();
@@ -101,7 +101,7 @@ test('A quiz that was downloaded is answered outside, and handed in there', asyn
 
     await app.setOffline(false);
     const review = page.locator('page-addon-mod-quiz-review');
-    await expect(review.getByText('From the west')).toBeVisible({ timeout: 60_000 });
+    await expect(review.getByRole('textbox').first()).toHaveValue('From the west', { timeout: 60_000 });
     expect(getAttempts(site, WALK)).toEqual([['finished', undefined, '1', 'From the west', undefined, undefined]]);
     await app.expectAccessible();
 });
@@ -116,7 +116,7 @@ test('When the time is up without a connection, what was typed until then is on 
     await openQuiz(page, WALK);
     await page.getByRole('button', { name: 'Start the quiz' }).click();
     await page.locator('ion-modal').getByRole('button', { name: 'Download' }).click();
-    await expect(player.getByText('Time left')).toBeVisible();
+    await expect(player.getByText('Time left', { exact: true })).toBeVisible();
     await app.setOffline(true);
     await player.getByRole('radio', { name: 'All of it' }).check();
     await expect(page.getByText('The time is up. Your answers are on this device')).toBeVisible({ timeout: 60_000 });

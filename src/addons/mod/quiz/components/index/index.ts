@@ -16,7 +16,7 @@ import { AddonModQuizModuleHandlerService } from '../../services/handlers/module
 import { AddonModQuizPrefetchHandler } from '../../services/handlers/prefetch';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
 import { AddonModQuizSync, AddonModQuizSyncProvider } from '../../services/quiz-sync';
-import type { QuizRecord, QuizSyncOutcome } from '../../services/types';
+import type { QuizAttempt, QuizRecord, QuizSyncOutcome } from '../../services/types';
 import { type QuizOverview, readOverview } from './overview';
 
 interface FinishedAttempt {
@@ -91,6 +91,11 @@ export class AddonModQuizIndexComponent
         } else {
             this.autoReview = undefined;
         }
+    }
+
+    /** A teacher may still have to read something. */
+    protected isGraded({ sumgrades }: QuizAttempt): boolean {
+        return typeof sumgrades === 'number';
     }
 
     protected async attemptQuiz(): Promise<void> {

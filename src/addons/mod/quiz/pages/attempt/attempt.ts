@@ -34,6 +34,11 @@ export class AddonModQuizAttemptPage implements OnInit {
     protected showReviewColumn = false;
     protected loaded = false;
 
+    /** A teacher may still have to read something. */
+    protected get isGraded(): boolean {
+        return typeof this.attempt?.sumgrades === 'number';
+    }
+
     async ngOnInit(): Promise<void> {
         try {
             this.cmId = CoreNavigator.getRequiredRouteNumberParam('cmId');
