@@ -167,6 +167,11 @@ export class AddonModQuizAutoSave {
         questions: AttemptQuestion[],
         send: (answers: QuestionAnswersMap) => Promise<void>,
     ): Promise<void> {
+        if (this.page && !this.page.offline) {
+            // Files too: the site's own place for them goes with the page.
+            await this.keepNow();
+        }
+
         this.isPaused = true;
         try {
             await this.keeping;
