@@ -26,7 +26,7 @@ export const shortanswer: QuestionType<ShortAnswer> = {
     isComplete: (_question, { answer = '' }) => answer !== '',
     grade: (question, response) => findAnswer(question, response.answer)?.fraction ?? 0,
     feedback: (question, response) => findAnswer(question, response.answer)?.feedback ?? '',
-    rightAnswer: ({ answers }) => `The correct answer is: ${escapeHtml(answers[0].text)}`,
+    rightAnswer: ({ answers }) => `The correct answer is: ${escapeHtml(answers[0].text.replaceAll('*', ''))}`,
 };
 
 /** A field for a few words, with its mark behind it. */
