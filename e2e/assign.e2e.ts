@@ -79,7 +79,8 @@ test('A teacher grades on the way home without a connection, and the site has ev
     test.setTimeout(180_000);
     const { page } = app;
     const list = page.locator('page-addon-mod-assign-submission-list');
-    const review = page.locator('page-addon-mod-assign-submission-review');
+    // The one before stays until the next has come in.
+    const review = page.locator('page-addon-mod-assign-submission-review').last();
     const getGrades = (): string[] =>
         site
             .rows(assignGrades)

@@ -21,9 +21,11 @@ import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avata
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreCourse } from '@core/features/course/services/course';
+import type { ModuleGradeInfo } from '@core/features/course/services/types';
 import { EditorDraft } from '@core/features/editor/classes/draft';
 import { CoreFileUploaderHelper } from '@core/features/fileuploader/services/fileuploader-helper';
 import { CoreGradesHelper } from '@core/features/grades/services/grades-helper';
+import type { GradeItemDisplay } from '@core/features/grades/services/types';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
@@ -55,6 +57,7 @@ import { AddonModAssignModuleHandlerService } from '../../services/handlers/modu
 import type {
     AssignAttemptRecord,
     AssignFeedbackRecord,
+    AssignOfflineGradeRow,
     AssignRecord,
     AssignSubmissionRecord,
     AssignSubmissionStatusRecord,
@@ -65,6 +68,15 @@ import { AddonModAssignStatusComponent } from '../status/status';
 import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
 
 const { DRAFT, NEW, NO_ONLINE_SUBMISSIONS, NO_SUBMISSION, REOPENED, SUBMITTED } = AddonModAssignSubmissionStatusValues;
+
+/** What the form for the grade is made of. */
+interface Grading {
+    info?: ModuleGradeInfo;
+    items?: GradeItemDisplay[];
+
+    /** A grade that waits to be sent. */
+    waiting?: AssignOfflineGradeRow;
+}
 
 /**
  * What somebody has handed in, and what they got for it. Learners go on from here to edit and submit, and teachers grade.
@@ -110,8 +122,8 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     /** Whether a teacher looks at it, to grade it. */
     @Input() isGrading = false;
 
-    /** Whether the way of grading is one that the app knows. */
-    @Input() canSaveGrades = false;
+    /** Whether the way of grading is one that the app knows. Nothing while nobody can tell. */
+    @Input() canSaveGrades?: boolean;
 
     /** The student, for graders. Names nobody when they are hidden. */
     @Input() person?: AssignListedSubmission;
@@ -502,15 +514,17 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
             }
 
             const options = { userId: this.submitId, isBlind: !!this.blindId, cmId: this.moduleId };
-            const status = await AddonModAssign.getSubmissionStatus(assign.id, options);
-            const form = this.isGrading ? await this.readGrade(assign, status) : undefined;
+            const [status, grading] = await Promise.all([
+                AddonModAssign.getSubmissionStatus(assign.id, options),
+                this.isGrading ? this.readGrading(assign) : undefined,
+            ]);
             if (isOutdated()) {
                 return;
             }
 
             this.showStatus(assign, status);
-            if (form) {
-                await this.showGrade(form);
+            if (grading) {
+                this.showGrade(assign, status, grading);
             } else {
                 await Promise.all([this.loadSubmissionOfflineData(), this.loadUnsupportedPlugins()]);
                 this.showActions(assign, status);
@@ -593,7 +607,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         }
     }
 
-    private async readGrade(assign: AssignRecord, status: AssignSubmissionStatusRecord): Promise<AssignGradeForm> {
+    private async readGrading(assign: AssignRecord): Promise<Grading> {
         const [info, waiting] = await Promise.all([
             CoreCourse.getModuleBasicGradeInfo(this.moduleId, this.siteId),
             ignoreErrors(AddonModAssignOffline.getSubmissionGrade(assign.id, this.submitId, this.siteId)),
@@ -602,8 +616,17 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         const items =
             info?.outcomes?.length && !this.blindId
                 ? await ignoreErrors(CoreGradesHelper.getGradeModuleItems(this.courseId, this.moduleId, this.submitId))
-                : [];
+                : undefined;
+
+        return { info, items, waiting };
+    }
+
+    /** What was typed before stays. */
+    private showGrade(assign: AssignRecord, status: AssignSubmissionStatusRecord, grading: Grading): void {
+        const { info, items, waiting } = grading;
         const form = new AssignGradeForm(info, items);
+        const typed = this.grade?.hasChanged() ? this.grade.serialize() : undefined;
+        const attempt = this.userSubmission?.attemptnumber ?? 0;
 
         form.load({
             grade: status.feedback?.grade?.grade,
@@ -611,42 +634,38 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
             isOfTeam: !!assign.teamsubmission,
             waiting,
         });
-        this.hasOfflineGrade = !!waiting;
-
-        return form;
-    }
-
-    /** What was typed before stays: also when the app was closed meanwhile. */
-    private async showGrade(form: AssignGradeForm): Promise<void> {
-        const { assign, moduleId, submitId, siteId } = this;
-        const typed = this.grade?.hasChanged() ? this.grade.serialize() : undefined;
-        const attempt = this.userSubmission?.attemptnumber ?? 0;
-
         this.grade = form;
+        this.hasOfflineGrade = !!waiting;
         this.canAddAttempt =
-            assign!.attemptreopenmethod === ASSIGN_REOPEN_METHODS.MANUAL &&
+            assign.attemptreopenmethod === ASSIGN_REOPEN_METHODS.MANUAL &&
             !!this.userSubmission &&
-            (assign!.maxattempts === ASSIGN_UNLIMITED_ATTEMPTS || attempt + 1 < (assign!.maxattempts ?? 1));
+            (assign.maxattempts === ASSIGN_UNLIMITED_ATTEMPTS || attempt + 1 < (assign.maxattempts ?? 1));
+
         if (typed) {
             form.restore(typed);
-
-            return;
+        } else {
+            void this.restoreDraft(form);
         }
+    }
 
+    /** What was typed comes back also when the app was closed meanwhile. */
+    private async restoreDraft(form: AssignGradeForm): Promise<void> {
         this.draft?.destroy();
-        this.draft = new EditorDraft(
-            ['module', moduleId, `grade_${submitId}`, undefined],
-            siteId,
+        const draft = new EditorDraft(
+            ['module', this.moduleId, `grade_${this.submitId}`, undefined],
+            this.siteId,
             () => this.grade!.serialize(),
             () => undefined,
         );
+        this.draft = draft;
 
-        const draft = await this.draft.restore();
-        if (draft) {
-            form.restore(draft.text);
+        const restored = await draft.restore();
+        if (restored && form === this.grade && !this.isDestroyed && !form.hasChanged()) {
+            form.restore(restored.text);
             this.touch();
             // Nobody is to leave what they don't see.
-            void this.tabs?.ready().then(() => this.tabs?.selectTab(this.getTabId('grade')));
+            await this.tabs?.ready();
+            await this.tabs?.selectTab(this.getTabId('grade'));
         }
     }
 }

@@ -2,8 +2,6 @@ import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angu
 import { ActivatedRoute } from '@angular/router';
 import type { Subscription } from 'rxjs';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNavigationBarComponent, type NavigationBarItem } from '@core/components/navigation-bar/navigation-bar';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -35,8 +33,6 @@ const SIMPLE_GRADING = 'simple';
     imports: [
         AddonModAssignSubmissionComponent,
         CoreFormatTextDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
         CoreNavigationBarComponent,
         CoreSwipeNavigationDirective,
         PAGE_PARTS,
@@ -157,8 +153,9 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
         this.submissions = new AddonModAssignSubmissionSwipeItemsManager(source);
         this.stopListening = source.addListener({ onItemsUpdated: () => this.showPlace() });
         source.openSubmitId = this.submitId;
-        await this.submissions.start();
+        void this.submissions.start();
         this.showPlace();
+        this.title = source.assign?.name ?? this.title;
         if (!source.isLoaded()) {
             // Who comes by a link gets on to the neighbours as well.
             void ignoreErrors(source.loadAssignment());
@@ -193,11 +190,13 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
     }
 
     private async fetchSubmission(): Promise<void> {
+        const reading = CoreCourse.getModuleBasicGradeInfo(this.moduleId);
+        void ignoreErrors(reading);
         this.assign = await AddonModAssign.getAssignment(this.courseId, this.moduleId);
         this.title = this.assign.name ?? '';
         this.blindMarking = AddonModAssign.isBlindMarking(this.assign);
 
-        const info = await CoreCourse.getModuleBasicGradeInfo(this.moduleId);
+        const info = await reading;
         if (info) {
             const method = info.advancedgrading?.[0]?.method;
             this.canSaveGrades = method === undefined || (method || SIMPLE_GRADING) === SIMPLE_GRADING;
