@@ -202,12 +202,14 @@ export class AddonModQuizAutoSave {
         }
 
         this.popoverShown = true;
+        if (!event) {
+            keepFocus();
+        }
         try {
             await CoreDomUtils.openPopover({
                 id: NOTICE_ID,
                 component: AddonModQuizConnectionErrorComponent,
                 event: event ?? ({ target } as unknown as Event),
-                // Whoever is typing goes on.
                 keyboardClose: false,
                 focusTrap: false,
                 showBackdrop: false,
@@ -322,6 +324,13 @@ export class AddonModQuizAutoSave {
         }
         this.setAutoSaveTimer();
     }
+}
+
+/** The next popover takes the focus away before it is there. Whoever is typing has to go on without losing a letter. */
+function keepFocus(): void {
+    const focused = document.activeElement as HTMLElement | null;
+
+    document.addEventListener('ionPopoverWillPresent', () => focused?.focus({ preventScroll: true }), { once: true });
 }
 
 export function isOutOfSequence(error: unknown): boolean {

@@ -56,7 +56,10 @@ export class AddonModQuizNavigationModalComponent implements OnInit {
     }
 
     protected isCurrent({ page }: AttemptQuestion): boolean {
-        return !this.summaryShown && this.currentPage !== QUIZ_ALL_PAGES && page === this.currentPage;
+        // On the only page there is nothing to tell.
+        const hasPages = this.navigation.some(question => question.page !== page);
+
+        return hasPages && !this.summaryShown && this.currentPage !== QUIZ_ALL_PAGES && page === this.currentPage;
     }
 }
 
