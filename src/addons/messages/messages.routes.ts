@@ -54,10 +54,10 @@ export function buildRoutes(injector: Injector): Routes {
         })),
         ...LISTS.flatMap(({ path }) => conditionalRoutes(buildDiscussionRoutes(`${path}/`), () => CoreScreen.isMobile)),
         ...buildDiscussionRoutes(),
-        ...buildTabMainRoutes(injector, {
-            redirectTo: () =>
-                AddonMessages.isGroupMessagingEnabled() ? CONVERSATIONS_PAGE_NAME : DISCUSSIONS_PAGE_NAME,
-            pathMatch: 'full',
-        }),
+        ...conditionalRoutes(
+            [{ path: '', pathMatch: 'full', redirectTo: DISCUSSIONS_PAGE_NAME }],
+            () => !AddonMessages.isGroupMessagingEnabled(),
+        ),
+        ...buildTabMainRoutes(injector, { redirectTo: CONVERSATIONS_PAGE_NAME, pathMatch: 'full' }),
     ];
 }

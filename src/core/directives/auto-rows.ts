@@ -6,6 +6,7 @@ import {
     inject,
     Input,
     type OnChanges,
+    type OnDestroy,
     Output,
 } from '@angular/core';
 
@@ -14,7 +15,7 @@ const SETTLE_TIME = 300;
 
 /** Makes a text field as high as its text. */
 @Directive({ selector: 'textarea[core-auto-rows], ion-textarea[core-auto-rows]' })
-export class CoreAutoRowsDirective implements AfterViewInit, OnChanges {
+export class CoreAutoRowsDirective implements AfterViewInit, OnChanges, OnDestroy {
     /** The field's text. */
     @Input('core-auto-rows') value?: string;
 
@@ -23,9 +24,23 @@ export class CoreAutoRowsDirective implements AfterViewInit, OnChanges {
 
     protected height = 0;
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    private width = 0;
+
+    // Lines break elsewhere in a field that has become wider, such as on a page that slides in.
+    private readonly observer = new ResizeObserver(() => {
+        if (this.element.clientWidth !== this.width) {
+            this.width = this.element.clientWidth;
+            this.resize();
+        }
+    });
 
     ngAfterViewInit(): void {
         setTimeout(() => this.resize(), SETTLE_TIME);
+        this.observer.observe(this.element);
+    }
+
+    ngOnDestroy(): void {
+        this.observer.disconnect();
     }
 
     ngOnChanges(): void {

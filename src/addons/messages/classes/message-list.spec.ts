@@ -46,11 +46,12 @@ describe('AddonMessagesMessageList', () => {
     it('has what waits at its end, and each message once when it gets to the site', () => {
         const sent = list.add('First');
         const waiting = list.add('Second');
-        list.settle(waiting, { timecreated: 50 });
+        const timecreated = waiting.timecreated + 1;
+        list.settle(waiting, { timecreated });
         expect(list.items.map(({ isSending }) => isSending)).toEqual([true, false]);
 
         list.settle(sent, { id: 9, timecreated: 9000, pending: false });
-        const row = { useridfrom: OWN_ID, text: 'Second', timecreated: 50, pending: true, conversationid: 4 };
+        const row = { useridfrom: OWN_ID, text: 'Second', timecreated, pending: true, conversationid: 4 };
         list.merge([message(9, { useridfrom: OWN_ID }), row], true, 9000);
         expect(list.items).toEqual([sent, waiting]);
         // Only with what the device knows of it can it be deleted.

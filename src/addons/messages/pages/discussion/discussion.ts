@@ -14,6 +14,7 @@ import { CoreChoiceMenuComponent } from '@core/components/choice-menu/choice-men
 import { CoreContextMenuComponent } from '@core/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@core/components/context-menu/context-menu-item';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSendMessageFormComponent } from '@core/components/send-message-form/send-message-form';
@@ -52,6 +53,7 @@ const SCREENS_AHEAD = 3;
         CoreEmptyBoxComponent,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSendMessageFormComponent,
         CoreUserAvatarComponent,
