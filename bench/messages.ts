@@ -1,5 +1,3 @@
-import { AddonMessagesDiscussionPage } from '@addons/messages/pages/discussion/discussion';
-import { AddonMessages } from '@addons/messages/services/messages';
 import { CoreNavigator } from '@core/services/navigator';
 import { signIn } from './kit/account';
 import { type Benchmark, findMedian } from './kit/benchmark';
@@ -22,6 +20,8 @@ async function open(conversationId: number): Promise<OpenConversation> {
     // The page reads it from its address.
     await CoreNavigator.navigate('/reload', { params: { conversationId } });
 
+    const { AddonMessagesDiscussionPage } = await import('@addons/messages/pages/discussion/discussion');
+
     const start = performance.now();
     const { element, remove } = show(AddonMessagesDiscussionPage);
     Object.assign(element.style, { position: 'relative', display: 'flex', flexDirection: 'column', height: '800px' });
@@ -41,6 +41,7 @@ const countRows = (element: HTMLElement): number => element.querySelectorAll('.a
 /** Puts both on the device, as somebody has read them. */
 async function store(): Promise<void> {
     await signIn();
+    const { AddonMessages } = await import('@addons/messages/services/messages');
     for (const id of [LONG, SHORT]) {
         await AddonMessages.getConversation(id, false, true);
         await AddonMessages.getConversationMessages(id);

@@ -14,7 +14,7 @@ import { sortMessages } from '../services/messages/format';
 import { AddonMessagesMessageList, type ShownMessage } from './message-list';
 
 /** Messages that are drawn at a time while older ones come. */
-const ROWS_PER_FRAME = 10;
+const ROWS_PER_FRAME = 25;
 const FRAME = 50;
 
 const MAX_SEARCHED_PAGES = 20;
@@ -114,7 +114,7 @@ export class AddonMessagesDiscussion {
         if (stored && !this.list.items.length) {
             this.setConversation(conversation ?? stored.conversation);
             this.keepMembers(stored.page.members);
-            this.list.merge(stored.page.messages, true);
+            await this.showInSteps(stored.page.messages);
             this.canLoadMore = stored.page.canLoadMore;
         }
     }
@@ -158,12 +158,7 @@ export class AddonMessagesDiscussion {
             ? await this.readBefore()
             : await this.readLegacyPage(true);
 
-        // A whole page would hold up who is scrolling.
-        for (let end = messages.length; end > 0; end -= ROWS_PER_FRAME) {
-            this.list.merge(sortMessages(messages).slice(Math.max(end - ROWS_PER_FRAME, 0), end), false);
-            // A hidden page has no frames.
-            await Promise.race([new Promise(requestAnimationFrame), wait(FRAME)]);
-        }
+        await this.showInSteps(messages);
         this.canLoadMore = canLoadMore;
     }
 
@@ -299,6 +294,17 @@ export class AddonMessagesDiscussion {
             this.name ||= user?.fullname ?? '';
 
             return this.conversation?.otherUser;
+        }
+    }
+
+    /** Shows the newest first. All at once would hold up who opens the conversation, or scrolls. */
+    private async showInSteps(messages: ConversationMessage[]): Promise<void> {
+        const sorted = sortMessages(messages);
+
+        for (let end = sorted.length; end > 0; end -= ROWS_PER_FRAME) {
+            this.list.merge(sorted.slice(Math.max(end - ROWS_PER_FRAME, 0), end), false);
+            // A hidden page has no frames.
+            await Promise.race([new Promise(requestAnimationFrame), wait(FRAME)]);
         }
     }
 
