@@ -56,7 +56,7 @@ async function scrollBack(): Promise<number> {
 
     // What belongs to the opening is no scrolling.
     await new Promise(resolve => setTimeout(resolve, 1_000));
-    for (let last = await nextFrame(); countRows(element) < SCROLLED; ) {
+    for (let last = await nextFrame(); countRows(element) < SCROLLED;) {
         view.scrollTop -= 150;
         const now = await nextFrame();
         longest = Math.max(longest, now - last);
