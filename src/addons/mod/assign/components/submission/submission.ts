@@ -45,6 +45,7 @@ import { CoreForms } from '@core/singletons/forms';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { wait } from '@core/utils/timing';
 import { waitBriefly } from '@core/utils/wait-briefly';
 import { type DueText, getDueText } from '../../classes/due-text';
 import { AssignGradeForm } from '../../classes/grade-form';
@@ -68,6 +69,9 @@ import { AddonModAssignStatusComponent } from '../status/status';
 import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
 
 const { DRAFT, NEW, NO_ONLINE_SUBMISSIONS, NO_SUBMISSION, REOPENED, SUBMITTED } = AddonModAssignSubmissionStatusValues;
+
+/** Milliseconds until a submission has been drawn. */
+const DRAFT_DELAY = 300;
 
 /** What the form for the grade is made of. */
 interface Grading {
@@ -659,7 +663,9 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         );
         this.draft = draft;
 
-        const restored = await draft.restore();
+        // It writes, and what is to be read first would wait for that.
+        await wait(DRAFT_DELAY);
+        const restored = this.isDestroyed ? undefined : await draft.restore();
         if (restored && form === this.grade && !this.isDestroyed && !form.hasChanged()) {
             form.restore(restored.text);
             this.touch();
