@@ -11,7 +11,7 @@ import { onAppStart } from '@core/utils/feature';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { FORUM_COMPONENT } from './component';
 import { DISCUSSIONS_TABLE, OFFLINE_SITE_SCHEMA, REPLIES_TABLE } from './services/database/offline';
-import { AddonModForumDiscussionLinkHandler } from './services/handlers/discussion-link';
+import { AddonModForumDiscussionLinkHandler, AddonModForumPostLinkHandler } from './services/handlers/discussion-link';
 import { AddonModForumModuleHandler, AddonModForumModuleHandlerService } from './services/handlers/module';
 import { AddonModForumPrefetchHandler } from './services/handlers/prefetch';
 import { AddonModForumPushClickHandler } from './services/handlers/push-click';
@@ -42,6 +42,7 @@ export const AddonModForumModule = makeEnvironmentProviders([
             instanceIdParam: 'f',
         });
         CoreContentLinksDelegate.registerHandler(AddonModForumDiscussionLinkHandler.instance);
+        CoreContentLinksDelegate.registerHandler(AddonModForumPostLinkHandler.instance);
         CoreTagAreaDelegate.registerHandler(AddonModForumTagAreaHandler.instance);
         CorePushNotificationsDelegate.registerClickHandler(AddonModForumPushClickHandler.instance);
         registerOutboxes(

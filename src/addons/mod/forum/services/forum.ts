@@ -277,6 +277,21 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         return { ...answer, posts };
     }
 
+    /** Reads one post of which only the id is known. */
+    async getDiscussionPost(postId: number, options?: ActivityWsOptions): Promise<ForumPostRecord> {
+        const { post } = await this.read<{ post?: ForumPostRecord }>(
+            'mod_forum_get_discussion_post',
+            { postid: postId },
+            { cacheKey: this.getCacheKey('post', postId) },
+            options,
+        );
+        if (!post) {
+            throw new CoreError('Post not found');
+        }
+
+        return translateTags(post);
+    }
+
     isGetDiscussionPostsAvailable(site = CoreSites.getCurrentSite()): boolean {
         return !!site?.wsAvailable(POSTS);
     }

@@ -3,43 +3,96 @@ import { CoreContentLinksHandlerBase } from '@core/features/contentlinks/classes
 import type { ContentLinkAction } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { makeSingleton } from '@core/singletons/singletons';
 import { AddonModForumModuleHandlerService } from './module';
+
+const FEATURE_NAME = 'CoreCourseModuleDelegate_AddonModForum';
 
 /** Opens links to discussions, and to single posts in them. */
 @Injectable({ providedIn: 'root' })
 export class AddonModForumDiscussionLinkHandlerService extends CoreContentLinksHandlerBase {
     override name = 'AddonModForumDiscussionLinkHandler';
-    override featureName = 'CoreCourseModuleDelegate_AddonModForum';
+    override featureName = FEATURE_NAME;
     override pattern = /\/mod\/forum\/discuss\.php.*([&?]d=\d+)/;
 
     override getActions(_siteIds: string[], url: string, params: Record<string, string>): ContentLinkAction[] {
-        const postId = /#p(\d+)/.exec(url)?.[1];
+        const postId = Number(/#p(\d+)/.exec(url)?.[1]) || undefined;
+        const parent = Number(params.parent) || undefined;
 
-        return [
-            {
-                action: siteId => openDiscussion(Number(params.d), { postId, parent: params.parent }, siteId),
-            },
-        ];
+        return [{ action: siteId => tryToOpen(() => openDiscussion(Number(params.d), { postId, parent }, siteId)) }];
     }
 }
 
 export const AddonModForumDiscussionLinkHandler = makeSingleton(AddonModForumDiscussionLinkHandlerService);
 
-async function openDiscussion(discussionId: number, params: object, siteId?: string): Promise<void> {
+/** Opens links to the site's form for posts: the post that it is about, or the form for a new discussion. */
+@Injectable({ providedIn: 'root' })
+export class AddonModForumPostLinkHandlerService extends CoreContentLinksHandlerBase {
+    override name = 'AddonModForumPostLinkHandler';
+    override featureName = FEATURE_NAME;
+    override pattern = /\/mod\/forum\/post\.php.*([&?](forum|reply|edit|delete)=\d+)/;
+
+    override async isEnabled(siteId: string, _url: string, { forum }: Record<string, string>): Promise<boolean> {
+        return !!forum || (await CoreSites.getSite(siteId)).wsAvailable('mod_forum_get_discussion_post');
+    }
+
+    override getActions(
+        _siteIds: string[],
+        _url: string,
+        { forum, reply, edit, delete: deleted }: Record<string, string>,
+    ): ContentLinkAction[] {
+        const open = (siteId?: string): Promise<void> =>
+            forum ? openForm(Number(forum), siteId) : openPost(Number(reply ?? edit ?? deleted), siteId);
+
+        return [{ action: siteId => tryToOpen(() => open(siteId)) }];
+    }
+}
+
+export const AddonModForumPostLinkHandler = makeSingleton(AddonModForumPostLinkHandlerService);
+
+async function tryToOpen(open: () => Promise<void>): Promise<void> {
     const modal = await CoreDomUtils.showModalLoading();
 
     try {
-        const { AddonModForum } = await import('../forum');
-        const { forumid, courseid } = await AddonModForum.getDiscussionPosts(discussionId, { siteId });
-        const module = await CoreCourse.getModuleBasicInfoByInstance(forumid ?? 0, 'forum', { siteId });
-        const path = [AddonModForumModuleHandlerService.PAGE_NAME, courseid ?? module.course, module.id, discussionId];
-
-        await CoreNavigator.navigateToSitePath(path.join('/'), { siteId, params });
+        await open();
     } catch (error) {
         await CoreDomUtils.showErrorModalDefault(error, 'addon.mod_forum.errorgetforum', true);
     } finally {
         await modal.dismiss();
     }
+}
+
+async function openDiscussion(
+    discussionId: number,
+    params: { postId?: number; parent?: number },
+    siteId?: string,
+): Promise<void> {
+    const { AddonModForum } = await import('../forum');
+    const { posts, forumid = 0 } = await AddonModForum.getDiscussionPosts(discussionId, { siteId });
+
+    if (params.postId && !posts.some(({ id }) => id === params.postId)) {
+        // It is newer than what the device has.
+        await AddonModForum.invalidateDiscussionPosts(discussionId, siteId);
+    }
+    await openPage(forumid, String(discussionId), params, siteId);
+}
+
+async function openPost(postId: number, siteId?: string): Promise<void> {
+    const { AddonModForum } = await import('../forum');
+    const { discussionid } = await AddonModForum.getDiscussionPost(postId, { siteId });
+
+    await openDiscussion(discussionid, { postId }, siteId);
+}
+
+const openForm = (forumId: number, siteId?: string): Promise<void> => openPage(forumId, 'new/0', {}, siteId);
+
+async function openPage(forumId: number, page: string, params: object, siteId?: string): Promise<void> {
+    const { course, id } = await CoreCourse.getModuleBasicInfoByInstance(forumId, 'forum', { siteId });
+
+    await CoreNavigator.navigateToSitePath(
+        [AddonModForumModuleHandlerService.PAGE_NAME, course, id, page].join('/'),
+        { siteId, params },
+    );
 }
