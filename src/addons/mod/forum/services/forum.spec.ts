@@ -50,9 +50,18 @@ describe('Forums', () => {
             expect([discussions.length, error]).toEqual([AddonModForumProvider.DISCUSSIONS_PER_PAGE, true]);
         });
 
-        test('find a discussion by its id, as far as the pages go', async () => {
-            expect(await AddonModForum.getDiscussionById(FORUM, 5, total)).toMatchObject({ discussion: total });
-            await expect(AddonModForum.getDiscussionById(FORUM, 5, total + 1)).rejects.toThrow('Discussion not found');
+        test('find each of a thousand discussions without reading them all', async () => {
+            const all = Array.from({ length: 1000 }, (_, index) => ({ discussion: index, created: 9999 - index }));
+            server.functions[NEW_LIST] = ({ page }: Record<string, string>) => ({
+                discussions: all.slice(Number(page) * 20, (Number(page) + 1) * 20),
+            });
+
+            for (const { discussion, created } of [all[0], all[19], all[20], all[477], all[999]]) {
+                const found = await AddonModForum.getDiscussionById(FORUM + discussion, 5, discussion, created);
+                expect(found).toMatchObject({ discussion });
+            }
+            expect(getCalls(NEW_LIST).length).toBeLessThan(40);
+            await expect(AddonModForum.getDiscussionById(1, 5, -1, 9500)).rejects.toThrow('Discussion not found');
         });
     });
 
@@ -102,9 +111,9 @@ describe('Forums', () => {
         });
     });
 
-    test.each<{ url: string; params: Record<string, string> }>([
-        { url: '/mod/forum/discuss.php?d=5#p12', params: { postId: '12' } },
-        { url: '/mod/forum/discuss.php?d=5&parent=7', params: { parent: '7' } },
+    test.each<{ url: string; params: Record<string, number> }>([
+        { url: '/mod/forum/discuss.php?d=5#p12', params: { postId: 12 } },
+        { url: '/mod/forum/discuss.php?d=5&parent=7', params: { parent: 7 } },
     ])('A link to $url leads to the post', async ({ url, params }) => {
         Object.assign(server.functions, {
             mod_forum_get_discussion_posts: () => ({ posts: [], forumid: FORUM, courseid: 7 }),
@@ -113,7 +122,10 @@ describe('Forums', () => {
         await signIn();
         const navigate = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
 
-        const [{ action }] = AddonModForumDiscussionLinkHandler.getActions([], url, { d: '5', ...params });
+        const [{ action }] = AddonModForumDiscussionLinkHandler.getActions([], url, {
+            d: '5',
+            parent: String(params['parent'] ?? ''),
+        });
         await action();
 
         expect(navigate).toHaveBeenCalledWith('mod_forum/7/50/5', { params: expect.objectContaining(params) });

@@ -215,24 +215,39 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         }
     }
 
-    /** Finds a discussion of which only the id is known. */
+    /**
+     * Finds the list's record of a discussion. Long lists aren't read whole for it.
+     *
+     * @param created When the discussion was started, in seconds.
+     */
     async getDiscussionById(
         forumId: number,
         cmId: number,
         discussionId: number,
+        created: number,
         siteId?: string,
     ): Promise<ForumDiscussionRecord> {
-        for (let page = 0; ; page++) {
-            const { discussions, canLoadMore } = await this.getDiscussions(forumId, { cmId, page, siteId });
-            const found = discussions.find(({ discussion }) => discussion === discussionId);
+        const sortOrder = this.isDiscussionListSortingAvailable() ? FORUM_SORT_ORDERS.CREATED_DESC : undefined;
+        // The pages that may have it.
+        let [from, to] = [0, Infinity];
 
+        for (let page = 0; from < to;) {
+            const { discussions, canLoadMore } = await this.getDiscussions(forumId, { cmId, sortOrder, page, siteId });
+            const found = discussions.find(({ discussion }) => discussion === discussionId);
             if (found) {
                 return found;
             }
-            if (!canLoadMore) {
-                throw new CoreError('Discussion not found');
+
+            const isFurtherDown = canLoadMore && (!sortOrder || (discussions.at(-1)?.created ?? Infinity) >= created);
+            if (isFurtherDown) {
+                from = page + 1;
+            } else {
+                to = page;
             }
+            page = sortOrder && isFinite(to) ? Math.floor((from + to) / 2) : from * (sortOrder ? 2 : 1);
         }
+
+        throw new CoreError('Discussion not found');
     }
 
     /** Gives discussions the names of their groups. */

@@ -18,6 +18,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { FORUM_DISPLAY_MODE_PREFERENCE, FORUM_DISPLAY_MODES } from '@core/site-protocol/forum';
 import { CoreDom } from '@core/singletons/dom';
@@ -299,7 +300,9 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             // It isn't sent meanwhile.
             CoreSync.blockOperation(FORUM_COMPONENT, this.syncId);
         }
-        const { subject, message, attachments, isprivatereply } = post;
+        const { message, attachments, isprivatereply } = post;
+        // The site sends subjects as HTML, which the plain field would show as it stands.
+        const subject = isOfflineReply(post) ? post.subject : CoreTextUtils.decodeHTMLEntities(post.subject);
         this.openForm(post, true, { subject, message, files: attachments ?? [], isPrivate: isprivatereply });
         await this.scrollTo('addon-mod-forum-post-form');
     }
@@ -382,6 +385,15 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         };
     }
 
+    /** What somebody writes stays when the post that it is about has been deleted. */
+    private keepForm(): void {
+        const { form, startingPost, posts } = this;
+
+        if (form && startingPost && ![startingPost, ...posts].some(({ id }) => id === form.post.id)) {
+            this.form = { ...form, post: startingPost, isEditing: false };
+        }
+    }
+
     private closeForm(): void {
         CoreFileUploader.clearTmpFiles(this.form?.draft.files ?? []);
         this.form = undefined;
@@ -440,6 +452,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             this.availabilityMessage = getAvailabilityMessage(forum);
             this.startingPost = posts.find(({ parentid }) => !parentid) ?? sortPosts(posts)[0];
             this.posts = sortPosts([...posts.filter(post => post !== this.startingPost), ...offlineReplies]);
+            this.keepForm();
             this.isClosed = isCutoffDateReached(forum) && !access?.cancanoverridecutoff;
             this.showQAMessage = this.mustAnswerFirst(access);
             this.loaded = true;
@@ -459,7 +472,12 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
     /** For who came by a link. Only the forum's list has the record, maybe far down: the posts don't wait for it. */
     private async loadDiscussion(forumId: number): Promise<void> {
-        this.discussion ??= await AddonModForum.getDiscussionById(forumId, this.cmId, this.discussionId);
+        this.discussion ??= await AddonModForum.getDiscussionById(
+            forumId,
+            this.cmId,
+            this.discussionId,
+            Number(this.startingPost?.timecreated),
+        );
     }
 
     /** Long discussions come in parts, so that the first posts don't wait for the last. */

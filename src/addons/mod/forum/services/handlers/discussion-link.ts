@@ -91,8 +91,8 @@ const openForm = (forumId: number, siteId?: string): Promise<void> => openPage(f
 async function openPage(forumId: number, page: string, params: object, siteId?: string): Promise<void> {
     const { course, id } = await CoreCourse.getModuleBasicInfoByInstance(forumId, 'forum', { siteId });
 
-    await CoreNavigator.navigateToSitePath(
-        [AddonModForumModuleHandlerService.PAGE_NAME, course, id, page].join('/'),
-        { siteId, params },
-    );
+    await CoreNavigator.navigateToSitePath([AddonModForumModuleHandlerService.PAGE_NAME, course, id, page].join('/'), {
+        siteId,
+        params,
+    });
 }

@@ -20,6 +20,7 @@ export const REMINDERS_SITE_SCHEMA: SiteSchema = {
             ],
         },
     ],
+    install: async db => (await import('./old-reminders')).convertOldReminders(db),
 };
 
 /** A wish to be notified some time before something begins or ends. */
