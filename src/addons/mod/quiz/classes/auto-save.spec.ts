@@ -1,5 +1,7 @@
+import { CoreQuestionHelper } from '@core/features/question/services/question-helper';
 import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
 import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
+import { wait } from '@core/utils/timing';
 import { useApp } from '../../../../testing/unit/app';
 import { AddonModQuiz } from '../services/quiz';
 import { AddonModQuizOffline } from '../services/quiz-offline';
@@ -100,6 +102,65 @@ describe('the answers of a page', () => {
         type('early');
         await vi.advanceTimersByTimeAsync(5000);
         expect(log).toEqual([[11, 'device', 'early']]);
+    });
+
+    test('Those typed while the page was drawn are kept, too', async () => {
+        type('at once');
+        open();
+        expect(autoSave.hasUnsavedAnswers).toBe(true);
+        await vi.advanceTimersByTimeAsync(5000);
+        expect(log).toEqual([[5, 'device', 'at once']]);
+
+        autoSave.leavePage();
+        open();
+        expect(autoSave.hasUnsavedAnswers).toBe(false);
+    });
+
+    test('They go to the site when the page is hidden: the time may be up before it is seen again', async () => {
+        open();
+        type('reed');
+        const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+        document.dispatchEvent(new Event('visibilitychange'));
+        await vi.advanceTimersByTimeAsync(1000);
+        expect(log).toEqual([
+            [0, 'device', 'reed'],
+            [0, 'site', 'reed'],
+        ]);
+
+        hidden.mockReturnValue(false);
+        document.dispatchEvent(new Event('visibilitychange'));
+        await vi.advanceTimersByTimeAsync(120_000);
+        expect(log).toHaveLength(2);
+    });
+
+    test('Files that take long don’t bring old answers over what was typed since, nor beside a page on its way', async () => {
+        const prepare = vi.spyOn(CoreQuestionHelper.instance, 'prepareAnswers');
+        const prepareSlowly = (): void => {
+            prepare.mockImplementation(async (_questions, answers, offline) => {
+                await wait(offline ? 0 : 10_000);
+
+                return answers;
+            });
+        };
+
+        open();
+        type('old');
+        prepareSlowly();
+        await vi.advanceTimersByTimeAsync(67_000);
+        type('new');
+        await vi.advanceTimersByTimeAsync(20_000);
+        expect(log.map(([, ...entry]) => entry)).toEqual([
+            ['device', 'old'],
+            ['device', 'new'],
+            ['site', 'new'],
+        ]);
+
+        type('newest');
+        await vi.advanceTimersByTimeAsync(48_000);
+        const sending = autoSave.sendPage({} as QuizRecord, [], () => wait(30_000));
+        await vi.advanceTimersByTimeAsync(31_000);
+        await sending;
+        expect(log.filter(([, place]) => place === 'site')).toHaveLength(1);
     });
 
     test('Without saves on the site, or made on the device, they are only there', async () => {

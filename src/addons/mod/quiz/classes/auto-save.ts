@@ -53,6 +53,9 @@ export class AddonModQuizAutoSave {
     private isKeepingTold = false;
     private isPaused = false;
 
+    /** Whether somebody has done something on the page. */
+    private isTouched = false;
+
     private loadPreviousAnswersTimeout?: ReturnType<typeof setTimeout>;
     private checkChangesInterval?: ReturnType<typeof setInterval>;
     private autoSaveTimeout?: ReturnType<typeof setTimeout>;
@@ -66,11 +69,15 @@ export class AddonModQuizAutoSave {
         private readonly formName: string,
         private readonly buttonSelector: string,
         private readonly siteId: string,
-    ) {}
+    ) {
+        for (const event of ['beforeinput', 'keydown', 'pointerdown']) {
+            element.addEventListener(event, () => (this.isTouched = true), { capture: true });
+        }
+    }
 
     /** Whether leaving now would cost answers, or keep them from the site. */
     get hasUnsavedAnswers(): boolean {
-        return !!this.page && !!this.previousAnswers && !this.read(this.page).equals(this.previousAnswers);
+        return !!this.page && !this.read(this.page).equals(this.previousAnswers);
     }
 
     /** True while answers don't reach the site. */
@@ -86,22 +93,17 @@ export class AddonModQuizAutoSave {
         return CoreQuestionHelper.getAnswersFromForm(this.getForm());
     }
 
-    /** Begins with the answers that stand on the page now. */
+    /** Begins with the answers that stand on the page now, unless some were typed while it was drawn: these are new. */
     startCheckChangesProcess(page: AnsweredPage): void {
         this.stopCheckChangesProcess();
         this.page = page;
-        this.previousAnswers = this.keptAnswers = this.read(page);
+        this.previousAnswers = this.keptAnswers = this.isTouched ? undefined : this.read(page);
         this.listening = new AbortController();
-
-        let isTouched = false;
         const { signal } = this.listening;
-        for (const event of ['beforeinput', 'keydown', 'pointerdown']) {
-            this.element.addEventListener(event, () => (isTouched = true), { signal, capture: true });
-        }
 
         NgZone.runOutsideAngular(() => {
             this.loadPreviousAnswersTimeout = setTimeout(() => {
-                if (!isTouched) {
+                if (!this.isTouched) {
                     this.previousAnswers = this.keptAnswers = this.read(page);
                 }
             }, FIRST_CHECK);
@@ -110,7 +112,7 @@ export class AddonModQuizAutoSave {
                 AddonModQuizAutoSave.CHECK_CHANGES_INTERVAL,
             );
             // Hidden pages are closed without a word, and their timers are late.
-            document.addEventListener('visibilitychange', () => this.checkChanges(), { signal });
+            document.addEventListener('visibilitychange', () => this.visibilityChanged(), { signal });
             window.addEventListener('pagehide', () => this.checkChanges(), { signal });
         });
     }
@@ -192,6 +194,7 @@ export class AddonModQuizAutoSave {
         this.cancelAutoSave();
         this.page = undefined;
         this.previousAnswers = this.keptAnswers = undefined;
+        this.isTouched = false;
     }
 
     /** @param event Where the learner has tapped. Without one the notice stands at its button. */
@@ -223,6 +226,16 @@ export class AddonModQuizAutoSave {
         this.errors.next(false);
         if (this.popoverShown) {
             void ignoreErrors(PopoverController.dismiss(undefined, undefined, NOTICE_ID));
+        }
+    }
+
+    /** A lid that is closed may stay so until the time is up, when the site takes no more answers. */
+    private visibilityChanged(): void {
+        const { page } = this;
+
+        this.checkChanges();
+        if (document.hidden && page?.quiz.autosaveperiod && !page.offline && this.hasUnsavedAnswers) {
+            void this.save(page);
         }
     }
 
@@ -282,10 +295,13 @@ export class AddonModQuizAutoSave {
     }
 
     private async save(page: AnsweredPage, isRetry = false): Promise<void> {
-        const answers = this.read(page);
         const { quiz, attempt, preflightData, questions } = page;
         this.cancelAutoSave();
+        if (this.page !== page || this.isPaused) {
+            return;
+        }
 
+        const answers = this.read(page);
         try {
             const prepared = await CoreQuestionHelper.prepareAnswers(
                 questions,
@@ -295,6 +311,11 @@ export class AddonModQuizAutoSave {
                 quiz.coursemodule,
                 this.siteId,
             );
+            await this.keeping;
+            // Files take their time. What is older than the page must not replace on the device what was kept since.
+            if (this.page !== page || this.isPaused || !this.read(page).equals(answers)) {
+                return await this.save(page, isRetry);
+            }
             await AddonModQuiz.saveAttempt(quiz, attempt, prepared, preflightData, false, this.siteId);
         } catch (error) {
             if (this.page !== page) {

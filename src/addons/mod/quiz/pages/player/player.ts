@@ -47,6 +47,7 @@ import { nextTick, wait } from '@core/utils/timing';
 import { Alarm } from '../../classes/alarm';
 import { AddonModQuizAutoSave, isOutOfSequence } from '../../classes/auto-save';
 import { handIn, HandInOutcome } from '../../classes/hand-in';
+import { SiteClock } from '../../classes/site-clock';
 import {
     AddonModQuizNavigationModalComponent,
     type QuizNavigationChoice,
@@ -154,6 +155,7 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
     private isShown = true;
     private changingPage?: Promise<void>;
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    private readonly siteClock = new SiteClock();
     private readonly endAlarm = new Alarm(() => void this.timeUp());
     private readonly timerAlarm = new Alarm(() => this.initTimer());
     private readonly keepTab = (event: BeforeUnloadEvent): void => {
@@ -362,7 +364,9 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
 
         this.timeUpCalled = true;
         await ignoreErrors(this.changingPage);
-        await this.handIn(true);
+        if (this.offline || this.siteClock.isSure || !(await ignoreErrors(this.hasTimeLeft(), false))) {
+            await this.handIn(true);
+        }
     }
 
     // Loading.
@@ -417,6 +421,9 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
                 this.siteId,
             ),
         );
+        if (this.newAttempt && !this.offline && attempt.timestart) {
+            this.siteClock.set(attempt.timestart);
+        }
         this.attemptAccessInfo = await this.whileOpen(
             AddonModQuiz.getAttemptAccessInformation(quiz.id, attempt.id, this.readOptions),
         );
@@ -542,12 +549,13 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
     /** Decides whether the time left is shown, and finds out again when that may change. */
     private initTimer(): void {
         const { quizAccessInfo, attempt, attemptAccessInfo } = this;
-        const endTime = attemptAccessInfo?.endtime ?? 0;
+        const siteEndTime = attemptAccessInfo?.endtime ?? 0;
+        const endTime = this.siteClock.toDeviceTime(siteEndTime);
 
         this.endTime = undefined;
         this.endAlarm.set();
         this.timerAlarm.set();
-        if (!quizAccessInfo || !attempt || endTime <= 0) {
+        if (!quizAccessInfo || !attempt || siteEndTime <= 0) {
             return;
         }
 
@@ -774,6 +782,30 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
                 this.askAgain();
             }
         }
+    }
+
+    /** Sends the page, and finds out by that what time it is on the site. An attempt can't be taken back once it is handed in. */
+    private async hasTimeLeft(): Promise<boolean> {
+        const attempt = await this.whileSending(async () => {
+            await this.processAttempt(false, false);
+            await ignoreErrors(this.fixSequenceChecks());
+
+            return this.refreshAttempt();
+        });
+        if (attempt?.state !== QUIZ_ATTEMPT_STATES.IN_PROGRESS || !attempt.timemodified) {
+            return false;
+        }
+
+        this.siteClock.set(attempt.timemodified);
+        const endTime = this.siteClock.toDeviceTime(this.attemptAccessInfo?.endtime ?? 0);
+        if (endTime * 1000 <= Date.now()) {
+            return false;
+        }
+
+        this.timeUpCalled = false;
+        this.initTimer();
+
+        return true;
     }
 
     private askAgain(): void {

@@ -1,0 +1,39 @@
+import { SiteClock } from './site-clock';
+
+describe('the clock of the site', () => {
+    const HOUR = 3600;
+    const NOW = 1_800_000_000;
+    let clock: SiteClock;
+
+    beforeEach(() => {
+        vi.useFakeTimers({ now: NOW * 1000 });
+        clock = new SiteClock();
+    });
+
+    afterEach(() => void vi.useRealTimers());
+
+    test.each([
+        ['right', NOW - 2, 0],
+        ['an hour ahead', NOW - HOUR, HOUR],
+        ['an hour behind', NOW + HOUR, -HOUR],
+    ])('The end of an exam is found on a device whose clock is %s', (_, siteTime, lead) => {
+        expect(clock.isSure).toBe(false);
+        clock.set(siteTime);
+
+        expect(clock.isSure).toBe(true);
+        expect(clock.toDeviceTime(NOW)).toBe(NOW + lead);
+    });
+
+    test('After a jump of the device’s clock the site has to be asked again', () => {
+        clock.set(NOW);
+        vi.advanceTimersByTime(HOUR * 1000);
+        expect(clock.isSure).toBe(true);
+
+        vi.setSystemTime((NOW + 2 * HOUR) * 1000);
+        expect(clock.isSure).toBe(false);
+
+        clock.set(NOW + HOUR);
+        expect(clock.isSure).toBe(true);
+        expect(clock.toDeviceTime(NOW + HOUR + 60)).toBe(NOW + 2 * HOUR + 60);
+    });
+});
