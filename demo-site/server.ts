@@ -15,6 +15,7 @@ import { servePage } from './http/pages';
 import { serveRest } from './http/rest';
 import { serveThemeImage, serveThemeStyles } from './http/theme';
 import { serveToken } from './http/token';
+import { serveTool, serveToolLaunch } from './http/tool';
 import { serveUpload } from './http/upload';
 import { Interruption } from './kit/faults';
 import { loadFunctions, Site, type SiteSettings } from './site';
@@ -69,6 +70,8 @@ const SCRIPTS: Record<string, Handler> = {
     '/login/index.php': serveLogin,
     '/login/logout.php': serveLogout,
     '/login/change_password.php': serveChangePassword,
+    '/mod/lti/launch.php': serveToolLaunch,
+    '/tool/index.php': serveTool,
     '/admin/tool/mobile/launch.php': serveLaunch,
     '/admin/tool/mobile/autologin.php': serveAutologin,
 };

@@ -1,8 +1,6 @@
-import { tools } from '../content/activities/lti';
-import { fullName } from '../content/people';
+import { getLaunchParameters, tools } from '../content/activities/lti';
 import { getModuleFor } from '../kit/access';
 import { getModuleId } from '../kit/activities';
-import { now } from '../kit/clock';
 import { defineFunction } from '../kit/function';
 import { int, list, text, warnings } from '../kit/types';
 
@@ -12,17 +10,12 @@ export default defineFunction({
     run({ toolid }, { site, user }) {
         getModuleFor(site, user, getModuleId('lti', toolid));
 
-        const parameters = {
-            lti_message_type: 'basic-lti-launch-request',
-            user_id: String(user.id),
-            lis_person_name_full: fullName(user),
-            oauth_timestamp: String(now()),
-            ext_submit: 'Open the tool',
-        };
+        const tool = site.rows(tools).get(toolid);
+        const parameters = Object.entries(getLaunchParameters(site, user, tool));
 
         return {
-            endpoint: site.rows(tools).get(toolid).toolurl,
-            parameters: Object.entries(parameters).map(([name, value]) => ({ name, value })),
+            endpoint: tool.toolurl,
+            parameters: parameters.map(([name, value]) => ({ name, value })),
             warnings: [],
         };
     },

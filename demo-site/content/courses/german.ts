@@ -87,6 +87,6 @@ tools.add(site => [
         section: 1,
         name: multilang('Vocabulary trainer', 'Vokabeltrainer'),
         intro: '<p>Cards that come back until you know them.</p>',
-        toolurl: `${site.url}/demo/tool`,
+        toolurl: `${site.url}/tool/index.php`,
     },
 ]);

@@ -134,7 +134,9 @@ function makeLauncher(url: string, parameters: LtiLaunchParameter[]): string {
     );
 
     // A parameter may be called "submit", and would stand in the way of the form's own function.
-    return `<form action="${escape(url)}" name="ltiLaunchForm" method="post" encType="application/x-www-form-urlencoded">
+    // Without its encoding, browsers garble names such as "José", and the tool refuses what the site has signed.
+    return `<meta charset="utf-8" />
+<form action="${escape(url)}" name="ltiLaunchForm" method="post" encType="application/x-www-form-urlencoded">
 ${fields.join('\n')}
 </form>
 <script>
