@@ -31,12 +31,12 @@ type ListedCompetency = PlanCompetencyItem | CourseCompetencyItem;
                         @if (getOutcome(item); as outcome) {
                             <p>{{ 'addon.competency.uponcoursecompletion' | translate }} {{ outcome }}</p>
                         }
+                        @if (getRating(item); as rating) {
+                            <ion-badge [color]="rating.proficiency ? 'success' : 'medium'">
+                                {{ rating.gradename }}
+                            </ion-badge>
+                        }
                     </ion-label>
-                    @if (getRating(item); as rating) {
-                        <ion-badge slot="end" [color]="rating.proficiency ? 'success' : 'medium'">
-                            {{ rating.gradename }}
-                        </ion-badge>
-                    }
                 </ion-item>
             }
         </ion-list>
