@@ -29,6 +29,7 @@ import type {
 import type { CanLeave } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreOutboxJob } from '@core/services/outbox-job';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -602,9 +603,17 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
             await (page === SUMMARY ? this.loadSummary() : this.loadPage(page));
             void this.content?.scrollToTop();
         } catch (error) {
-            if (visit === this.visit) {
-                void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquestions', true);
+            if (visit !== this.visit) {
+                return;
             }
+            if (this.isSequential && !this.offline && page !== SUMMARY) {
+                // The site has the answers of the old page, and may take no others: it has to say where the learner is.
+                this.autoSave.leavePage();
+                this.questions = [];
+                this.quizDataLoaded = false;
+                this.loadFailed = true;
+            }
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquestions', true);
         }
     }
 
@@ -858,6 +867,10 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         this.autoSave?.hideAutoSaveError();
         if (this.quiz) {
             CoreSync.unblockOperation(QUIZ_COMPONENT, this.quiz.id, undefined, this.siteId);
+            if (!this.offline) {
+                // After the end of an exam, the site takes answers only for a moment.
+                CoreOutboxJob.sendSoon();
+            }
         }
     }
 
