@@ -1,4 +1,4 @@
-import { posts } from '../demo-site/content/activities/forum';
+import { type Post, posts } from '../demo-site/content/activities/forum';
 import { expect, test } from './kit/test';
 
 test('People read a forum on the bus and answer, and the answer is there when the bus is back in town', async ({
@@ -54,4 +54,46 @@ test('People read a forum on the bus and answer, and the answer is there when th
     await expect(page.getByText('Not sent yet')).toHaveCount(0, { timeout: 60_000 });
     await expect(page.getByText('A kingfisher!')).toBeVisible();
     expect(getNewPosts().sort()).toEqual(['0: <p>Blue, and gone.</p>', `${postId}: <p>Only when nobody looks.</p>`]);
+});
+
+test('A teacher corrects a post, answers somebody alone, removes a post and pins the discussion', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const discussion = page.locator('page-addon-mod-forum-discussion');
+    const form = discussion.locator('addon-mod-forum-post-form');
+    const getPost = (text: string): Post | undefined =>
+        site.rows(posts).all.find(({ message }) => message.includes(text));
+
+    await app.signIn('teacher');
+    await app.open('/main/home/mod_forum/2/9002');
+    await page.getByText('Is this a bittern?').click();
+
+    await discussion.getByRole('button', { name: 'Display options: Liam O’Connor' }).click();
+    await page.getByRole('button', { name: 'Edit', exact: true }).click();
+    await form.getByRole('textbox', { name: 'Write something' }).fill('Reeds <never> blink.');
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(form).toHaveCount(0);
+    await expect(discussion.getByText('Reeds <never> blink.')).toBeVisible();
+    expect(getPost('Reeds &lt;never&gt;')?.subject).toBe('Re: Is this a <em>bittern</em>?');
+
+    await discussion.getByRole('button', { name: 'Reply: Liam O’Connor' }).click();
+    await form.getByRole('textbox', { name: 'Write something' }).fill('Well said.');
+    await form.getByText('Only its author sees this reply').click();
+    await form.getByRole('button', { name: 'Send' }).click();
+    await expect(form).toHaveCount(0);
+    expect(getPost('Well said.')?.isPrivate).toBe(true);
+
+    await discussion.getByRole('button', { name: 'Display options: Maya Okafor' }).click();
+    await page.getByRole('button', { name: 'Delete', exact: true }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+    await expect(discussion.getByText('I walked right past it')).toHaveCount(0);
+    expect(getPost('I walked right past it')).toBeUndefined();
+
+    await discussion.getByRole('button', { name: 'Display options', exact: true }).click();
+    await page.getByRole('button', { name: 'Pin this discussion' }).click();
+    await expect(page.getByText('The pin was updated.')).toBeVisible();
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect(page.getByRole('img', { name: 'Pinned' })).toBeVisible();
 });

@@ -12,6 +12,7 @@ import { CoreTag } from '@core/features/tag/services/tag';
 import type { FileEntry } from '@core/native/file-system';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import type { FileItem } from '@core/services/file-helper';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { valueIsFileEntry } from '@core/utils/values';
 import { FORUM_COMPONENT } from '../../component';
 import { AddonModForum } from '../../services/forum';
@@ -64,7 +65,7 @@ export class AddonModForumPostComponent {
     protected get hasOwnSubject(): boolean {
         const { post, parentSubject } = this;
 
-        return parentSubject === undefined || withoutPrefix(post.subject) !== withoutPrefix(parentSubject);
+        return parentSubject === undefined || !isSameSubject(post.subject, parentSubject);
     }
 
     protected get groups(): string {
@@ -77,6 +78,10 @@ export class AddonModForumPostComponent {
     }
 }
 
-function withoutPrefix(subject: string): string {
-    return subject.replace(/^(re:\s*)+/i, '');
+/** Answers lose the markup of the subject. */
+function isSameSubject(a: string, b: string): boolean {
+    const withoutPrefix = (subject: string): string => subject.replace(/^(re:\s*)+/i, '');
+    const [first, second] = [withoutPrefix(a), withoutPrefix(b)];
+
+    return first === second || CoreTextUtils.cleanTags(first) === CoreTextUtils.cleanTags(second);
 }
