@@ -12,6 +12,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { compareNames, getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
@@ -237,7 +238,8 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
 
         return {
             ...this.data,
-            name: event.name,
+            // The site sends names as HTML, and takes them as they are typed.
+            name: CoreTextUtils.decodeHTMLEntities(event.name),
             timestart: event.timestart,
             eventtype: event.eventtype as AddonCalendarEventType,
             categoryid: event.category?.id ?? event.categoryid ?? null,

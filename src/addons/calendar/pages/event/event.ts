@@ -60,6 +60,9 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     private readonly siteId = CoreSites.getCurrentSiteId();
     private listeners: ListenerHandle[] = [];
 
+    /** The site has deleted it, as the user wanted. */
+    private isGone = false;
+
     /** Counts loads: only the newest one shows what it has read. */
     private load = 0;
 
@@ -172,6 +175,10 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     }
 
     async fetchEvent(): Promise<void> {
+        if (this.isGone) {
+            return;
+        }
+
         const load = ++this.load;
 
         // It has got another id on the site.
@@ -199,7 +206,15 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
             // An event that is seen for the first time gets one just now.
             void waitForStoredEvents(this.siteId).then(() => this.loadReminders());
         } catch (error) {
+            const isDeletionSent = !!this.event?.deleted && !(await AddonCalendarOffline.isEventDeleted(eventId));
             if (load !== this.load) {
+                return;
+            }
+            if (isDeletionSent) {
+                this.isGone = true;
+                void CoreDomUtils.showToast('addon.calendar.eventcalendareventdeleted', true, ToastDuration.LONG);
+                await CoreNavigator.back();
+
                 return;
             }
 
