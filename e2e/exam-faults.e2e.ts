@@ -1,0 +1,66 @@
+import type { Page } from '@playwright/test';
+import { quizzes } from '../demo-site/content/activities/quiz';
+import { getModuleId } from '../demo-site/kit/activities';
+import { attempts } from '../demo-site/kit/quizzes/attempts';
+import type { RunningSite } from '../demo-site/server';
+import { expect, test } from './kit/test';
+
+const EXAM = 12;
+const WIND = 13;
+
+const startQuiz = async (page: Page, id: number): Promise<void> => {
+    await page.goto(`/main/home/mod_quiz/3/${getModuleId('quiz', id)}`);
+    await page.getByRole('button', { name: 'Start the quiz' }).click();
+};
+
+/** How far an attempt is on the site, and its first answers there. */
+const getAttempts = (site: RunningSite, quiz: number): [string, ...unknown[]][] =>
+    site
+        .rows(attempts)
+        .where({ quiz })
+        .map(({ state, slots }) => [state, ...slots.slice(0, 2).map(({ steps }) => steps.at(-1)?.response['answer'])]);
+
+test('A clock that jumps ends no exam, and a site that fails at the end gets the answers a moment later', async ({
+    app,
+    site,
+}) => {
+    test.setTimeout(150_000);
+    const { page } = app;
+    const player = page.locator('page-addon-mod-quiz-player');
+
+    Object.assign(site.rows(quizzes).get(EXAM), { timelimit: 45 });
+    await page.clock.install({ time: Date.now() });
+    await app.signIn();
+    await startQuiz(page, EXAM);
+    await page.locator('ion-modal').getByRole('textbox', { name: 'Quiz password' }).fill('cumulus');
+    await page.locator('ion-modal').getByRole('button', { name: 'Start attempt' }).click();
+    await player.getByRole('radio', { name: 'Its drops are so small' }).check();
+
+    await page.clock.setSystemTime(Date.now() + 3_600_000);
+    await expect.poll(() => getAttempts(site, EXAM)).toEqual([['inprogress', '0', undefined]]);
+    await player.getByRole('textbox').fill('Air pressure');
+
+    site.faults.set('mod_quiz_process_attempt', { status: 503 });
+    await expect(page.getByText('The time is up. Your answers are on this device')).toBeVisible({ timeout: 60_000 });
+    site.faults.clear();
+    await expect.poll(() => getAttempts(site, EXAM), { timeout: 50_000 }).toEqual([['finished', '0', 'Air pressure']]);
+});
+
+test('Who can’t go back in a quiz goes on when the next page has failed', async ({ app, site }) => {
+    const { page } = app;
+    const player = page.locator('page-addon-mod-quiz-player');
+
+    await app.signIn();
+    await startQuiz(page, WIND);
+    await player.getByRole('radio', { name: 'True' }).check();
+    site.faults.set('mod_quiz_get_attempt_data', { status: 500 });
+    await player.getByRole('button', { name: 'Next' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    site.faults.clear();
+    await player.getByRole('button', { name: 'Try again' }).click();
+
+    await player.getByRole('radio', { name: 'Against the clock' }).check();
+    await player.getByRole('button', { name: 'Next' }).click();
+    await expect(player.getByText('Question 3', { exact: true })).toBeVisible();
+    expect(getAttempts(site, WIND)).toEqual([['inprogress', '1', expect.any(String)]]);
+});
