@@ -1,4 +1,5 @@
 import { COURSES } from '../demo-site/content/courses';
+import { getModuleId } from '../demo-site/kit/activities';
 import { expect, test } from './kit/test';
 
 test('A learner sees how the courses are going and why, also without a connection', async ({ app, site }) => {
@@ -33,11 +34,18 @@ test('A learner sees how the courses are going and why, also without a connectio
     await expect(course.getByRole('button', { name: 'Expand Course total' })).toBeAttached();
     await app.setOffline(false);
 
+    const openLink = (path: string): Promise<void> =>
+        page.evaluate(
+            url => void (window as unknown as { handleOpenURL(url: string): unknown }).handleOpenURL(url),
+            `rirarodazuzu://link=${site.url}${path}`,
+        );
+
+    // A link to the grade of an activity leads to its row.
+    await openLink(`/mod/quiz/grade.php?id=${getModuleId('quiz', 1)}`);
+    await expect(course.getByRole('button', { name: 'Collapse Water and soil: check yourself' })).toBeInViewport();
+
     // A link to the site's own page leads to the tab of the course.
-    await page.evaluate(
-        url => void (window as unknown as { handleOpenURL(url: string): unknown }).handleOpenURL(url),
-        `rirarodazuzu://link=${site.url}/grade/report/user/index.php?id=${COURSES.wetlands}`,
-    );
+    await openLink(`/grade/report/user/index.php?id=${COURSES.wetlands}`);
     await expect(page).toHaveURL(new RegExp(`/course/${COURSES.wetlands}/grades$`));
     await expect(course.getByRole('heading', { name: 'Course total' }).last()).toBeVisible();
 });

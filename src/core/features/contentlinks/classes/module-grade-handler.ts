@@ -4,7 +4,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import type { ContentLinkAction } from '../services/contentlinks-delegate';
 import { CoreContentLinksHandlerBase } from './base-handler';
 
-/** Opens what an activity's grade page shows: the user's own result, or somebody else's where the app can review it. */
+/** Opens the user's own grade in an activity, among those of the course, or somebody else's result where the app can review it. */
 export class CoreContentLinksModuleGradeHandler extends CoreContentLinksHandlerBase {
     /** Whether the app can show the result of another user. */
     canReview = true;
@@ -41,10 +41,7 @@ export class CoreContentLinksModuleGradeHandler extends CoreContentLinksHandlerB
                         const isOwn = !params.userid || Number(params.userid) === site.getUserId();
 
                         if (isOwn) {
-                            await CoreCourseHelper.navigateToModule(parseInt(params.id, 10), {
-                                courseId: usedCourseId,
-                                siteId: site.getId(),
-                            });
+                            await this.goToOwnGrade(parseInt(params.id, 10), usedCourseId, site.getId());
                         } else if (this.canReview) {
                             await this.goToReview(url, params, usedCourseId, site.getId());
                         } else {
@@ -56,6 +53,16 @@ export class CoreContentLinksModuleGradeHandler extends CoreContentLinksHandlerB
                 },
             },
         ];
+    }
+
+    private async goToOwnGrade(moduleId: number, courseId: number | undefined, siteId: string): Promise<void> {
+        const [{ CoreCourse }, { CoreGradesHelper }] = await Promise.all([
+            import('@core/features/course/services/course'),
+            import('@core/features/grades/services/grades-helper'),
+        ]);
+
+        courseId ??= (await CoreCourse.getModuleBasicInfo(moduleId, { siteId })).course;
+        await CoreGradesHelper.goToGrades(courseId, undefined, moduleId, siteId);
     }
 
     /** Types that can show another user's result replace it. */
