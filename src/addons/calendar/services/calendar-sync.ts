@@ -51,6 +51,8 @@ export const DELETED_EVENTS: Outbox<DeletedCalendarEventRow, CalendarSyncResult>
         const ids = repeat ? await getSeries(id, siteId) : [id];
         await Promise.all(
             ids.flatMap(eventId => [
+                // Read once more from what the device has kept, it would come back, and ring.
+                AddonCalendar.invalidateEvent(eventId, siteId),
                 AddonCalendar.deleteLocalEvent(eventId, siteId),
                 // A change of it has nowhere to go.
                 AddonCalendarOffline.deleteEvent(eventId, siteId),

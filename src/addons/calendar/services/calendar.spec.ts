@@ -165,6 +165,7 @@ describe('AddonCalendar', () => {
     });
 
     it('deletes events also without a connection, and their changes with them', async () => {
+        expect(await AddonCalendar.getEventById(1)).toMatchObject({ name: 'Old' });
         setOnline(false);
         await AddonCalendar.submitEvent(1, makeForm({ name: 'Changed' }));
         expect(await AddonCalendar.deleteEvent(1, 'Old')).toBe(false);
@@ -173,6 +174,8 @@ describe('AddonCalendar', () => {
 
         expect((await AddonCalendarSync.syncEvents()).warnings).toEqual([]);
         expect([onSite, await AddonCalendarOffline.hasOfflineData()]).toEqual([[], false]);
+        // Nor does it come back from what the device had read.
+        expect(await AddonCalendar.getEventById(1)).toBeUndefined();
     });
 
     it('reminds of events that it sees for the first time, and follows them', async () => {
