@@ -64,7 +64,12 @@ export class AddonCalendarProvider {
             const { event } = await site.read<{ event: CalendarEventData }>(
                 'core_calendar_get_calendar_event_by_id',
                 { eventid: id },
-                { cacheKey: getEventCacheKey(id), updateFrequency: CoreSite.FREQUENCY_RARELY },
+                {
+                    cacheKey: getEventCacheKey(id),
+                    updateFrequency: CoreSite.FREQUENCY_RARELY,
+                    // It is gone, and must not ring again.
+                    deleteCacheIfWSError: true,
+                },
             );
             void ignoreErrors(storeEvents([event], site.getId()));
 
