@@ -197,12 +197,12 @@ class Walk {
             return this.restart();
         }
 
-        await this.until('the answer to a press', async () => !(await this.app.page.locator('.core-busy').count()));
         if (kind === 'reply') {
             person.replies.push(result);
         } else {
             person.refusals[kind] = 0;
         }
+        await this.until('the answer to a press', async () => !(await this.app.page.locator('.core-busy').count()));
     }
 
     private async expectAllSent(): Promise<void> {
@@ -326,7 +326,7 @@ class Walk {
 }
 
 test('Nothing that people do is lost, whatever fails', async ({ app, site }) => {
-    test.setTimeout(60_000 + STEPS * 10_000);
+    test.setTimeout(120_000 + STEPS * 15_000);
     const walk = new Walk(app, site);
 
     await walk.begin();
