@@ -104,8 +104,10 @@ it.each([
         await CoreCourse.setCourseStatus(COURSE_ID, before);
         const element = open(AddonStorageManagerCourseStoragePage);
         await vi.waitFor(() => expect(element.textContent).toContain('0 bytesOn this device'));
-        await new Promise(done => setTimeout(done, 200));
+        if (before === after) {
+            await new Promise(done => setTimeout(done, 200));
+        }
 
-        expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(after);
+        await vi.waitFor(async () => expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(after));
     },
 );
