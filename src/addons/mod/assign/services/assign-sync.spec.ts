@@ -235,6 +235,14 @@ describe('Work on assignments that waits', () => {
         await AddonModAssignSync.setSyncWarnings(ASSIGN);
     });
 
+    test('A form that was only opened elsewhere takes nothing away', async () => {
+        await offline(() => write('From the train'));
+        onSite.timemodified = 500;
+
+        expect(await sync()).toMatchObject({ warnings: [] });
+        expect(onSite.text).toBe('<p>From the train</p>');
+    });
+
     test('Who waits for the answer hears what the site refuses', async () => {
         await write('forbidden');
         await expect(submit()).rejects.toThrow('Not like this');

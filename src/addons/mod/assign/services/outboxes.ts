@@ -77,6 +77,13 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
         if (!onSite || onSite.timemodified === row.onlinetimemodified) {
             return undefined;
         }
+        // Somebody has opened the form on the site, and written nothing.
+        if (
+            onSite.status === AddonModAssignSubmissionStatusValues.NEW &&
+            AddonModAssignHelper.isSubmissionEmpty(await getAssign(row, siteId), onSite)
+        ) {
+            return undefined;
+        }
 
         const begun = await getBegunRows<StoredSubmission>(await CoreSites.getSiteDb(siteId), SUBMISSIONS);
         const isOwn = begun

@@ -69,13 +69,13 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     /** Instructions that may show only after the start, and that somebody who writes wants to see. */
     protected task?: { text?: string; files: RemoteFileInfo[] };
     protected readonly component = AddonModAssignProvider.COMPONENT;
+    protected timeUpToast?: HTMLIonToastElement;
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly userId = CoreSites.getCurrentSiteUserId();
     private readonly route = inject(ActivatedRoute);
     private forceLeave = false;
     private isDestroyed = false;
     private isTouched = false;
-    private timeUpToast?: HTMLIonToastElement;
 
     /** Without drafts, saving is submitting. */
     protected get needsStatement(): boolean {
@@ -236,6 +236,8 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             await toast.dismiss();
         } else {
             this.timeUpToast = toast;
+            await toast.onDidDismiss();
+            this.timeUpToast = undefined;
         }
     }
 
