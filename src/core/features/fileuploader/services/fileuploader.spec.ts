@@ -8,6 +8,7 @@ import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { useFilepool } from '../../../../testing/unit/filepool';
 import { CoreFileUploader } from './fileuploader';
+import { getDraftFolder } from './fileuploader/form-files';
 
 /** The site's draft areas: contents by name. */
 const areas = new Map<number, Record<string, string>>();
@@ -144,11 +145,16 @@ describe('The files of an item that has to wait', () => {
 
     it('stay where they are when a form’s temporary copies go', async () => {
         const stored = await write(`${CoreFile.getUnsentFolder(pool.siteId)}/kept.txt`);
-        const copy = await write(`${CoreFileProvider.TMPFOLDER}/gone.txt`);
+        const copies = [
+            await write(`${CoreFileProvider.TMPFOLDER}/gone.txt`),
+            await write(`${getDraftFolder('forum/1')}/gone.txt`),
+        ];
 
-        CoreFileUploader.clearTmpFiles([stored, copy, onSite('online.txt')]);
+        CoreFileUploader.clearTmpFiles([stored, ...copies, onSite('online.txt')]);
 
-        await vi.waitFor(() => expect(CoreFile.getFile(copy.toURL())).rejects.toBeDefined());
+        for (const copy of copies) {
+            await vi.waitFor(() => expect(CoreFile.getFile(copy.toURL())).rejects.toBeDefined());
+        }
         expect(await CoreFile.readFile(stored.toURL())).toBe(stored.fullPath.slice(1));
     });
 });

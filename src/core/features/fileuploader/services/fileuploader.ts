@@ -4,7 +4,7 @@ import { CoreError } from '@core/classes/errors/error';
 import type { CoreSite } from '@core/classes/site/site';
 import { type CapturedMedia, type CaptureOptions, MediaCapture } from '@core/native/media-capture';
 import type { FileEntry } from '@core/native/file-system';
-import { CoreFile, CoreFileProvider } from '@core/services/file';
+import { CoreFile } from '@core/services/file';
 import type { FileItem, RemoteFileInfo } from '@core/services/file-helper';
 import type { WSUploadOptions, WSUploadResult } from '@core/services/ws/types';
 import { CoreModals } from '@core/services/modals';
@@ -14,6 +14,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
 import * as drafts from './fileuploader/draft-areas';
 import { type FiletypeList, isInvalidMimetype, prepareFiletypeList } from './fileuploader/file-types';
+import { belongsToForm } from './fileuploader/form-files';
 import { getCameraUploadOptions, getFileUploadOptions, getMediaUploadOptions } from './fileuploader/names';
 import * as offline from './fileuploader/offline-files';
 
@@ -137,7 +138,7 @@ export class CoreFileUploaderProvider {
     /** Deletes the copies that were made for a form. For the end of every form, sent or not. */
     clearTmpFiles(files: readonly FileItem[]): void {
         for (const file of files) {
-            if (valueIsFileEntry(file) && isTemporary(file)) {
+            if (valueIsFileEntry(file) && belongsToForm(file)) {
                 void ignoreErrors(CoreFile.removeFileByFileEntry(file));
             }
         }
@@ -219,7 +220,3 @@ export class CoreFileUploaderProvider {
 }
 
 export const CoreFileUploader = makeSingleton(CoreFileUploaderProvider);
-
-function isTemporary(file: FileEntry): boolean {
-    return CoreFile.removeBasePath(file.toURL()).startsWith(`${CoreFileProvider.TMPFOLDER}/`);
-}

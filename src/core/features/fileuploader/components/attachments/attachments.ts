@@ -9,9 +9,11 @@ import { CoreFileSession } from '@core/services/file-session';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { ignoreErrors } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
 import { CoreFileUploader, type FiletypeList } from '../../services/fileuploader';
 import { CoreFileUploaderHelper } from '../../services/fileuploader-helper';
+import { getDraftFolder } from '../../services/fileuploader/form-files';
 
 /** Extensions that are told of one kind of file. */
 const MAX_EXTENSIONS = 5;
@@ -40,6 +42,12 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
     /** Keeps the list in `CoreFileSession`, under the component and this. */
     @Input() sessionId?: string | number;
 
+    /**
+     * Tells the form apart from others of its component. What was chosen is in the form again when the app was closed before
+     * the form was sent or left.
+     */
+    @Input() draftId?: string;
+
     /** Bytes that each file may have. -1 for any number; 0, as sites write it, for what the user may send at most. */
     @Input() maxSize = 0;
 
@@ -59,8 +67,16 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
     protected sizeLimit = -1;
     protected readableSizeLimit = '';
 
+    /** Where chosen files are until the form ends. */
+    private folder = CoreFileProvider.TMPFOLDER;
+    private restored?: Promise<void>;
+
     ngOnInit(): void {
         this.keepSession();
+        if (this.draftId) {
+            this.folder = getDraftFolder(`${this.component}/${this.componentId}/${this.draftId}`);
+            this.restored = this.restore();
+        }
     }
 
     ngOnChanges(): void {
@@ -86,7 +102,8 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
             this.allowOffline,
         );
 
-        this.update([...this.files, await this.withFreeName(file)]);
+        await this.restored;
+        this.update([...this.files, await this.keep(file)]);
     }
 
     protected async removeOnline(file: FileItem): Promise<void> {
@@ -116,18 +133,26 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
         }
     }
 
-    /** Two files of the same name would be one on the site. */
-    private async withFreeName(file: FileEntry): Promise<FileEntry> {
+    private async restore(): Promise<void> {
+        const kept = await ignoreErrors(CoreFileUploader.getStoredFiles(this.folder), []);
+
+        if (kept.length) {
+            this.update([...this.files, ...kept]);
+        }
+    }
+
+    /** Two files of the same name would be one on the site, so a name that is taken changes. */
+    private async keep(file: FileEntry): Promise<FileEntry> {
         const isTaken = this.files.some(other => getKey(other) === getKey(file));
-        if (!isTaken) {
+        if (!isTaken && !this.draftId) {
             return file;
         }
 
-        const copies = await CoreFile.getDirectoryContents(CoreFileProvider.TMPFOLDER);
+        const copies = await ignoreErrors(CoreFile.getDirectoryContents(this.folder), []);
         const usedNames = Object.fromEntries([...this.files, ...copies].map(other => [getKey(other), true]));
         const name = CoreFile.calculateUniqueName(usedNames, file.name);
 
-        return (await CoreFile.moveFile(file.toURL(), `${CoreFileProvider.TMPFOLDER}/${name}`)) as FileEntry;
+        return (await CoreFile.moveFile(file.toURL(), `${this.folder}/${name}`)) as FileEntry;
     }
 }
 
