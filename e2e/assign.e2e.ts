@@ -42,6 +42,7 @@ test('A student writes homework on the train and hands it in, and reads later wh
     await screen.getByRole('button', { name: 'Submit for grading' }).click();
     await page.getByText('Please accept the statement first.').waitFor();
     await page.getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByRole('alertdialog')).toBeHidden();
     await screen.getByRole('checkbox', { name: 'This is my own work.' }).click();
     await screen.getByRole('button', { name: 'Submit for grading' }).click();
     await page.getByRole('button', { name: 'OK' }).click();

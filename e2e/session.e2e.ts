@@ -118,6 +118,8 @@ test('A policy that only the site can show is agreed to there', async ({ app, si
     site.users.first({ username: 'undecided' })!.policyagreed = true;
     await page.getByRole('button', { name: 'I have agreed' }).click();
     await expect(page).toHaveURL(/\/main\//);
+    // While a notice covers the page, the way back would only close that.
+    await expect(page.getByRole('heading', { name: 'Riverside College' })).toBeVisible();
     // The page for signing in is no place to go back to.
     await page.goBack();
     await expect(page).toHaveURL(/\/main\//);
