@@ -7,7 +7,7 @@ import { CoreSites } from '@core/services/sites';
 import { CONTACT_REQUEST_PUSH } from '@core/site-protocol/messages';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
-import { promiseWorks } from '@core/utils/promises';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isFalseOrZero } from '@core/utils/values';
 import { MESSAGES_FEATURE, MESSAGES_PAGE_NAME } from '../../constants';
 import { AddonMessagesEvents } from '../events';
@@ -115,7 +115,13 @@ export class AddonMessagesMainMenuHandlerService implements MainMenuHandler, Cro
             return;
         }
 
-        const { AddonMessages } = await import('../messages');
+        // The connection can go before this code has come. Then the next refresh brings the numbers.
+        const code = await ignoreErrors(import('../messages'));
+        if (!code) {
+            return;
+        }
+
+        const { AddonMessages } = code;
         const refreshRequests = !unreadOnly && AddonMessages.isGroupMessagingEnabled();
 
         // The events bring the numbers.
