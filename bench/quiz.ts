@@ -1,5 +1,6 @@
 import { Component, Input } from '@angular/core';
 import { AddonModQuizAutoSave } from '../src/addons/mod/quiz/classes/auto-save';
+import { SiteClock } from '../src/addons/mod/quiz/classes/site-clock';
 import { AddonModQuizQuestionComponent } from '../src/addons/mod/quiz/components/question/question';
 import { QUIZ_COMPONENT } from '../src/addons/mod/quiz/component';
 import { AddonModQuiz } from '../src/addons/mod/quiz/services/quiz';
@@ -105,6 +106,7 @@ const benchmarks: Benchmark[] = [
                 questions,
                 preflightData: {},
                 offline: false,
+                clock: new SiteClock(),
                 fixSequenceChecks: async () => undefined,
             });
             const longest = await findMedian(() => {

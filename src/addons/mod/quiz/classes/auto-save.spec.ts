@@ -7,6 +7,7 @@ import { AddonModQuiz } from '../services/quiz';
 import { AddonModQuizOffline } from '../services/quiz-offline';
 import type { QuizAttempt, QuizRecord } from '../services/types';
 import { type AnsweredPage, AddonModQuizAutoSave } from './auto-save';
+import { SiteClock } from './site-clock';
 
 const FORM = 'answers';
 
@@ -30,6 +31,7 @@ describe('the answers of a page', () => {
             questions: [{ slot: 1, type: 'shortanswer', html: '' }] as AttemptQuestion[],
             preflightData: {},
             offline: false,
+            clock: new SiteClock(),
             fixSequenceChecks: vi.fn(async () => undefined),
             ...page,
         });
@@ -205,6 +207,30 @@ describe('the answers of a page', () => {
         expect(fixSequenceChecks).toHaveBeenCalledTimes(1);
         expect(log.at(-1)).toEqual([65, 'site', 'reed']);
         expect(errors).toEqual([false, false]);
+    });
+
+    test('What was answered on another device meanwhile stays, until somebody changes it here', async () => {
+        const questions = [1, 2].map(slot => ({ slot, type: 'shortanswer', html: '' })) as AttemptQuestion[];
+        const quiz = { id: 1, coursemodule: 3 } as QuizRecord;
+        const send = async (): Promise<QuestionAnswersMap> => {
+            let sent: QuestionAnswersMap = {};
+            await autoSave.sendPage(quiz, questions, async answers => void (sent = answers));
+
+            return sent;
+        };
+        const other = screen.querySelector('input')!.cloneNode() as HTMLInputElement;
+        other.name = 'q1:2_answer';
+        screen.querySelector('form')!.append(other);
+
+        open({ quiz, questions });
+        type('reed');
+        autoSave.leaveToSite([1, 2]);
+        expect(await send()).toEqual({ 'q1:1_answer': 'reed' });
+        expect(autoSave.hasUnsavedAnswers).toBe(false);
+
+        other.value = 'sedge';
+        expect(autoSave.hasUnsavedAnswers).toBe(true);
+        expect(await send()).toEqual({ 'q1:1_answer': 'reed', 'q1:2_answer': 'sedge' });
     });
 
     test('A screen that was left saves and says nothing more', async () => {

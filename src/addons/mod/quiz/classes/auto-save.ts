@@ -13,6 +13,7 @@ import { AddonModQuiz } from '../services/quiz';
 import { AddonModQuizOffline } from '../services/quiz-offline';
 import type { QuizAttempt, QuizPreflightData, QuizRecord } from '../services/types';
 import { PageAnswers } from './page-answers';
+import type { SiteClock } from './site-clock';
 
 /** Editors write into their fields while they open. Milliseconds. */
 const FIRST_CHECK = 2500;
@@ -28,6 +29,7 @@ export interface AnsweredPage {
     /** Whether the attempt is made on the device. */
     offline: boolean;
     questions: AttemptQuestion[];
+    clock: SiteClock;
 
     /** Gives the questions the sequence checks that the site has now. */
     fixSequenceChecks(): Promise<void>;
@@ -55,6 +57,12 @@ export class AddonModQuizAutoSave {
 
     /** Whether somebody has done something on the page. */
     private isTouched = false;
+
+    /**
+     * Questions that got an answer on another device since the page was read, by slot, and what stands here. The site keeps its
+     * answer until somebody changes this one.
+     */
+    private answeredElsewhere: ReadonlyMap<number, string> = new Map();
 
     private loadPreviousAnswersTimeout?: ReturnType<typeof setTimeout>;
     private checkChangesInterval?: ReturnType<typeof setInterval>;
@@ -144,7 +152,10 @@ export class AddonModQuizAutoSave {
     setAutoSaveTimer(): void {
         const { page } = this;
         const period = (page?.quiz.autosaveperiod ?? 0) * 1000;
-        if (!page || !period || this.autoSaveTimeout || AddonModQuiz.isAttemptTimeNearlyOver(page.quiz, page.attempt)) {
+        if (!page || !period || this.autoSaveTimeout) {
+            return;
+        }
+        if (AddonModQuiz.isAttemptTimeNearlyOver(page.quiz, page.attempt, page.clock.now())) {
             return;
         }
 
@@ -177,7 +188,7 @@ export class AddonModQuizAutoSave {
         this.isPaused = true;
         try {
             await this.keeping;
-            const answers = PageAnswers.read(this.getForm(), quiz, questions);
+            const answers = this.read({ quiz, questions });
             await send({ ...answers.fields });
 
             this.previousAnswers = this.keptAnswers = answers;
@@ -195,6 +206,22 @@ export class AddonModQuizAutoSave {
         this.page = undefined;
         this.previousAnswers = this.keptAnswers = undefined;
         this.isTouched = false;
+        this.answeredElsewhere = new Map();
+    }
+
+    /** @param slots Those of questions on which the site has newer answers than the page. */
+    leaveToSite(slots: readonly number[]): void {
+        const { page, previousAnswers } = this;
+        if (!page || !previousAnswers) {
+            return;
+        }
+
+        this.answeredElsewhere = new Map([
+            ...this.answeredElsewhere,
+            ...this.read(page).findSame(slots, previousAnswers),
+        ]);
+        this.previousAnswers = previousAnswers.without(this.answeredElsewhere);
+        this.keptAnswers = this.keptAnswers?.without(this.answeredElsewhere);
     }
 
     /** @param event Where the learner has tapped. Without one the notice stands at its button. */
@@ -239,8 +266,8 @@ export class AddonModQuizAutoSave {
         }
     }
 
-    private read({ quiz, questions }: AnsweredPage): PageAnswers {
-        return PageAnswers.read(this.getForm(), quiz, questions);
+    private read({ quiz, questions }: Pick<AnsweredPage, 'quiz' | 'questions'>): PageAnswers {
+        return PageAnswers.read(this.getForm(), quiz, questions).without(this.answeredElsewhere);
     }
 
     private keep(page: AnsweredPage, answers: PageAnswers): Promise<void> {

@@ -11,7 +11,9 @@ export class PageAnswers {
     private constructor(
         /** The fields as the form holds them. */
         readonly fields: QuestionAnswersMap,
-        private readonly content: string,
+
+        /** What the learner has entered, by the slots of the questions. */
+        private readonly contents: ReadonlyMap<number, string>,
     ) {}
 
     static read(
@@ -20,21 +22,56 @@ export class PageAnswers {
         questions: readonly AttemptQuestion[],
     ): PageAnswers {
         const fields = CoreQuestionHelper.getAnswersFromForm(form);
-        // Sequence checks change by themselves.
-        const typed = Object.entries(fields).filter(
-            ([name]) => !CoreQuestion.removeQuestionPrefix(name).startsWith(':'),
-        );
-        const files = questions.map(question =>
-            CoreFileSession.getFiles(
-                QUIZ_COMPONENT,
-                CoreQuestion.getQuestionComponentId(question, quiz.coursemodule),
-            ).map(file => (CoreUtils.isFileEntry(file) ? file.name : file.filename)),
+        const entered = new Map<number, unknown[]>(
+            questions.map(question => [question.slot, getFiles(quiz, question)]),
         );
 
-        return new PageAnswers(fields, JSON.stringify([typed, files]));
+        for (const [name, value] of Object.entries(fields)) {
+            // Sequence checks change by themselves.
+            if (!CoreQuestion.removeQuestionPrefix(name).startsWith(':')) {
+                entered.get(CoreQuestion.getQuestionSlotFromName(name))?.push([name, value]);
+            }
+        }
+
+        return new PageAnswers(
+            fields,
+            new Map([...entered].map(([slot, values]) => [slot, JSON.stringify(values)] as const)),
+        );
     }
 
     equals(other?: PageAnswers): boolean {
-        return this.content === other?.content;
+        return (
+            this.contents.size === other?.contents.size &&
+            [...this.contents].every(([slot, content]) => other.contents.get(slot) === content)
+        );
     }
+
+    /** The questions among the given ones for which both hold the same. */
+    findSame(slots: readonly number[], other?: PageAnswers): Map<number, string> {
+        return new Map(
+            [...this.contents].filter(
+                ([slot, content]) => slots.includes(slot) && other?.contents.get(slot) === content,
+            ),
+        );
+    }
+
+    /** Leaves out the questions that still hold what is given. */
+    without(contents: ReadonlyMap<number, string>): PageAnswers {
+        const isLeft = (slot: number): boolean => !contents.has(slot) || contents.get(slot) !== this.contents.get(slot);
+
+        return new PageAnswers(
+            Object.fromEntries(
+                Object.entries(this.fields).filter(([name]) => isLeft(CoreQuestion.getQuestionSlotFromName(name))),
+            ),
+            new Map([...this.contents].filter(([slot]) => isLeft(slot))),
+        );
+    }
+}
+
+function getFiles({ coursemodule }: QuizRecord, question: AttemptQuestion): (string | undefined)[] {
+    const id = CoreQuestion.getQuestionComponentId(question, coursemodule);
+
+    return CoreFileSession.getFiles(QUIZ_COMPONENT, id).map(file =>
+        CoreUtils.isFileEntry(file) ? file.name : file.filename,
+    );
 }

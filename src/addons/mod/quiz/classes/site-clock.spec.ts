@@ -36,4 +36,20 @@ describe('the clock of the site', () => {
         expect(clock.isSure).toBe(true);
         expect(clock.toDeviceTime(NOW + HOUR + 60)).toBe(NOW + 2 * HOUR + 60);
     });
+
+    test.each([
+        ['forward', HOUR],
+        ['back', -HOUR],
+    ])('Where the site can’t be asked, a clock that was put %s changes nothing', (_, jump) => {
+        const end = NOW + HOUR / 2;
+
+        vi.advanceTimersByTime(60_000);
+        expect(clock.ignoreJump()).toBe(false);
+        expect(clock.toDeviceTime(end)).toBe(end);
+
+        vi.setSystemTime((NOW + 60 + jump) * 1000);
+        expect(clock.ignoreJump()).toBe(true);
+        expect(clock.toDeviceTime(end)).toBe(end + jump);
+        expect(clock.ignoreJump()).toBe(false);
+    });
 });

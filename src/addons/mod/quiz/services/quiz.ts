@@ -417,9 +417,13 @@ export class AddonModQuizProvider extends CoreCourseActivityServiceBase<QuizReco
         return states.getAttemptDueDateWarning(quiz, attempt);
     }
 
-    /** Whether the attempt ends before the next automatic save would run. */
-    isAttemptTimeNearlyOver(quiz: QuizRecord, attempt: QuizAttempt): boolean {
-        return states.isAttemptTimeNearlyOver(quiz, attempt);
+    /**
+     * Whether the attempt ends before the next automatic save would run.
+     *
+     * @param now By the site's clock, in milliseconds, if that is known.
+     */
+    isAttemptTimeNearlyOver(quiz: QuizRecord, attempt: QuizAttempt, now = Date.now()): boolean {
+        return states.isAttemptTimeNearlyOver(quiz, attempt, now);
     }
 
     /** @param endTime In seconds. */

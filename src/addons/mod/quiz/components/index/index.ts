@@ -218,7 +218,9 @@ export class AddonModQuizIndexComponent
 
     private async openQuiz(): Promise<void> {
         this.hasPlayed = true;
-        await CoreNavigator.navigateToSitePath(`${this.path}/player`);
+        // Whoever comes back to the player later, when this attempt is over, is asked before another one begins.
+        const after = this.overview?.attempts.at(-1)?.id ?? 0;
+        await CoreNavigator.navigateToSitePath(`${this.path}/player`, { params: { after } });
     }
 
     private async followStatus(refresh: boolean): Promise<void> {

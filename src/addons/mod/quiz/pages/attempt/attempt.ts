@@ -9,6 +9,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { QUIZ_ALL_PAGES, QUIZ_REVIEW_OPTIONS } from '@core/site-protocol/quiz';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { AddonModQuizHeaderComponent } from '../../components/header/header';
 import { QUIZ_COMPONENT } from '../../component';
 import { AddonModQuiz } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
@@ -17,7 +18,14 @@ import type { QuizAccessInfo, QuizAttempt, QuizRecord, QuizReviewOptions } from 
 /** How one attempt of the user went. */
 @Component({
     selector: 'page-addon-mod-quiz-attempt',
-    imports: [CoreFormatTextDirective, CoreLoadErrorComponent, CoreLoadingComponent, LIST_PARTS, PAGE_PARTS],
+    imports: [
+        AddonModQuizHeaderComponent,
+        CoreFormatTextDirective,
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+        LIST_PARTS,
+        PAGE_PARTS,
+    ],
     templateUrl: './attempt.html',
     styleUrl: './attempt.scss',
 })

@@ -1,4 +1,3 @@
-import { NgTemplateOutlet } from '@angular/common';
 import {
     Component,
     ElementRef,
@@ -10,70 +9,54 @@ import {
     ViewChildren,
 } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { PAGE_PARTS } from '@core/components/parts';
 import { CoreTimerComponent } from '@core/components/timer/timer';
-import { CoreFormatTextDirective } from '@core/directives/format-text';
-import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreQuestionHelper } from '@core/features/question/services/question-helper';
-import type {
-    AttemptQuestion,
-    QuestionAnswersMap,
-    QuestionBehaviourButton,
-    QuestionHiddenInput,
-} from '@core/features/question/services/types';
+import type { AttemptQuestion, QuestionBehaviourButton } from '@core/features/question/services/types';
 import type { CanLeave } from '@core/guards/can-leave';
-import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreOutboxJob } from '@core/services/outbox-job';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
-import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { QUESTION_STATES } from '@core/site-protocol/question';
 import { QUIZ_ATTEMPT_STATES } from '@core/site-protocol/quiz';
+import { NgZone } from '@core/singletons/angular';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
-import { CoreDom } from '@core/singletons/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
 import { ModalController } from '@core/singletons/ionic';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { nextTick, wait } from '@core/utils/timing';
-import { Alarm } from '../../classes/alarm';
+import { type AttemptSummary, summarize } from '../../classes/attempt-summary';
+import { AttemptTimer } from '../../classes/attempt-timer';
 import { AddonModQuizAutoSave, isOutOfSequence } from '../../classes/auto-save';
 import { handIn, HandInOutcome } from '../../classes/hand-in';
-import { SiteClock } from '../../classes/site-clock';
+import { PlayedAttempt } from '../../classes/played-attempt';
+import { scrollToQuestion } from '../../classes/scroll-to-question';
+import { AddonModQuizHeaderComponent } from '../../components/header/header';
 import {
     AddonModQuizNavigationModalComponent,
     type QuizNavigationChoice,
 } from '../../components/navigation-modal/navigation-modal';
 import { AddonModQuizQuestionComponent } from '../../components/question/question';
-import { getQuestionStateIcon } from '../../components/question-state-icon';
+import { AddonModQuizSummaryComponent } from '../../components/summary/summary';
 import { QUIZ_COMPONENT } from '../../component';
 import { AddonModQuizModuleHandlerService } from '../../services/handlers/module';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
-import { AddonModQuizOffline } from '../../services/quiz-offline';
-import { AddonModQuizSync } from '../../services/quiz-sync';
-import type {
-    AttemptAccessInfo,
-    QuizAccessInfo,
-    QuizAttempt,
-    QuizPreflightData,
-    QuizRecord,
-} from '../../services/types';
+import type { QuizAttempt } from '../../services/types';
+import { logViewPage, logViewSummary } from './views';
 
 /** In place of a page: the list of all questions, from which the attempt is handed in. */
 const SUMMARY = -1;
-
-/** When the site says that there is time left, it is asked again so much later. Milliseconds. */
-const ASK_AGAIN = 30_000;
 
 /** Milliseconds. */
 const QUICK = 300;
@@ -85,14 +68,13 @@ const LONGEST_DRAWING = 5000;
 @Component({
     selector: 'page-addon-mod-quiz-player',
     imports: [
+        AddonModQuizHeaderComponent,
         AddonModQuizQuestionComponent,
+        AddonModQuizSummaryComponent,
         CoreEmptyBoxComponent,
-        CoreFormatTextDirective,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreTimerComponent,
-        LIST_PARTS,
-        NgTemplateOutlet,
         PAGE_PARTS,
     ],
     templateUrl: './player.html',
@@ -105,22 +87,11 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
 
     protected courseId = 0;
     protected cmId = 0;
-    protected quiz?: QuizRecord;
-    protected quizAccessInfo?: QuizAccessInfo;
-    protected attemptAccessInfo?: AttemptAccessInfo;
-    protected lastAttempt?: QuizAttempt;
-
-    /** The one that is being made. Its `currentpage` is the one on the screen. */
-    protected attempt?: QuizAttempt;
     protected loaded = false;
     protected loadFailed = false;
-    protected quizDataLoaded = false;
 
-    /** Whether the attempt is made on the device and sent later. */
-    protected offline = false;
-    protected isSequential = false;
-    protected newAttempt = false;
-    protected preflightData: QuizPreflightData = {};
+    /** Another one each time that the screen is seen: what began before goes no further. */
+    protected played = new PlayedAttempt(0, 0, '');
 
     protected questions: AttemptQuestion[] = [];
 
@@ -130,53 +101,45 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
     protected nextPage = -2;
     protected previousPage = -1;
 
-    protected showSummary = false;
-    protected summaryQuestions: AttemptQuestion[] = [];
-    protected unansweredCount = 0;
-    protected canReturn = false;
-    protected preventSubmitMessages: string[] = [];
-    protected dueDateWarning?: string;
+    /** While the learner looks at the whole attempt, in place of a page. */
+    protected summary?: AttemptSummary;
+
+    protected readonly timer = new AttemptTimer(() => void this.timeUp());
     protected readableTimeLimit?: string;
-
-    /** Seconds since 1970, while the time left is shown. */
-    protected endTime?: number;
     protected autoSaveError = false;
-    protected readonly getIcon = getQuestionStateIcon;
 
-    private siteId = '';
     private autoSave!: AddonModQuizAutoSave;
+
+    /** The attempt after which the learner wants a new one: 0 for none. The address alone begins nothing. */
+    private wantedAfter?: number;
+    private isDataLoaded = false;
 
     /** The list of questions is older than the newest answers. */
     private reloadNavigation = false;
     private timeUpCalled = false;
-    private forceLeave = false;
 
-    /** Counts how often the screen was left. What began before goes no further. */
-    private visit = 0;
-    private isShown = true;
+    /** The device's clock has jumped, and the site could not be asked. */
+    private isTimeDoubted = false;
+    private forceLeave = false;
     private changingPage?: Promise<void>;
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
-    private readonly siteClock = new SiteClock();
-    private readonly endAlarm = new Alarm(() => void this.timeUp());
-    private readonly timerAlarm = new Alarm(() => this.initTimer());
     private readonly keepTab = (event: BeforeUnloadEvent): void => {
-        if (this.isShown && this.autoSave.hasUnsavedAnswers) {
+        if (!this.played.isClosed && this.autoSave.hasUnsavedAnswers) {
             void this.autoSave.keepNow();
             event.preventDefault();
         }
     };
-
-    private get readOptions(): ActivityWsOptions {
-        return {
-            cmId: this.quiz?.coursemodule,
-            readingStrategy: this.offline ? ReadingStrategy.PREFER_CACHE : ReadingStrategy.ONLY_NETWORK,
-            siteId: this.siteId,
-        };
-    }
+    private readonly connections = CoreNetwork.onConnectShouldBeStable().subscribe(() => {
+        if (this.isTimeDoubted) {
+            NgZone.run(() => void this.timeUp());
+        }
+    });
 
     async ngOnInit(): Promise<void> {
+        let siteId: string;
+
         try {
-            this.siteId = CoreSites.getRequiredCurrentSite().getId();
+            siteId = CoreSites.getRequiredCurrentSite().getId();
             this.cmId = CoreNavigator.getRequiredRouteNumberParam('cmId');
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
         } catch (error) {
@@ -186,11 +149,13 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
             return;
         }
 
+        this.wantedAfter = CoreNavigator.getRouteNumberParam('after');
+        this.played = new PlayedAttempt(this.courseId, this.cmId, siteId);
         this.autoSave = new AddonModQuizAutoSave(
             this.element,
             'addon-mod_quiz-player-form',
             '#addon-mod_quiz-connection-error-button',
-            this.siteId,
+            siteId,
         );
         this.autoSave.onError().subscribe(hasError => (this.autoSaveError = hasError));
         window.addEventListener('beforeunload', this.keepTab);
@@ -199,19 +164,20 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
 
     ngOnDestroy(): void {
         this.close();
-        this.endAlarm.off();
-        this.timerAlarm.off();
+        this.timer.off();
+        this.connections.unsubscribe();
         window.removeEventListener('beforeunload', this.keepTab);
     }
 
     ionViewDidEnter(): void {
-        if (this.isShown) {
+        const { siteId, preflightData, isClosed } = this.played;
+        if (!isClosed) {
             return;
         }
 
         // The learner was in another tab of the menu, and the attempt has gone on since.
-        this.isShown = true;
-        this.quizDataLoaded = false;
+        this.played = new PlayedAttempt(this.courseId, this.cmId, siteId, preflightData);
+        this.isDataLoaded = false;
         void this.start();
     }
 
@@ -225,10 +191,12 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
     }
 
     async canLeave(): Promise<boolean> {
-        if (this.forceLeave || !this.questions.length || this.showSummary) {
+        const { siteId } = this.played;
+
+        if (this.forceLeave || !this.questions.length || this.summary) {
             return true;
         }
-        if (!CoreSites.isLoggedIn() || !CoreSites.isCurrentSite(this.siteId)) {
+        if (!CoreSites.isLoggedIn() || !CoreSites.isCurrentSite(siteId)) {
             // Whoever has to sign in again finds the answers on the device.
             await this.autoSave.keepNow();
 
@@ -239,33 +207,36 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
             await this.whileSending(() => this.processAttempt(false, false));
         } catch {
             await CoreDomUtils.showConfirm(Translate.instant('addon.mod_quiz.confirmleavequizonerror'));
-            CoreForms.triggerFormCancelledEvent(this.getForm(), this.siteId);
+            CoreForms.triggerFormCancelledEvent(this.getForm(), siteId);
         }
 
         return true;
     }
 
-    protected async start(): Promise<void> {
-        const { visit } = this;
+    /** @param mayBegin Whether the learner wants a new attempt, should there be none to go on with. */
+    protected async start(mayBegin = false): Promise<void> {
+        const { played } = this;
 
         this.loaded = false;
         this.loadFailed = false;
         try {
-            if (!this.quizDataLoaded) {
-                await this.fetchData();
-                this.quizDataLoaded = true;
+            if (!this.isDataLoaded) {
+                await played.fetchData();
+                this.isDataLoaded = true;
             }
-            await this.startOrContinueAttempt();
+            if (!played.newAttempt || mayBegin || this.wantedAfter === (played.lastAttempt?.id ?? 0)) {
+                await this.startOrContinueAttempt();
+            }
         } catch (error) {
-            if (visit === this.visit) {
+            if (!played.isClosed) {
                 this.loadFailed = !CoreDomUtils.isCanceledError(error);
                 void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquiz', true);
             }
         }
-        this.loaded ||= visit === this.visit;
+        this.loaded ||= !played.isClosed;
     }
 
-    protected async openNavigation(): Promise<void> {
+    protected readonly openNavigation = async (): Promise<void> => {
         if (this.reloadNavigation) {
             const modal = await CoreDomUtils.showModalLoading();
             await ignoreErrors(this.loadNavigation());
@@ -277,17 +248,20 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
             component: AddonModQuizNavigationModalComponent,
             componentProps: {
                 navigation: this.navigation,
-                summaryShown: this.showSummary,
-                currentPage: this.attempt?.currentpage,
+                summaryShown: !!this.summary,
+                currentPage: this.played.attempt?.currentpage,
                 isReview: false,
-                canJump: !this.isSequential && (!this.showSummary || this.canReturn),
+                canJump: !this.played.isSequential && (!this.summary || this.summary.canReturn),
             },
         });
 
         if (choice) {
             void this.changePage(choice.page, true, choice.slot);
         }
-    }
+    };
+
+    protected readonly openQuestion = ({ page, slot }: AttemptQuestion): Promise<void> =>
+        this.changePage(page, false, slot);
 
     /** @param page -1 for the summary. */
     protected async changePage(page: number, fromModal = false, slot?: number): Promise<void> {
@@ -303,34 +277,17 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         }
     }
 
-    protected async behaviourButtonClicked({ name, value }: QuestionBehaviourButton): Promise<void> {
-        const { quiz, attempt } = this;
-        if (
-            !quiz ||
-            !attempt ||
-            !(await promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.areyousure'))))
-        ) {
+    protected async behaviourButtonClicked(button: QuestionBehaviourButton): Promise<void> {
+        const { played, questions } = this;
+        if (!(await promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.areyousure'))))) {
             return;
         }
 
         try {
             await this.whileSending(async () => {
-                await this.autoSave.sendPage(quiz, this.questions, async typed => {
-                    const answers = { ...(await this.prepareAnswers(typed, false)), [name]: value };
-                    const { preflightData, siteId } = this;
-
-                    await AddonModQuiz.processAttempt(
-                        quiz,
-                        attempt,
-                        answers,
-                        preflightData,
-                        false,
-                        false,
-                        false,
-                        siteId,
-                    );
-                });
-                await this.forgetSentPage(attempt.id);
+                await this.autoSave.sendPage(played.quiz!, questions, typed =>
+                    played.processButton(questions, typed, button),
+                );
                 this.reloadNavigation = true;
                 await this.reloadPage();
             });
@@ -344,9 +301,10 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
     }
 
     protected async finishAttempt(): Promise<void> {
-        const question = this.unansweredCount ? 'confirmhandinunanswered' : 'confirmhandin';
+        const { unansweredCount = 0 } = this.summary ?? {};
+        const question = unansweredCount ? 'confirmhandinunanswered' : 'confirmhandin';
         await CoreDomUtils.showConfirm(
-            Translate.instant(`addon.mod_quiz.${question}`, { $a: this.unansweredCount }),
+            Translate.instant(`addon.mod_quiz.${question}`, { $a: unansweredCount }),
             undefined,
             Translate.instant('addon.mod_quiz.submitallandfinish'),
         );
@@ -359,84 +317,35 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
 
     /** Runs once, when the clock has reached the end of the attempt. */
     protected async timeUp(): Promise<void> {
-        if (this.timeUpCalled || this.forceLeave || !this.attempt || !this.isShown) {
+        const { attempt, isClosed } = this.played;
+        if (this.timeUpCalled || this.forceLeave || !attempt || isClosed) {
             return;
         }
 
         this.timeUpCalled = true;
         await ignoreErrors(this.changingPage);
-        if (this.offline || this.siteClock.isSure || !(await ignoreErrors(this.hasTimeLeft(), false))) {
+        if (this.timer.clock.isSure || !(await this.hasTimeLeft())) {
             await this.handIn(true);
         }
     }
 
     // Loading.
 
-    private async fetchData(): Promise<void> {
-        const { siteId } = this;
-        const quiz = await this.whileOpen(AddonModQuiz.getQuiz(this.courseId, this.cmId, { siteId }));
-
-        // Nothing is sent beside what the learner does here.
-        CoreSync.blockOperation(QUIZ_COMPONENT, quiz.id, undefined, siteId);
-        this.quiz = quiz;
-        await this.whileOpen(AddonModQuizSync.waitForSync(quiz.id, siteId));
-
-        this.isSequential = AddonModQuiz.isNavigationSequential(quiz);
-        this.offline =
-            AddonModQuiz.isQuizOffline(quiz) ||
-            (await this.whileOpen(AddonModQuiz.isLastAttemptOfflineUnfinished(quiz, siteId)));
-        this.readableTimeLimit = quiz.timelimit ? CoreTime.formatTime(quiz.timelimit) : undefined;
-
-        const [accessInfo, attempts] = await this.whileOpen(
-            Promise.all([
-                AddonModQuiz.getQuizAccessInformation(quiz.id, this.readOptions),
-                AddonModQuiz.getUserAttempts(quiz.id, this.readOptions),
-            ]),
-        );
-        const lastAttempt = attempts.at(-1);
-
-        this.quizAccessInfo = accessInfo;
-        this.lastAttempt =
-            lastAttempt &&
-            (await this.whileOpen(
-                AddonModQuizHelper.setAttemptCalculatedData(quiz, lastAttempt, false, undefined, true, siteId),
-            ));
-        this.newAttempt = !lastAttempt || AddonModQuiz.isAttemptFinished(lastAttempt.state);
-    }
-
     private async startOrContinueAttempt(): Promise<void> {
-        const { quiz, quizAccessInfo } = this;
-        if (!quiz || !quizAccessInfo) {
-            return;
-        }
+        const { played, timer } = this;
+        const { newAttempt } = played;
+        const { timelimit } = played.quiz!;
 
-        const attempt = await this.whileOpen(
-            AddonModQuizHelper.getAndCheckPreflightData(
-                quiz,
-                quizAccessInfo,
-                this.preflightData,
-                this.newAttempt ? undefined : this.lastAttempt,
-                this.offline,
-                false,
-                'addon.mod_quiz.startattempt',
-                this.siteId,
-            ),
-        );
-        if (this.newAttempt && !this.offline && attempt.timestart) {
-            this.siteClock.set(attempt.timestart);
-        }
-        this.attemptAccessInfo = await this.whileOpen(
-            AddonModQuiz.getAttemptAccessInformation(quiz.id, attempt.id, this.readOptions),
-        );
-        // Also when something fails from here on: the next try goes on with it.
-        this.attempt = this.lastAttempt = attempt;
-        if (this.newAttempt) {
-            this.newAttempt = false;
-            void ignoreErrors(AddonModQuiz.invalidateUserAttemptsForUser(quiz.id, this.siteId));
+        this.readableTimeLimit = timelimit ? CoreTime.formatTime(timelimit) : undefined;
+        const attempt = await played.startOrContinueAttempt();
+        if (newAttempt && attempt.timestart) {
+            timer.clock.set(attempt.timestart);
         }
         this.pageCount = AddonModQuiz.getPagesFromLayout(attempt.layout).length;
-        if (!this.offline) {
-            await this.sendTypedAnswers(quiz, attempt);
+
+        const warnings = await played.sendTypedAnswers();
+        if (warnings.length) {
+            void CoreDomUtils.showAlert(undefined, CoreTextUtils.buildMessage(warnings));
         }
         await this.loadNavigation();
 
@@ -447,29 +356,16 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         }
     }
 
-    /** What was typed when the app ended or the connection was lost goes first, so that the pages have it. */
-    private async sendTypedAnswers(quiz: QuizRecord, attempt: QuizAttempt): Promise<void> {
-        const warnings = await this.whileOpen(
-            AddonModQuizSync.sendTypedAnswers(quiz, attempt, this.preflightData, this.siteId),
-        );
+    private async loadPage(page: number, options = this.played.readOptions): Promise<void> {
+        const { played } = this;
+        const { isSequential } = played;
 
-        if (warnings.length) {
-            void CoreDomUtils.showAlert(undefined, CoreTextUtils.buildMessage(warnings));
+        if (isSequential) {
+            await logViewPage(played, page);
         }
-    }
+        const { attempt, questions, nextpage } = await played.readPage(page, options);
 
-    private async loadPage(page: number, options = this.readOptions): Promise<void> {
-        const { quiz, attempt } = this;
-        if (!quiz || !attempt) {
-            return;
-        }
-
-        if (this.isSequential) {
-            await this.logViewPage(page);
-        }
-        const data = await this.whileOpen(AddonModQuiz.getAttemptData(attempt.id, page, this.preflightData, options));
-
-        for (const question of data.questions) {
+        for (const question of questions) {
             question.readableMark = AddonModQuizHelper.getQuestionMarkFromHtml(question.html);
             CoreQuestionHelper.extractQuestionInfoBox(question, '.info');
             if (AddonModQuiz.isQuestionBlocked(question)) {
@@ -478,139 +374,80 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         }
 
         this.autoSave.leavePage();
-        this.attempt = { ...data.attempt, currentpage: page };
-        this.questions = data.questions;
-        this.nextPage = data.nextpage;
-        this.previousPage = this.isSequential ? -1 : page - 1;
-        this.showSummary = false;
+        played.attempt = { ...attempt, currentpage: page };
+        this.questions = questions;
+        this.nextPage = nextpage;
+        this.previousPage = isSequential ? -1 : page - 1;
+        this.summary = undefined;
 
-        if (!this.isSequential) {
-            void this.logViewPage(page);
+        if (!isSequential) {
+            void logViewPage(played, page);
         }
-        this.initTimer();
+        this.timer.watch({
+            attempt: played.attempt,
+            endTime: played.attemptAccessInfo?.endtime ?? 0,
+            rules: played.quizAccessInfo?.activerulenames ?? [],
+        });
         void this.watchAnswers();
     }
 
     private async loadSummary(): Promise<void> {
-        const { quiz, attempt } = this;
-        if (!quiz || !attempt) {
-            return;
-        }
-
-        const questions = await this.readSummary();
+        const { played } = this;
+        const questions = await played.readSummary();
 
         this.autoSave.leavePage();
-        this.navigation = this.summaryQuestions = questions;
+        this.navigation = questions;
         this.reloadNavigation = false;
-        this.unansweredCount = questions.filter(isUnanswered).length;
-        this.showSummary = true;
-        this.canReturn = attempt.state === QUIZ_ATTEMPT_STATES.IN_PROGRESS && !attempt.finishedOffline;
-        this.preventSubmitMessages = AddonModQuiz.getPreventSubmitMessages(questions);
-        this.dueDateWarning = AddonModQuiz.getAttemptDueDateWarning(quiz, attempt);
-        void this.logViewSummary();
+        this.summary = summarize(played.quiz!, played.attempt!, questions);
+        void logViewSummary(played);
     }
 
     private async loadNavigation(): Promise<void> {
-        if (this.attempt) {
-            this.navigation = await this.readSummary();
-        }
-    }
-
-    private async readSummary(): Promise<AttemptQuestion[]> {
-        const questions = await this.whileOpen(
-            AddonModQuiz.getAttemptSummary(this.attempt!.id, this.preflightData, {
-                ...this.readOptions,
-                loadLocal: this.offline,
-            }),
-        );
-
-        for (const question of questions) {
-            question.stateClass = CoreQuestionHelper.getQuestionStateClass(question.state ?? '');
-        }
-
-        return questions;
-    }
-
-    /** Resolves with nothing when the site doesn't list it any more. */
-    private async refreshAttempt(): Promise<QuizAttempt | undefined> {
-        const { quiz, attempt } = this;
-        if (!quiz || !attempt) {
-            return undefined;
-        }
-
-        const attempts = await AddonModQuiz.getUserAttempts(quiz.id, this.readOptions);
-        const found = attempts.find(({ id }) => id === attempt.id);
-        if (found) {
-            this.attempt = { ...found, currentpage: attempt.currentpage };
-        }
-
-        return found;
-    }
-
-    /** Decides whether the time left is shown, and finds out again when that may change. */
-    private initTimer(): void {
-        const { quizAccessInfo, attempt, attemptAccessInfo } = this;
-        const siteEndTime = attemptAccessInfo?.endtime ?? 0;
-        const endTime = this.siteClock.toDeviceTime(siteEndTime);
-
-        this.endTime = undefined;
-        this.endAlarm.set();
-        this.timerAlarm.set();
-        if (!quizAccessInfo || !attempt || siteEndTime <= 0) {
-            return;
-        }
-
-        if (AddonModQuiz.shouldShowTimeLeft(quizAccessInfo.activerulenames, attempt, endTime)) {
-            this.endTime = endTime;
-            this.endAlarm.set(endTime * 1000);
-        } else {
-            const begin = (endTime - AddonModQuizProvider.QUIZ_SHOW_TIME_BEFORE_DEADLINE + 1) * 1000;
-            this.timerAlarm.set(begin > Date.now() ? begin : undefined);
-        }
+        this.navigation = await this.played.readSummary();
     }
 
     // Changing pages.
 
     private async performChangePage(page: number, fromModal: boolean, slot?: number): Promise<void> {
-        const { attempt } = this;
+        const { attempt, isSequential } = this.played;
         const isSummary = page === SUMMARY;
         if (!attempt || (!isSummary && (attempt.state === QUIZ_ATTEMPT_STATES.OVERDUE || attempt.finishedOffline))) {
             return;
         }
 
-        const isCurrent = page === attempt.currentpage && !this.showSummary;
+        const isCurrent = page === attempt.currentpage && !this.summary;
         if (isCurrent && slot !== undefined) {
-            return this.scrollToQuestion(slot);
+            return scrollToQuestion(this.element, slot);
         }
-        if (isCurrent || (isSummary && this.showSummary) || (fromModal && this.isSequential && !isSummary)) {
+        if (isCurrent || (isSummary && this.summary) || (fromModal && isSequential && !isSummary)) {
             return;
         }
 
         await this.whileSending(async () => {
-            if (this.showSummary || (await this.savePage())) {
+            if (this.summary || (await this.savePage())) {
                 await this.showPage(page);
             }
         });
         if (slot !== undefined) {
-            await this.scrollToQuestion(slot);
+            await scrollToQuestion(this.element, slot);
         }
     }
 
     private async showPage(page: number): Promise<void> {
-        const { visit } = this;
+        const { played } = this;
 
         try {
             await (page === SUMMARY ? this.loadSummary() : this.loadPage(page));
             void this.content?.scrollToTop();
         } catch (error) {
-            if (visit !== this.visit) {
+            if (played.isClosed) {
                 return;
             }
-            if (this.isSequential && !this.offline && page !== SUMMARY) {
+            if (played.isSequential && !played.offline && page !== SUMMARY) {
                 // The site has the answers of the old page, and may take no others: it has to say where the learner is.
                 this.autoSave.leavePage();
                 this.questions = [];
-                this.quizDataLoaded = false;
+                this.isDataLoaded = false;
                 this.loadFailed = true;
             }
             void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquestions', true);
@@ -632,11 +469,12 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
 
     /** Reads the page again that the site has changed. */
     private async reloadPage(): Promise<void> {
+        const { attempt, readOptions } = this.played;
         const scroll = await this.content?.getScrollElement();
         const position = scroll?.scrollTop;
 
-        await this.loadPage(this.attempt?.currentpage ?? 0, {
-            ...this.readOptions,
+        await this.loadPage(attempt?.currentpage ?? 0, {
+            ...readOptions,
             readingStrategy: ReadingStrategy.ONLY_NETWORK,
         });
         if (position) {
@@ -645,16 +483,10 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         }
     }
 
-    private async scrollToQuestion(slot: number): Promise<void> {
-        await nextTick();
-        await CoreDirectivesRegistry.waitDirectivesReady(this.element, 'core-question');
-        await CoreDom.scrollToElement(this.element, `#addon-mod_quiz-question-${slot}`);
-    }
-
     // Saving.
 
     private async watchAnswers(): Promise<void> {
-        const { questions, quiz, attempt } = this;
+        const { questions, played } = this;
 
         await nextTick();
         await Promise.race([
@@ -663,13 +495,16 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         ]);
         // Their last fields are drawn.
         await nextTick();
-        if (questions === this.questions && !this.showSummary && this.isShown && quiz && attempt) {
+        if (questions === this.questions && !this.summary && !played.isClosed) {
+            const { preflightData, offline } = played;
+
             this.autoSave.startCheckChangesProcess({
-                quiz,
-                attempt,
+                quiz: played.quiz!,
+                attempt: played.attempt!,
                 questions,
-                preflightData: this.preflightData,
-                offline: this.offline,
+                preflightData,
+                offline,
+                clock: this.timer.clock,
                 fixSequenceChecks: () => this.fixSequenceChecks(),
             });
         }
@@ -677,25 +512,14 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
 
     /** Sends the page on the screen. On the summary there is none. */
     private async processAttempt(userFinish: boolean, timeUp: boolean, retrying = false): Promise<void> {
-        const { quiz, attempt, questions } = this;
-        if (!quiz || !attempt) {
-            return;
-        }
+        const { played } = this;
+        const quiz = played.quiz!;
+        const questions = this.summary ? [] : this.questions;
 
         try {
-            await this.autoSave.sendPage(quiz, this.questions, async typed => {
-                const answers = this.showSummary ? {} : await this.prepareAnswers(typed, this.offline);
-                await AddonModQuiz.processAttempt(
-                    quiz,
-                    attempt,
-                    answers,
-                    this.preflightData,
-                    userFinish,
-                    timeUp,
-                    this.offline,
-                    this.siteId,
-                );
-            });
+            await this.autoSave.sendPage(quiz, questions, typed =>
+                played.processAttempt(questions, typed, userFinish, timeUp),
+            );
         } catch (error) {
             if (!isOutOfSequence(error) || !(await promiseWorks(this.fixSequenceChecks())) || retrying) {
                 throw error;
@@ -706,73 +530,38 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
 
         const form = this.getForm();
         if (form) {
-            CoreForms.triggerFormSubmittedEvent(form, !this.offline, this.siteId);
+            CoreForms.triggerFormSubmittedEvent(form, !played.offline, played.siteId);
         }
         await CoreQuestionHelper.clearTmpData(questions, QUIZ_COMPONENT, quiz.coursemodule);
     }
 
-    /** Answers of an attempt that is made on the device, which the site has for once. */
-    private async forgetSentPage(attemptId: number): Promise<void> {
-        if (this.offline) {
-            await Promise.all(
-                this.questions.map(({ slot }) =>
-                    AddonModQuizOffline.removeQuestionAndAnswers(attemptId, slot, this.siteId),
-                ),
-            );
-        }
-    }
-
-    private prepareAnswers(answers: QuestionAnswersMap, offline: boolean): Promise<QuestionAnswersMap> {
-        return CoreQuestionHelper.prepareAnswers(
-            this.questions,
-            answers,
-            offline,
-            QUIZ_COMPONENT,
-            this.quiz!.coursemodule,
-            this.siteId,
-        );
-    }
-
     private async fixSequenceChecks(): Promise<void> {
-        const { attempt } = this;
-        if (!attempt) {
-            return;
-        }
+        const checks = await this.played.readSequenceChecks();
+        const hosts = this.questionComponents.map(({ host }) => host);
+        const isNew = (slot: number): boolean =>
+            hosts.some(host => host?.question?.slot === slot && host.seqCheck.value !== checks[slot]?.value);
 
-        const { questions } = await AddonModQuiz.getAttemptData(
-            attempt.id,
-            attempt.currentpage ?? 0,
-            this.preflightData,
-            this.readOptions,
-        );
-        const checks: Record<number, QuestionHiddenInput> = {};
-        for (const { slot, html } of questions) {
-            const check = CoreQuestionHelper.getQuestionSequenceCheckFromHtml(html);
-            if (check) {
-                checks[slot] = check;
-            }
-        }
-
-        this.questionComponents.forEach(({ host }) => host?.updateSequenceCheck(checks));
+        this.autoSave.leaveToSite(Object.keys(checks).map(Number).filter(isNew));
+        hosts.forEach(host => host?.updateSequenceCheck(checks));
     }
+
+    // The end.
 
     /** What the site can't take now waits on the device, and the learner is done all the same. */
     private async handIn(isTimeUp: boolean): Promise<void> {
-        const { quiz, attempt, offline, siteId } = this;
-        if (!quiz || !attempt) {
-            return;
-        }
+        const { played } = this;
+        const { offline, siteId } = played;
 
         try {
             const outcome = await this.whileSending(() =>
                 handIn({
-                    quiz,
-                    attempt,
+                    quiz: played.quiz!,
+                    attempt: played.attempt!,
                     offline,
                     isTimeUp,
                     siteId,
                     send: () => this.processAttempt(!isTimeUp || offline, isTimeUp),
-                    refresh: () => this.refreshAttempt(),
+                    refresh: () => played.refreshAttempt(),
                 }),
             );
 
@@ -793,44 +582,68 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         }
     }
 
-    /** Sends the page, and finds out by that what time it is on the site. An attempt can't be taken back once it is handed in. */
+    /**
+     * Finds out whether the clock was right. An attempt can't be taken back once it is handed in, so the site has to tell. Where
+     * it can't, a clock that has jumped proves nothing.
+     */
     private async hasTimeLeft(): Promise<boolean> {
-        const attempt = await this.whileSending(async () => {
-            await this.processAttempt(false, false);
-            await ignoreErrors(this.fixSequenceChecks());
+        const { timer } = this;
 
-            return this.refreshAttempt();
-        });
-        if (attempt?.state !== QUIZ_ATTEMPT_STATES.IN_PROGRESS || !attempt.timemodified) {
-            return false;
+        try {
+            const attempt = await this.sendAndRefresh();
+            if (attempt?.state !== QUIZ_ATTEMPT_STATES.IN_PROGRESS || !attempt.timemodified) {
+                return false;
+            }
+            timer.clock.set(attempt.timemodified);
+            this.isTimeDoubted = false;
+        } catch (error) {
+            if (isRefusedBySite(error)) {
+                return false;
+            }
+            if (timer.clock.ignoreJump() && timer.hasTimeLeft) {
+                this.isTimeDoubted = true;
+                void CoreDomUtils.showAlert(undefined, Translate.instant('addon.mod_quiz.timedoubted'));
+            }
         }
-
-        this.siteClock.set(attempt.timemodified);
-        const endTime = this.siteClock.toDeviceTime(this.attemptAccessInfo?.endtime ?? 0);
-        if (endTime * 1000 <= Date.now()) {
+        if (!timer.hasTimeLeft) {
             return false;
         }
 
         this.timeUpCalled = false;
-        this.initTimer();
+        timer.update();
 
         return true;
     }
 
+    /** What the site notes for the attempt tells what time it is there. */
+    private async sendAndRefresh(): Promise<QuizAttempt | undefined> {
+        const { played } = this;
+        if (played.offline || !CoreNetwork.isOnline()) {
+            throw new CoreNetworkError();
+        }
+
+        return this.whileSending(async () => {
+            await this.processAttempt(false, false);
+            await ignoreErrors(this.fixSequenceChecks());
+
+            return played.refreshAttempt();
+        });
+    }
+
     private askAgain(): void {
         this.timeUpCalled = false;
-        this.endAlarm.set(Date.now() + ASK_AGAIN);
+        this.timer.askAgain();
     }
 
     private async leaveFinished(synced: boolean, isTimeUp: boolean): Promise<void> {
-        const { quiz, lastAttempt } = this;
+        const { quiz, lastAttempt, siteId, isClosed } = this.played;
 
         this.forceLeave = true;
-        await ignoreErrors(AddonModQuiz.invalidateAllQuizData(quiz!.id, this.courseId, lastAttempt!.id, this.siteId));
+        await ignoreErrors(AddonModQuiz.invalidateAllQuizData(quiz!.id, this.courseId, lastAttempt!.id, siteId));
         CoreEvents.trigger(
             AddonModQuizProvider.ATTEMPT_FINISHED_EVENT,
             { quizId: quiz!.id, attemptId: lastAttempt!.id, synced },
-            this.siteId,
+            siteId,
         );
         if (isTimeUp) {
             const key = synced ? 'timeuphandedin' : 'timeupkept';
@@ -838,7 +651,7 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         } else {
             void CoreDomUtils.showToast(`addon.mod_quiz.${synced ? 'handedin' : 'handedinoffline'}`, true);
         }
-        if (!this.isShown) {
+        if (isClosed) {
             return;
         }
 
@@ -854,24 +667,15 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
 
     /** Nothing of the screen goes on when it isn't seen. */
     private close(): void {
-        if (!this.isShown) {
+        if (this.played.isClosed) {
             return;
         }
 
-        this.isShown = false;
-        this.visit++;
+        this.played.close();
         this.questions = [];
-        this.endAlarm.set();
-        this.timerAlarm.set();
+        this.timer.stop();
         this.autoSave?.leavePage();
         this.autoSave?.hideAutoSaveError();
-        if (this.quiz) {
-            CoreSync.unblockOperation(QUIZ_COMPONENT, this.quiz.id, undefined, this.siteId);
-            if (!this.offline) {
-                // After the end of an exam, the site takes answers only for a moment.
-                CoreOutboxJob.sendSoon();
-            }
-        }
     }
 
     /** Nothing can be changed meanwhile. What is quick happens without a notice. */
@@ -893,59 +697,9 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         }
     }
 
-    /** Rejects when the screen was left meanwhile. */
-    private async whileOpen<T>(promise: Promise<T>): Promise<T> {
-        const { visit } = this;
-        const value = await promise;
-        if (visit !== this.visit) {
-            throw new CoreCanceledError();
-        }
-
-        return value;
-    }
-
     private getForm(): ElementRef<HTMLElement> | undefined {
         const form = this.autoSave.getForm();
 
         return form ? new ElementRef<HTMLElement>(form) : undefined;
     }
-
-    private async logViewPage(page: number): Promise<void> {
-        const { quiz, attempt, preflightData, offline, siteId } = this;
-        if (!quiz || !attempt) {
-            return;
-        }
-
-        await ignoreErrors(
-            this.isSequential && offline
-                ? // The site shows no page before the newest view: it hears of them with the answers.
-                  AddonModQuizOffline.setAttemptCurrentPage(attempt.id, page, siteId)
-                : AddonModQuiz.logViewAttempt(attempt.id, page, preflightData, offline, siteId),
-        );
-        logAttemptView(quiz, attempt, 'attempt', page);
-    }
-
-    private async logViewSummary(): Promise<void> {
-        const { quiz, attempt, preflightData, siteId } = this;
-        if (quiz && attempt) {
-            await ignoreErrors(AddonModQuiz.logViewAttemptSummary(attempt.id, preflightData, quiz.id, siteId));
-            logAttemptView(quiz, attempt, 'summary');
-        }
-    }
-}
-
-/** @param sitePage The page of the site that shows the same. */
-function logAttemptView(quiz: QuizRecord, { id }: QuizAttempt, sitePage: 'attempt' | 'summary', page?: number): void {
-    void CoreAnalytics.logEvent({
-        type: CoreAnalyticsEventType.VIEW_ITEM,
-        ws: `mod_quiz_view_attempt${sitePage === 'summary' ? '_summary' : ''}`,
-        name: quiz.name,
-        data: { id, quizid: quiz.id, ...(page !== undefined && { page }), category: 'quiz' },
-        url: `/mod/quiz/${sitePage}.php?attempt=${id}&cmid=${quiz.coursemodule}${page ? `&page=${page}` : ''}`,
-    });
-}
-
-/** Descriptions have no number, and nothing to answer. */
-function isUnanswered({ number, state }: AttemptQuestion): boolean {
-    return !!number && (state === QUESTION_STATES.TODO || state === QUESTION_STATES.INVALID);
 }

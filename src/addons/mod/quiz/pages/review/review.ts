@@ -11,11 +11,10 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { QUIZ_ALL_PAGES } from '@core/site-protocol/quiz';
-import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
-import { CoreDom } from '@core/singletons/dom';
 import { CoreTime } from '@core/singletons/time';
 import { ignoreErrors } from '@core/utils/promises';
-import { nextTick } from '@core/utils/timing';
+import { scrollToQuestion } from '../../classes/scroll-to-question';
+import { AddonModQuizHeaderComponent } from '../../components/header/header';
 import {
     AddonModQuizNavigationModalComponent,
     type QuizNavigationChoice,
@@ -37,6 +36,7 @@ interface ViewedPage {
 @Component({
     selector: 'page-addon-mod-quiz-review',
     imports: [
+        AddonModQuizHeaderComponent,
         AddonModQuizQuestionComponent,
         CoreFormatTextDirective,
         CoreLoadErrorComponent,
@@ -104,7 +104,7 @@ export class AddonModQuizReviewPage implements OnInit {
     protected async changePage(page: number, slot?: number): Promise<void> {
         const isShown = page === this.currentPage;
         if (slot !== undefined && (isShown || this.attempt?.currentpage === QUIZ_ALL_PAGES)) {
-            return this.scrollToQuestion(slot);
+            return scrollToQuestion(this.element, slot);
         }
         if (isShown) {
             return;
@@ -122,7 +122,7 @@ export class AddonModQuizReviewPage implements OnInit {
         }
 
         if (slot !== undefined) {
-            await this.scrollToQuestion(slot);
+            await scrollToQuestion(this.element, slot);
         }
     }
 
@@ -139,7 +139,7 @@ export class AddonModQuizReviewPage implements OnInit {
         }
     }
 
-    protected async openNavigation(): Promise<void> {
+    protected readonly openNavigation = async (): Promise<void> => {
         const choice = await CoreDomUtils.openSideModal<QuizNavigationChoice>({
             component: AddonModQuizNavigationModalComponent,
             componentProps: {
@@ -153,7 +153,7 @@ export class AddonModQuizReviewPage implements OnInit {
         if (choice) {
             void this.changePage(choice.page, choice.slot);
         }
-    }
+    };
 
     protected async refreshData(refresher?: HTMLIonRefresherElement): Promise<void> {
         await Promise.allSettled([
@@ -229,12 +229,6 @@ export class AddonModQuizReviewPage implements OnInit {
         AddonModQuizHelper.setQuizCalculatedData(quiz, options);
 
         return quiz.showGradeColumn ? AddonModQuiz.formatGrade(grade, quiz.decimalpoints) : '';
-    }
-
-    private async scrollToQuestion(slot: number): Promise<void> {
-        await nextTick();
-        await CoreDirectivesRegistry.waitDirectivesReady(this.element, 'core-question');
-        await CoreDom.scrollToElement(this.element, `#addon-mod_quiz-question-${slot}`);
     }
 
     private async performLogView(onSite: boolean, { page, showAllDisabled }: ViewedPage): Promise<void> {

@@ -79,14 +79,14 @@ export function getAttemptDueDateWarning(quiz: QuizRecord, attempt: QuizAttempt)
 }
 
 /** Whether an automatic save that is planned now would come too late. */
-export function isAttemptTimeNearlyOver(quiz: QuizRecord, attempt: QuizAttempt): boolean {
+export function isAttemptTimeNearlyOver(quiz: QuizRecord, attempt: QuizAttempt, now: number): boolean {
     if (attempt.state !== QUIZ_ATTEMPT_STATES.IN_PROGRESS) {
         return true;
     }
 
     const dueDate = getAttemptDueDate(quiz, attempt);
 
-    return dueDate > 0 && Date.now() + (quiz.autosaveperiod ?? 0) * 1000 >= dueDate;
+    return dueDate > 0 && now + (quiz.autosaveperiod ?? 0) * 1000 >= dueDate;
 }
 
 function withDate(key: string, time: number): string {

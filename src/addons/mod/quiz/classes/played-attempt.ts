@@ -1,0 +1,277 @@
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import { ReadingStrategy } from '@core/classes/site/types';
+import type { ActivityWsOptions } from '@core/features/course/services/types';
+import { CoreQuestionHelper } from '@core/features/question/services/question-helper';
+import type {
+    AttemptQuestion,
+    QuestionAnswersMap,
+    QuestionBehaviourButton,
+    QuestionHiddenInput,
+} from '@core/features/question/services/types';
+import { CoreOutboxJob } from '@core/services/outbox-job';
+import { CoreSync } from '@core/services/sync';
+import { ignoreErrors } from '@core/utils/promises';
+import { QUIZ_COMPONENT } from '../component';
+import { AddonModQuiz } from '../services/quiz';
+import { AddonModQuizHelper } from '../services/quiz-helper';
+import { AddonModQuizOffline } from '../services/quiz-offline';
+import { AddonModQuizSync } from '../services/quiz-sync';
+import type {
+    AttemptAccessInfo,
+    QuizAccessInfo,
+    QuizAttempt,
+    QuizAttemptData,
+    QuizPreflightData,
+    QuizRecord,
+} from '../services/types';
+
+/**
+ * An attempt while the learner works on it, and its way to the site. Some attempts are made on the device, and go to the site
+ * later: then everything is read and kept there.
+ *
+ * What is read for an attempt that was closed meanwhile rejects with a `CoreCanceledError`.
+ */
+export class PlayedAttempt {
+    quiz?: QuizRecord;
+    quizAccessInfo?: QuizAccessInfo;
+    attemptAccessInfo?: AttemptAccessInfo;
+
+    /** The user's last one, as it was when the quiz was opened, or the one that is being made. */
+    lastAttempt?: QuizAttempt;
+
+    /** The one that is being made. Its `currentpage` is the one on the screen. */
+    attempt?: QuizAttempt;
+
+    /** Whether there is none to go on with. */
+    newAttempt = false;
+
+    /** Whether the attempt is made on the device. */
+    offline = false;
+
+    /** Whether pages can't be seen again. */
+    isSequential = false;
+    isClosed = false;
+
+    /** @param preflightData What the quiz's rules know already. */
+    constructor(
+        private readonly courseId: number,
+        private readonly cmId: number,
+        readonly siteId: string,
+        readonly preflightData: QuizPreflightData = {},
+    ) {}
+
+    get readOptions(): ActivityWsOptions {
+        return {
+            cmId: this.quiz?.coursemodule,
+            readingStrategy: this.offline ? ReadingStrategy.PREFER_CACHE : ReadingStrategy.ONLY_NETWORK,
+            siteId: this.siteId,
+        };
+    }
+
+    /** Finds out where the user stands. From then on nothing of the quiz is sent beside what the learner does. */
+    async fetchData(): Promise<void> {
+        const { siteId } = this;
+        const quiz = await this.whileOpen(AddonModQuiz.getQuiz(this.courseId, this.cmId, { siteId }));
+
+        CoreSync.blockOperation(QUIZ_COMPONENT, quiz.id, undefined, siteId);
+        this.quiz = quiz;
+        await this.whileOpen(AddonModQuizSync.waitForSync(quiz.id, siteId));
+
+        this.isSequential = AddonModQuiz.isNavigationSequential(quiz);
+        this.offline =
+            AddonModQuiz.isQuizOffline(quiz) ||
+            (await this.whileOpen(AddonModQuiz.isLastAttemptOfflineUnfinished(quiz, siteId)));
+
+        const [accessInfo, attempts] = await this.whileOpen(
+            Promise.all([
+                AddonModQuiz.getQuizAccessInformation(quiz.id, this.readOptions),
+                AddonModQuiz.getUserAttempts(quiz.id, this.readOptions),
+            ]),
+        );
+        const lastAttempt = attempts.at(-1);
+
+        this.quizAccessInfo = accessInfo;
+        this.lastAttempt =
+            lastAttempt &&
+            (await this.whileOpen(
+                AddonModQuizHelper.setAttemptCalculatedData(quiz, lastAttempt, false, undefined, true, siteId),
+            ));
+        this.newAttempt = !lastAttempt || AddonModQuiz.isAttemptFinished(lastAttempt.state);
+    }
+
+    /** Begins the attempt, or goes on with the last one, once the quiz's rules agree. */
+    async startOrContinueAttempt(): Promise<QuizAttempt> {
+        const quiz = this.quiz!;
+        const attempt = await this.whileOpen(
+            AddonModQuizHelper.getAndCheckPreflightData(
+                quiz,
+                this.quizAccessInfo,
+                this.preflightData,
+                this.newAttempt ? undefined : this.lastAttempt,
+                this.offline,
+                false,
+                'addon.mod_quiz.startattempt',
+                this.siteId,
+            ),
+        );
+
+        if (this.newAttempt) {
+            // Also when something fails from here on: the next try goes on with it.
+            this.newAttempt = false;
+            void ignoreErrors(AddonModQuiz.invalidateUserAttemptsForUser(quiz.id, this.siteId));
+        }
+        this.lastAttempt = attempt;
+        this.attemptAccessInfo = await this.whileOpen(
+            AddonModQuiz.getAttemptAccessInformation(quiz.id, attempt.id, this.readOptions),
+        );
+        this.attempt = attempt;
+
+        return attempt;
+    }
+
+    /**
+     * Sends what was typed when the app ended or the connection was lost, so that the pages have it.
+     *
+     * @returns Sentences for the user about answers that the site could no longer take.
+     */
+    async sendTypedAnswers(): Promise<string[]> {
+        const { quiz, attempt, preflightData, siteId } = this;
+
+        return this.offline
+            ? []
+            : this.whileOpen(AddonModQuizSync.sendTypedAnswers(quiz!, attempt!, preflightData, siteId));
+    }
+
+    readPage(page: number, options = this.readOptions): Promise<QuizAttemptData> {
+        return this.whileOpen(AddonModQuiz.getAttemptData(this.attempt!.id, page, this.preflightData, options));
+    }
+
+    /** All questions of the attempt, with their states. */
+    async readSummary(): Promise<AttemptQuestion[]> {
+        const options = { ...this.readOptions, loadLocal: this.offline };
+        const questions = await this.whileOpen(
+            AddonModQuiz.getAttemptSummary(this.attempt!.id, this.preflightData, options),
+        );
+
+        for (const question of questions) {
+            question.stateClass = CoreQuestionHelper.getQuestionStateClass(question.state ?? '');
+        }
+
+        return questions;
+    }
+
+    /** What the site wants to see of each question on the current page with its next answer, by slot. */
+    async readSequenceChecks(): Promise<Record<number, QuestionHiddenInput>> {
+        const { id, currentpage = 0 } = this.attempt!;
+        const { questions } = await AddonModQuiz.getAttemptData(id, currentpage, this.preflightData, this.readOptions);
+
+        return Object.fromEntries(
+            questions.flatMap(({ slot, html }) => {
+                const check = CoreQuestionHelper.getQuestionSequenceCheckFromHtml(html);
+
+                return check ? [[slot, check]] : [];
+            }),
+        );
+    }
+
+    /** Resolves with nothing when the site doesn't list it any more. */
+    async refreshAttempt(): Promise<QuizAttempt | undefined> {
+        const attempt = this.attempt!;
+        const attempts = await AddonModQuiz.getUserAttempts(this.quiz!.id, this.readOptions);
+        const found = attempts.find(({ id }) => id === attempt.id);
+        if (found) {
+            this.attempt = { ...found, currentpage: attempt.currentpage };
+        }
+
+        return found;
+    }
+
+    /**
+     * Hands over the answers of a page.
+     *
+     * @param questions Those on the page.
+     * @param typed As they stand in its form.
+     */
+    async processAttempt(
+        questions: AttemptQuestion[],
+        typed: QuestionAnswersMap,
+        userFinish: boolean,
+        timeUp: boolean,
+    ): Promise<void> {
+        const { offline } = this;
+        const answers = await this.prepareAnswers(questions, typed, offline);
+
+        await this.process(answers, userFinish, timeUp, offline);
+    }
+
+    /** Does what a button of a question is for. Only the site can. */
+    async processButton(
+        questions: AttemptQuestion[],
+        typed: QuestionAnswersMap,
+        { name, value }: QuestionBehaviourButton,
+    ): Promise<void> {
+        const answers = await this.prepareAnswers(questions, typed, false);
+
+        await this.process({ ...answers, [name]: value }, false, false, false);
+        if (this.offline) {
+            // This page the site has for once.
+            await Promise.all(
+                questions.map(({ slot }) =>
+                    AddonModQuizOffline.removeQuestionAndAnswers(this.attempt!.id, slot, this.siteId),
+                ),
+            );
+        }
+    }
+
+    close(): void {
+        this.isClosed = true;
+        if (!this.quiz) {
+            return;
+        }
+
+        CoreSync.unblockOperation(QUIZ_COMPONENT, this.quiz.id, undefined, this.siteId);
+        if (!this.offline) {
+            // After the end of an exam, the site takes answers only for a moment.
+            CoreOutboxJob.sendSoon();
+        }
+    }
+
+    private prepareAnswers(
+        questions: AttemptQuestion[],
+        typed: QuestionAnswersMap,
+        offline: boolean,
+    ): Promise<QuestionAnswersMap> {
+        const { coursemodule } = this.quiz!;
+
+        return CoreQuestionHelper.prepareAnswers(questions, typed, offline, QUIZ_COMPONENT, coursemodule, this.siteId);
+    }
+
+    private process(
+        answers: QuestionAnswersMap,
+        userFinish: boolean,
+        timeUp: boolean,
+        offline: boolean,
+    ): Promise<void> {
+        const { quiz, attempt, preflightData, siteId } = this;
+
+        return AddonModQuiz.processAttempt(
+            quiz!,
+            attempt!,
+            answers,
+            preflightData,
+            userFinish,
+            timeUp,
+            offline,
+            siteId,
+        );
+    }
+
+    private async whileOpen<T>(promise: Promise<T>): Promise<T> {
+        const value = await promise;
+        if (this.isClosed) {
+            throw new CoreCanceledError();
+        }
+
+        return value;
+    }
+}
