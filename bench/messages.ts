@@ -43,7 +43,7 @@ async function store(): Promise<void> {
     await signIn();
     const { AddonMessages } = await import('@addons/messages/services/messages');
     for (const id of [LONG, SHORT]) {
-        await AddonMessages.getConversation(id, false, true);
+        await AddonMessages.getConversation(id, { includePrivacyInfo: true });
         await AddonMessages.getConversationMessages(id);
     }
 }

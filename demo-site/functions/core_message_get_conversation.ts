@@ -1,32 +1,19 @@
 import { defineFunction } from '../kit/function';
 import {
     conversationFields,
-    describeConversation,
+    describeWithParts,
     getConversationFor,
-    getMessages,
-    pick,
+    partsParameters,
     requireOwn,
 } from '../kit/messages';
-import { bool, int } from '../kit/types';
+import { int } from '../kit/types';
 
 export default defineFunction({
-    parameters: {
-        userid: int(),
-        conversationid: int(),
-        includecontactrequests: bool(),
-        includeprivacyinfo: bool(),
-        memberlimit: int().default(0),
-        memberoffset: int().default(0),
-        messagelimit: int().default(100),
-        messageoffset: int().default(0),
-        newestmessagesfirst: bool().default(true),
-    },
+    parameters: { userid: int(), conversationid: int(), ...partsParameters },
     answer: conversationFields,
     run({ userid, conversationid, ...parts }, call) {
         requireOwn(call, userid);
-        const conversation = getConversationFor(call, conversationid);
-        const messages = pick(getMessages(call.site, conversation.id, call.user.id), parts);
 
-        return describeConversation(call, conversation, { ...parts, messages });
+        return describeWithParts(call, getConversationFor(call, conversationid), parts);
     },
 });

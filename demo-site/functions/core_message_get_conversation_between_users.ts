@@ -1,27 +1,10 @@
 import { refusal } from '../kit/errors';
 import { defineFunction } from '../kit/function';
-import {
-    conversationFields,
-    describeConversation,
-    findIndividual,
-    getMessages,
-    pick,
-    requireOwn,
-} from '../kit/messages';
-import { bool, int } from '../kit/types';
+import { conversationFields, describeWithParts, findIndividual, partsParameters, requireOwn } from '../kit/messages';
+import { int } from '../kit/types';
 
 export default defineFunction({
-    parameters: {
-        userid: int(),
-        otheruserid: int(),
-        includecontactrequests: bool(),
-        includeprivacyinfo: bool(),
-        memberlimit: int().default(0),
-        memberoffset: int().default(0),
-        messagelimit: int().default(100),
-        messageoffset: int().default(0),
-        newestmessagesfirst: bool().default(true),
-    },
+    parameters: { userid: int(), otheruserid: int(), ...partsParameters },
     answer: conversationFields,
     run({ userid, otheruserid, ...parts }, call) {
         requireOwn(call, userid);
@@ -31,8 +14,6 @@ export default defineFunction({
             throw refusal('errorconversationdoesnotexist', 'Conversation does not exist.');
         }
 
-        const messages = pick(getMessages(call.site, conversation.id, call.user.id), parts);
-
-        return describeConversation(call, conversation, { ...parts, messages });
+        return describeWithParts(call, conversation, parts);
     },
 });

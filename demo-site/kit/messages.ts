@@ -117,6 +117,26 @@ export const toMessage = (call: Call, { id, user, text, timecreated }: Message) 
 
 export const describeMessages = (call: Call, found: Message[]) => found.map(message => toMessage(call, message));
 
+/** What comes with a single conversation. */
+export const messageParameters = {
+    messagelimit: int().default(100),
+    messageoffset: int().default(0),
+    newestmessagesfirst: bool().default(true),
+};
+export const partsParameters = {
+    includecontactrequests: bool(),
+    includeprivacyinfo: bool(),
+    memberlimit: int().default(0),
+    memberoffset: int().default(0),
+    ...messageParameters,
+};
+
+interface MessagesWanted {
+    messageoffset: number;
+    messagelimit: number;
+    newestmessagesfirst: boolean;
+}
+
 interface Parts {
     messages?: Message[];
     memberoffset?: number;
@@ -154,6 +174,13 @@ export function describeConversation(call: Call, conversation: Conversation, par
         messages: describeMessages(call, parts.messages ?? seen.slice(-1)),
         candeletemessagesforallusers: user.isAdmin,
     };
+}
+
+/** The conversation with those of its messages and members that a call asks for. */
+export function describeWithParts(call: Call, conversation: Conversation, parts: MessagesWanted & Parts) {
+    const messages = pick(getMessages(call.site, conversation.id, call.user.id), parts);
+
+    return describeConversation(call, conversation, { ...parts, messages });
 }
 
 export function describeMember({ site, user }: Call, member: User, withRequests = false, withPrivacy = false) {
@@ -252,11 +279,7 @@ export const getPrivacy = ({ preferences }: User): number =>
 /** The messages that a call asks for, of the oldest first. */
 export function pick(
     found: Message[],
-    {
-        messageoffset,
-        messagelimit,
-        newestmessagesfirst,
-    }: { messageoffset: number; messagelimit: number; newestmessagesfirst: boolean },
+    { messageoffset, messagelimit, newestmessagesfirst }: MessagesWanted,
 ): Message[] {
     const sorted = newestmessagesfirst ? found.toReversed() : found;
 

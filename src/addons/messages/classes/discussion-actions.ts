@@ -116,7 +116,7 @@ async function change(
     field: 'isfavourite' | 'ismuted',
     send: (conversationId: number, value: boolean) => Promise<void>,
 ): Promise<void> {
-    const { conversation, siteId } = discussion;
+    const { conversation } = discussion;
 
     if (!conversation) {
         return;
@@ -132,7 +132,7 @@ async function change(
     try {
         await send(conversation.id, value);
         // So that it is known without a connection.
-        void ignoreErrors(AddonMessages.getConversation(conversation.id, false, true, 0, 1, 0, 2, true, siteId));
+        void ignoreErrors(AddonMessages.getConversation(conversation.id, discussion.conversationOptions));
     } catch (error) {
         show(!value);
 

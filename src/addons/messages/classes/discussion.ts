@@ -35,6 +35,9 @@ export class AddonMessagesDiscussion {
     readonly siteId = CoreSites.getCurrentSiteId();
     readonly currentUserId = CoreSites.getCurrentSiteUserId();
 
+    /** With what the site is asked for the conversation. Only the same finds the stored answer. */
+    readonly conversationOptions = { includePrivacyInfo: true, siteId: this.siteId };
+
     /** Without it there are messages between two people only. */
     readonly groupMessagingEnabled = AddonMessages.isGroupMessagingEnabled();
     readonly list = new AddonMessagesMessageList();
@@ -110,12 +113,20 @@ export class AddonMessagesDiscussion {
             return;
         }
 
-        const stored = await ignoreErrors(AddonMessages.getStoredConversation(this.conversationId, this.siteId));
+        const options = { ...this.conversationOptions, onlyCache: true };
+        const stored = await ignoreErrors(
+            Promise.all([
+                conversation ?? AddonMessages.getConversation(this.conversationId, options),
+                AddonMessages.getConversationMessages(this.conversationId, options),
+            ]),
+        );
         if (stored && !this.list.items.length) {
-            this.setConversation(conversation ?? stored.conversation);
-            this.keepMembers(stored.page.members);
-            await this.showInSteps(stored.page.messages);
-            this.canLoadMore = stored.page.canLoadMore;
+            const [storedConversation, page] = stored;
+
+            this.setConversation(storedConversation);
+            this.keepMembers(page.members);
+            await this.showInSteps(page.messages);
+            this.canLoadMore = page.canLoadMore;
         }
     }
 
@@ -265,16 +276,16 @@ export class AddonMessagesDiscussion {
         if (conversationId) {
             await AddonMessages.invalidateConversation(conversationId, siteId);
 
-            return AddonMessages.getConversation(conversationId, false, true, 0, 1, 0, 2, true, siteId);
+            return AddonMessages.getConversation(conversationId, this.conversationOptions);
         }
         if (userId === this.currentUserId) {
-            return AddonMessages.getSelfConversation(0, 1, true, siteId);
+            return AddonMessages.getSelfConversation({ siteId });
         }
 
         try {
             await AddonMessages.invalidateConversationBetweenUsers(userId!, siteId);
 
-            return await AddonMessages.getConversationBetweenUsers(userId!, false, true, 0, 1, 0, 2, true, siteId);
+            return await AddonMessages.getConversationBetweenUsers(userId!, this.conversationOptions);
         } catch {
             // They have none yet. Without a connection nobody knows: what is written to the person finds its way as well.
             return undefined;

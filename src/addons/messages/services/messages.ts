@@ -29,6 +29,7 @@ import type {
     ConversationMessage,
     ConversationMessagesOptions,
     ConversationMessagesPage,
+    ConversationOptions,
     ConversationsPage,
     ConversationSummary,
     LegacyDiscussion,
@@ -44,17 +45,6 @@ import type {
 } from './types';
 
 const GET_CONVERSATIONS = 'core_message_get_conversations';
-
-/** What the screen of a conversation asks for. */
-const OPEN_CONVERSATION_PARTS = {
-    includecontactrequests: false,
-    includeprivacyinfo: true,
-    messageoffset: 0,
-    messagelimit: 1,
-    memberoffset: 0,
-    memberlimit: 2,
-    newestmessagesfirst: true,
-};
 
 /**
  * All that people have to do with each other on a site: conversations, messages, contacts. Older sites know messages
@@ -179,98 +169,25 @@ export class AddonMessagesProvider {
         return { counts, unread, pages };
     }
 
-    /** @param preferCache What is stored does, however old. */
-    async getConversation(
-        conversationId: number,
-        includeContactRequests = false,
-        includePrivacyInfo = false,
-        messageOffset = 0,
-        messageLimit = 1,
-        memberOffset = 0,
-        memberLimit = 2,
-        newestFirst = true,
-        siteId?: string,
-        userId?: number,
-        preferCache?: boolean,
-    ): Promise<ConversationSummary> {
-        const site = await CoreSites.getSite(siteId);
-        const parts = {
-            includecontactrequests: includeContactRequests,
-            includeprivacyinfo: includePrivacyInfo,
-            messageoffset: messageOffset,
-            messagelimit: messageLimit,
-            memberoffset: memberOffset,
-            memberlimit: memberLimit,
-            newestmessagesfirst: newestFirst,
-        };
+    async getConversation(conversationId: number, options: ConversationOptions = {}): Promise<ConversationSummary> {
+        const site = await CoreSites.getSite(options.siteId);
 
-        return conversations.getConversation(site, userId ?? site.getUserId()!, conversationId, parts, {
-            omitExpires: preferCache,
-        });
+        return conversations.getConversation(site, { conversationid: conversationId }, options);
     }
 
-    /** Fails when the two have none. @param preferCache What is stored does, however old. */
+    /** Fails when the two have none. */
     async getConversationBetweenUsers(
         otherUserId: number,
-        includeContactRequests = false,
-        includePrivacyInfo = false,
-        messageOffset = 0,
-        messageLimit = 1,
-        memberOffset = 0,
-        memberLimit = 2,
-        newestFirst = true,
-        siteId?: string,
-        userId?: number,
-        preferCache?: boolean,
+        options: ConversationOptions = {},
     ): Promise<ConversationSummary> {
-        const site = await CoreSites.getSite(siteId);
-        const parts = {
-            includecontactrequests: includeContactRequests,
-            includeprivacyinfo: includePrivacyInfo,
-            messageoffset: messageOffset,
-            messagelimit: messageLimit,
-            memberoffset: memberOffset,
-            memberlimit: memberLimit,
-            newestmessagesfirst: newestFirst,
-        };
+        const site = await CoreSites.getSite(options.siteId);
 
-        return conversations.getConversationBetweenUsers(site, userId ?? site.getUserId()!, otherUserId, parts, {
-            omitExpires: preferCache,
-        });
-    }
-
-    /** What the device has of a conversation, at once. Fails when it has nothing. */
-    async getStoredConversation(
-        conversationId: number,
-        siteId?: string,
-    ): Promise<{ conversation: ConversationSummary; page: ConversationMessagesPage }> {
-        const site = await CoreSites.getSite(siteId);
-        const [conversation, page] = await Promise.all([
-            conversations.getConversation(site, site.getUserId()!, conversationId, OPEN_CONVERSATION_PARTS, {
-                omitExpires: true,
-                forceOffline: true,
-            }),
-            this.getConversationMessages(conversationId, { onlyCache: true, siteId }),
-        ]);
-
-        return { conversation, page };
+        return conversations.getConversation(site, { otheruserid: otherUserId }, options);
     }
 
     /** The user's notes to themselves. */
-    async getSelfConversation(
-        messageOffset = 0,
-        messageLimit = 1,
-        newestFirst = true,
-        siteId?: string,
-        userId?: number,
-    ): Promise<ConversationSummary> {
-        const site = await CoreSites.getSite(siteId);
-
-        return conversations.getSelfConversation(site, userId ?? site.getUserId()!, {
-            messageoffset: messageOffset,
-            messagelimit: messageLimit,
-            newestmessagesfirst: newestFirst,
-        });
+    async getSelfConversation(options: ConversationOptions = {}): Promise<ConversationSummary> {
+        return conversations.getSelfConversation(await CoreSites.getSite(options.siteId), options);
     }
 
     async getConversationMembers(
@@ -923,9 +840,8 @@ export class AddonMessagesProvider {
     async invalidateAllMemberInfo(userId: number, site: CoreSite): Promise<void> {
         const siteId = site.getId();
         const forgetConversation = async (): Promise<void> => {
-            const { id } = await this.getConversationBetweenUsers(
-                ...([userId, false, false, 0, 1, 0, 2, true, siteId, undefined, true] as const),
-            );
+            const options = { includePrivacyInfo: true, forceCache: true, siteId };
+            const { id } = await this.getConversationBetweenUsers(userId, options);
 
             await allPromises([
                 this.invalidateConversation(id, siteId),

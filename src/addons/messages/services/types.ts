@@ -139,7 +139,36 @@ export interface ConversationMessagesPage {
     canLoadMore: boolean;
 }
 
-export interface ConversationMessagesOptions {
+/** Where an answer may come from. Without a choice, as the site's other answers. */
+export interface Freshness {
+    /** What is stored does, however old. */
+    forceCache?: boolean;
+
+    /** Nothing but what is stored. */
+    onlyCache?: boolean;
+
+    /** Nothing but the site's answer. */
+    ignoreCache?: boolean;
+}
+
+/** What comes with a conversation: its newest message and two members, unless told otherwise. */
+export interface ConversationOptions extends Freshness {
+    siteId?: string;
+    userId?: number;
+    messageOffset?: number;
+    messageLimit?: number;
+    newestFirst?: boolean;
+    memberOffset?: number;
+    memberLimit?: number;
+
+    /** Adds to each member what they and the user have asked each other. */
+    includeContactRequests?: boolean;
+
+    /** Adds to each member whether the user may write to them. */
+    includePrivacyInfo?: boolean;
+}
+
+export interface ConversationMessagesOptions extends Freshness {
     siteId?: string;
     userId?: number;
 
@@ -155,15 +184,6 @@ export interface ConversationMessagesOptions {
 
     /** Leaves out those that wait on the device. */
     excludePending?: boolean;
-
-    /** Takes what is stored, however old. */
-    forceCache?: boolean;
-
-    /** Fails when nothing is stored. */
-    onlyCache?: boolean;
-
-    /** Fails without the site's answer. */
-    ignoreCache?: boolean;
 }
 
 /** How many conversations there are of each kind, or how many of them are unread. */

@@ -43,7 +43,7 @@ export class AddonMessagesConversationInfoComponent implements OnInit {
         try {
             const offset = isFirst ? 0 : this.members.length;
             const [conversation, { members, canLoadMore }] = await Promise.all([
-                this.conversation ?? AddonMessages.getConversation(this.conversationId, false, true),
+                this.conversation ?? AddonMessages.getConversation(this.conversationId, { includePrivacyInfo: true }),
                 AddonMessages.getConversationMembers(this.conversationId, offset),
             ]);
 

@@ -7,35 +7,15 @@ import type {
     ConversationMember,
     ConversationMessagesOptions,
     ConversationMessagesPage,
+    ConversationOptions,
     ConversationsPage,
     ConversationSummary,
+    Freshness,
     MessagePreferences,
 } from '../types';
 import * as keys from './cache-keys';
 import { formatConversation } from './format';
 import { cutPage, getLimitToAsk } from './paging';
-
-/** Which messages and members come with a conversation. */
-export interface ConversationParts {
-    messageoffset: number;
-    messagelimit: number;
-    memberoffset?: number;
-    memberlimit?: number;
-    newestmessagesfirst: boolean;
-    includecontactrequests?: boolean;
-    includeprivacyinfo?: boolean;
-}
-
-export interface Freshness {
-    /** What is stored does, however old. */
-    forceCache?: boolean;
-
-    /** Nothing but what is stored. */
-    onlyCache?: boolean;
-
-    /** Nothing but the site's answer. */
-    ignoreCache?: boolean;
-}
 
 export function getPreSetsForFreshness({ forceCache, onlyCache, ignoreCache }: Freshness): WSPreSets {
     if (forceCache || onlyCache) {
@@ -80,51 +60,53 @@ export async function getConversations(
     return { conversations: items.map(conversation => formatConversation(conversation, userId)), canLoadMore };
 }
 
+/** Reads the conversation with the id, or the one that the user has with somebody. */
 export async function getConversation(
     site: CoreSite,
-    userId: number,
-    conversationId: number,
-    parts: ConversationParts,
-    preSets?: WSPreSets,
+    place: { conversationid: number } | { otheruserid: number },
+    options: ConversationOptions,
 ): Promise<ConversationSummary> {
+    const { userId = site.getUserId()! } = options;
+    const [name, cacheKey] =
+        'conversationid' in place
+            ? ['core_message_get_conversation', keys.getCacheKeyForConversation(userId, place.conversationid)]
+            : [
+                  'core_message_get_conversation_between_users',
+                  keys.getCacheKeyForConversationBetweenUsers(userId, place.otheruserid),
+              ];
     const conversation = await site.read<ConversationSummary>(
-        'core_message_get_conversation',
-        { userid: userId, conversationid: conversationId, ...parts },
-        { cacheKey: keys.getCacheKeyForConversation(userId, conversationId), ...preSets },
+        name,
+        {
+            userid: userId,
+            ...place,
+            ...getMessageParameters(options),
+            includecontactrequests: !!options.includeContactRequests,
+            includeprivacyinfo: !!options.includePrivacyInfo,
+            memberoffset: options.memberOffset ?? 0,
+            memberlimit: options.memberLimit ?? 2,
+        },
+        { cacheKey, ...getPreSetsForFreshness(options) },
     );
 
     return formatConversation(conversation, userId);
 }
 
-export async function getConversationBetweenUsers(
-    site: CoreSite,
-    userId: number,
-    otherUserId: number,
-    parts: ConversationParts,
-    preSets?: WSPreSets,
-): Promise<ConversationSummary> {
-    const conversation = await site.read<ConversationSummary>(
-        'core_message_get_conversation_between_users',
-        { userid: userId, otheruserid: otherUserId, ...parts },
-        { cacheKey: keys.getCacheKeyForConversationBetweenUsers(userId, otherUserId), ...preSets },
-    );
-
-    return formatConversation(conversation, userId);
-}
-
-export async function getSelfConversation(
-    site: CoreSite,
-    userId: number,
-    parts: ConversationParts,
-): Promise<ConversationSummary> {
+export async function getSelfConversation(site: CoreSite, options: ConversationOptions): Promise<ConversationSummary> {
+    const { userId = site.getUserId()! } = options;
     const conversation = await site.read<ConversationSummary>(
         'core_message_get_self_conversation',
-        { userid: userId, ...parts },
-        { cacheKey: keys.getCacheKeyForSelfConversation(userId) },
+        { userid: userId, ...getMessageParameters(options) },
+        { cacheKey: keys.getCacheKeyForSelfConversation(userId), ...getPreSetsForFreshness(options) },
     );
 
     return formatConversation(conversation, userId);
 }
+
+const getMessageParameters = ({ messageOffset = 0, messageLimit = 1, newestFirst = true }: ConversationOptions) => ({
+    messageoffset: messageOffset,
+    messagelimit: messageLimit,
+    newestmessagesfirst: newestFirst,
+});
 
 export async function getConversationMembers(
     site: CoreSite,
