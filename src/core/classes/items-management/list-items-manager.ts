@@ -63,9 +63,9 @@ export class CoreListItemsManager<
         this.splitViewOutletSubscription?.unsubscribe();
     }
 
-    /** Opens an item, or the list alone. */
-    async select(item: Item | null): Promise<void> {
-        const options = { reset: this.resetNavigation() };
+    /** Opens an item, or the list alone. @param replace The way back leaves out what is open now. */
+    async select(item: Item | null, replace = false): Promise<void> {
+        const options = { reset: this.resetNavigation(), ...(replace && { replace }) };
 
         await (item === null ? this.navigateToIndex(options) : this.navigateToItem(item, options));
     }
@@ -83,7 +83,7 @@ export class CoreListItemsManager<
 
         // A page that is no item of the list, such as a form, stays.
         if (CoreScreen.isTablet && !route && !this.getSelectedItem() && this.splitView && !this.splitView.isNested) {
-            void this.select(this.getDefaultItem());
+            void this.select(this.getDefaultItem(), true);
         }
     }
 

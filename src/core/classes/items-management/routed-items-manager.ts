@@ -56,7 +56,10 @@ export abstract class CoreRoutedItemsManager<
     protected abstract getCurrentPageRoute(): ActivatedRoute | null;
 
     /** @returns False when the item is open already. */
-    protected async navigateToItem(item: Item, options: Pick<NavigationOptions, 'reset'> = {}): Promise<boolean> {
+    protected async navigateToItem(
+        item: Item,
+        options: Pick<NavigationOptions, 'reset' | 'replace'> = {},
+    ): Promise<boolean> {
         return this.navigateBelowPage(this.getSource().getItemPath(item), {
             ...options,
             params: this.getSource().getItemQueryParams(item),

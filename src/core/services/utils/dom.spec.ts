@@ -4,6 +4,7 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { Router } from '@core/singletons/angular';
 import { ModalController } from '@core/singletons/ionic';
+import { nextTicks } from '@core/utils/timing';
 import { useApp } from '../../../testing/unit/app';
 import { CoreDomUtils } from './dom';
 
@@ -62,12 +63,17 @@ describe('dialogs', () => {
         expect(await Promise.all(results)).toEqual(['chosen', 'chosen']);
     });
 
-    it('closes a modal when the app goes to another page', async () => {
-        Router.resetConfig([{ path: 'other', children: [] }]);
+    it('closes a modal when the app goes to another page, and not when the page opens its first tab', async () => {
+        Router.resetConfig([{ path: '**', children: [] }]);
+        await Router.navigateByUrl('/menu?from=here');
         const result = CoreDomUtils.openModal({ component: ModalComponent });
         await vi.waitFor(() => expect(findAll('ion-modal:not(.overlay-hidden)')).toHaveLength(1));
 
-        await Router.navigateByUrl('/other');
+        await Router.navigateByUrl('/menu/tab', { replaceUrl: true });
+        await nextTicks(3);
+        expect(findAll('ion-modal:not(.overlay-hidden)')).toHaveLength(1);
+
+        await Router.navigateByUrl('/other', { replaceUrl: true });
 
         expect(await result).toBeUndefined();
     });

@@ -38,7 +38,7 @@ export class Modals {
 
         const navigation =
             !displayed && closeOnNavigate
-                ? Router.events.pipe(filter(event => event instanceof NavigationStart)).subscribe(() => modal.dismiss())
+                ? Router.events.pipe(filter(isPageLeft)).subscribe(() => modal.dismiss())
                 : undefined;
         if (!displayed) {
             await modal.present();
@@ -57,4 +57,12 @@ export class Modals {
             this.displayedModals.delete(component);
         }
     }
+}
+
+/** A page that opens its own first part, such as a tab, puts that in place of its address and stays. */
+function isPageLeft(event: unknown): boolean {
+    return (
+        event instanceof NavigationStart &&
+        !(Router.currentNavigation()?.extras.replaceUrl && event.url.startsWith(`${Router.url.split('?')[0]}/`))
+    );
 }
