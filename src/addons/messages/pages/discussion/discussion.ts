@@ -20,6 +20,7 @@ import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSendMessageFormComponent } from '@core/components/send-message-form/send-message-form';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreNavigator } from '@core/services/navigator';
@@ -33,7 +34,6 @@ import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { isFalseOrZero } from '@core/utils/values';
 import { AddonMessagesDiscussion } from '../../classes/discussion';
-import { AddonMessagesDraft } from '../../classes/draft';
 import * as actions from '../../classes/discussion-actions';
 import type { ShownMessage } from '../../classes/message-list';
 import { ScrollKeeper } from '../../classes/scroll-keeper';
@@ -70,8 +70,10 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         CoreNavigator.getRouteNumberParam('conversationId'),
         CoreNavigator.getRouteNumberParam('userId'),
     );
-    protected readonly draft = new AddonMessagesDraft(
-        { conversationId: this.discussion.conversationId, userId: this.discussion.userId },
+    protected readonly draft = new TextDraft(
+        this.discussion.conversationId
+            ? ['user', this.discussion.conversationId, 'conversation', undefined]
+            : ['user', this.discussion.userId ?? 0, 'message', undefined],
         this.discussion.siteId,
     );
     protected readonly muteEnabled = AddonMessages.isMuteConversationEnabled();

@@ -1,7 +1,9 @@
-import { type AfterViewInit, Component, ElementRef, inject, Input } from '@angular/core';
+import { type AfterViewInit, Component, ElementRef, inject, Input, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
+import { TextDraft } from '@core/features/editor/classes/text-draft';
+import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
 import { ModalController } from '@core/singletons/ionic';
 import { Translate } from '@core/singletons/translate';
@@ -24,16 +26,24 @@ export interface AddNoteModalResult {
     templateUrl: './add.html',
     styleUrl: './add.scss',
 })
-export class AddonNotesAddComponent implements AfterViewInit {
+export class AddonNotesAddComponent implements AfterViewInit, OnDestroy, OnInit {
     @Input({ required: true }) userId!: number;
     @Input({ required: true }) courseId!: number;
 
     /** Who can read it. */
     @Input() type: NotePublishState = 'course';
 
-    protected text = '';
+    protected draft!: TextDraft;
     protected readonly types = NOTE_PUBLISH_STATES;
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+
+    ngOnInit(): void {
+        this.draft = new TextDraft(
+            ['course', this.courseId, 'note', { userId: this.userId }],
+            CoreSites.getCurrentSiteId(),
+        );
+        void this.draft.load();
+    }
 
     ngAfterViewInit(): void {
         const modal = this.element.closest('ion-modal');
@@ -43,8 +53,12 @@ export class AddonNotesAddComponent implements AfterViewInit {
         }
     }
 
+    ngOnDestroy(): void {
+        this.draft.save();
+    }
+
     protected async addNote(): Promise<void> {
-        const text = this.text.trim();
+        const text = this.draft.text.trim();
         if (!text) {
             return;
         }
@@ -63,6 +77,7 @@ export class AddonNotesAddComponent implements AfterViewInit {
             await loading.dismiss();
         }
 
+        this.draft.change('');
         await this.closeModal({ type: this.type, sent: true });
     }
 
@@ -71,6 +86,13 @@ export class AddonNotesAddComponent implements AfterViewInit {
     }
 
     private async mayLeave(): Promise<boolean> {
-        return !this.text.trim() || promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit')));
+        const mayLeave =
+            !this.draft.text.trim() ||
+            (await promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'))));
+        if (mayLeave) {
+            this.draft.change('');
+        }
+
+        return mayLeave;
     }
 }

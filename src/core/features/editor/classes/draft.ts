@@ -1,7 +1,10 @@
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { Translate } from '@core/singletons/translate';
+import { promiseWorks } from '@core/utils/promises';
 import { CoreEditorOffline } from '../services/editor-offline';
 
 /** How often a text is stored while somebody goes on typing, in milliseconds. */
-const DRAFT_AUTOSAVE_FREQUENCY = 30000;
+const DRAFT_AUTOSAVE_FREQUENCY = 5000;
 
 /** Who stops typing for that long has it stored at once. */
 const PAUSE = 1000;
@@ -44,14 +47,20 @@ export class EditorDraft {
 
     /** Resolves with what was typed here before, unless the field holds it already. */
     async restore(): Promise<{ text: string; isChanged: boolean } | undefined> {
-        const { field, pageInstance, siteId } = this;
-        const draft = await CoreEditorOffline.resumeDraft(...field, pageInstance, this.originalContent, siteId);
+        const { field, pageInstance, originalContent, siteId } = this;
+        const draft = await CoreEditorOffline.resumeDraft(...field, pageInstance, originalContent, siteId);
         const text = draft?.drafttext;
         if (!text || EMPTY_TEXTS.includes(text) || text === this.getText()) {
             return undefined;
         }
 
-        this.start(text, draft.originalcontent ?? '');
+        // Until something else is typed, the draft stays and can be chosen the next time.
+        const isOutdated = !!originalContent && originalContent !== draft.originalcontent;
+        if (isOutdated && !(await askForDraft())) {
+            return undefined;
+        }
+
+        this.start(text, isOutdated ? originalContent : (draft.originalcontent ?? ''));
         this.wasRestored = true;
 
         return { text, isChanged: text !== this.originalContent };
@@ -76,8 +85,13 @@ export class EditorDraft {
     async save(): Promise<void> {
         const { round } = this;
         const text = this.getText();
-        if (text !== this.lastDraft && (await this.store(text)) && round === this.round) {
-            this.lastDraft = text;
+        if (text === this.lastDraft || !(await this.store(text)) || round !== this.round) {
+            return;
+        }
+
+        this.lastDraft = text;
+        // Whoever is writing wants to hear nothing.
+        if (text === this.getText()) {
             this.onSaved();
         }
     }
@@ -115,4 +129,16 @@ export class EditorDraft {
 
         return stored;
     }
+}
+
+/** Has the user choose: the text that the draft was made of has changed since. */
+function askForDraft(): Promise<boolean> {
+    return promiseWorks(
+        CoreDomUtils.showConfirm(
+            Translate.instant('core.editor.draftoutdated'),
+            undefined,
+            Translate.instant('core.editor.usedraft'),
+            Translate.instant('core.editor.keeptext'),
+        ),
+    );
 }

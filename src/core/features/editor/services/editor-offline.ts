@@ -33,10 +33,7 @@ export class CoreEditorOfflineProvider {
         );
     }
 
-    /**
-     * Makes the draft the given editor's own. Its text goes when the field has got other content since; nothing is resolved
-     * when there was no draft.
-     */
+    /** Makes the draft the given editor's own. Resolves with nothing when there was none. */
     async resumeDraft(
         contextLevel: string,
         contextInstanceId: number,
@@ -55,13 +52,9 @@ export class CoreEditorOfflineProvider {
             return undefined;
         }
 
-        const changes: Partial<EditorDraftRow> = { pageinstance: pageInstance, timemodified: Date.now() };
-        if (originalContent && originalContent !== draft.originalcontent) {
-            Object.assign(changes, { originalcontent: originalContent, drafttext: '' });
-        }
-
+        const changes = { pageinstance: pageInstance, timemodified: Date.now() };
         const db = await CoreSites.getSiteDb(siteId);
-        await ignoreErrors(db.updateRecords(DRAFT_TABLE, { ...changes }, this.fixDraftPrimaryData(...field)));
+        await ignoreErrors(db.updateRecords(DRAFT_TABLE, changes, this.fixDraftPrimaryData(...field)));
 
         return { ...draft, ...changes };
     }

@@ -13,7 +13,7 @@ export type CaptureType = 'image' | 'captureimage' | 'video';
 export const CAPTURE_SUCCESS = 'success';
 export const CAPTURE_ERROR = 'error';
 
-const VIDEO_TYPES = ['video/mp4;codecs=avc1.42E01E', 'video/webm;codecs=vp8', 'video/webm', 'video/mp4'];
+const VIDEO_TYPES = ['video/mp4;codecs=avc1.42E01E,mp4a.40.2', 'video/webm;codecs=vp8,opus', 'video/webm', 'video/mp4'];
 
 /** Makes pictures and films with the browser's own means. */
 @Injectable({ providedIn: 'root' })

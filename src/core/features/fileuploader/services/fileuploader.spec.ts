@@ -70,6 +70,7 @@ describe('The files of a form', () => {
             'Report.pdf': 'content of Report.pdf',
             'plan.txt': 'content of plan.txt',
         });
+        expect(Object.keys(areas.get(id)!)).toEqual(['report(1).pdf', 'photo.jpg', 'Report.pdf', 'plan.txt']);
         expect(await CoreFile.readFile(photo.toURL())).toBe('other');
 
         // Only what was fetched to be sent goes again.
@@ -129,6 +130,15 @@ describe('The files of an item that has to wait', () => {
         expect(await CoreFile.readFile(`${folder}/${removed}`)).toBe('third');
         expect(await getNames(folder)).toEqual(['photo(1).jpg', 'photo(2).jpg']);
         expect(await getNames(`${folder}2`)).toEqual(['other.txt']);
+    });
+
+    it('keep the order in which they were added', async () => {
+        const folder = `${CoreFile.getUnsentFolder(pool.siteId)}/forum/3`;
+        const pages = [await write('tmp/f/2.jpg'), await write('tmp/f/3.jpg'), await write('tmp/f/1.jpg')];
+        const summary = await CoreFileUploader.storeFilesToUpload(folder, pages);
+        const stored = await CoreFileUploader.getStoredFilesFromOfflineFilesObject(summary, folder);
+
+        expect(stored.map(file => CoreFile.getFileName(file))).toEqual(['2.jpg', '3.jpg', '1.jpg']);
     });
 
     it('outlive the site’s copies, but not the account', async () => {

@@ -125,7 +125,7 @@ export class CoreFileUploaderProvider {
         return offline.storeFilesToUpload(folderPath, files);
     }
 
-    /** Rejects when there is no such folder. */
+    /** In the order in which they were stored. Rejects when there is no such folder. */
     getStoredFiles(folderPath: string): Promise<FileEntry[]> {
         return offline.getStoredFiles(folderPath);
     }

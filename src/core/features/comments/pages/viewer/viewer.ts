@@ -8,6 +8,7 @@ import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSendMessageFormComponent } from '@core/components/send-message-form/send-message-form';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreNavigator } from '@core/services/navigator';
@@ -58,7 +59,6 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
 
     protected canAddComments = false;
     protected showDelete = false;
-    protected newComment = '';
     protected sending = false;
 
     /** The user's comment that the site doesn't have yet. */
@@ -67,6 +67,9 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     /** Comments that the site still has, though the user has deleted them. */
     protected deletedIds = new Set<number>();
     protected me = { id: 0, fullname: '', picture: '' };
+
+    /** What stands in the form. */
+    protected draft!: TextDraft;
 
     private item!: CommentItem;
     private siteId = '';
@@ -98,6 +101,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
             ({ syncId }) => syncId === CoreCommentsSync.getSyncId(this.item) && void this.reload(),
             this.siteId,
         );
+        await this.draft.load();
         this.isWritingAvailable = await CoreComments.isAddCommentsAvailable(this.siteId);
         await this.sync(false);
         await this.reload();
@@ -105,6 +109,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
 
     ngOnDestroy(): void {
         this.listener?.off();
+        this.draft?.save();
         this.load++;
     }
 
@@ -156,7 +161,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
                 ToastDuration.LONG,
             );
         } catch (error) {
-            this.newComment = text;
+            this.draft.change(text);
             void CoreDomUtils.showErrorModal(error);
             await this.loadOfflineData();
         } finally {
@@ -219,6 +224,8 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
             itemid: CoreNavigator.getRequiredRouteNumberParam('itemId'),
             area: CoreNavigator.getRouteParam('area') ?? '',
         };
+        const { contextlevel, instanceid, component, itemid, area } = this.item;
+        this.draft = new TextDraft([contextlevel, instanceid, 'comment', { component, itemid, area }], this.siteId);
         this.contextLevel = this.item.contextlevel;
         this.instanceId = this.item.instanceid;
         this.title = CoreNavigator.getRouteParam('title') || Translate.instant('core.comments.comments');
@@ -287,8 +294,8 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
         ]);
 
         // What waits can be changed. The form is emptied once that is over, unless the user has typed something else.
-        if (!this.newComment || this.newComment === this.offlineComment?.content) {
-            this.newComment = stored?.content ?? '';
+        if (!this.draft.text || this.draft.text === this.offlineComment?.content) {
+            this.draft.replace(stored?.content ?? '');
         }
         this.offlineComment = stored;
         this.deletedIds = new Set(deleted.map(({ commentid }) => commentid));

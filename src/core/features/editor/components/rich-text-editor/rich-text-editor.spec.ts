@@ -1,8 +1,10 @@
 import { Component, type ComponentRef, ElementRef, NgZone, ViewChild } from '@angular/core';
 import { FormControl } from '@angular/forms';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreForms } from '@core/singletons/forms';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { findByLabel, render } from '../../../../../testing/unit/render';
@@ -204,9 +206,16 @@ describe('Drafts', () => {
         await vi.waitFor(() => expect(second.element.textContent).toContain('is back'));
 
         // The site's text has changed since: the draft was made of another.
+        const ask = vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockRejectedValueOnce(new CoreCanceledError());
         const third = await open('<p>other</p>');
-        await vi.waitFor(async () => expect((await getDrafts())[0].originalcontent).toBe('<p>other</p>'));
+        await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce());
         expect(third.control.value).toBe('<p>other</p>');
+        third.close();
+
+        ask.mockResolvedValueOnce(undefined);
+        const fourth = await open('<p>other</p>');
+        await vi.waitFor(() => expect(fourth.control.value).toContain('new'));
+        ask.mockRestore();
     });
 
     it('are stored when a page goes without a word', async () => {

@@ -159,7 +159,7 @@ export class CoreEmulatorCaptureMediaComponent implements OnInit, OnDestroy {
 
     private async start(): Promise<void> {
         try {
-            const stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: this.facingMode } });
+            const stream = await this.openCamera();
             this.localMediaStream = stream;
             if (this.isDestroyed) {
                 this.stopStream();
@@ -174,6 +174,20 @@ export class CoreEmulatorCaptureMediaComponent implements OnInit, OnDestroy {
         } catch (error) {
             await this.dismissWithError(FAILED, (error as Error).message || String(error));
         }
+    }
+
+    /** A film without a microphone is silent, but better than none. */
+    private async openCamera(): Promise<MediaStream> {
+        const video = { facingMode: this.facingMode };
+        if (this.isVideo) {
+            try {
+                return await navigator.mediaDevices.getUserMedia({ video, audio: true });
+            } catch {
+                // There is none, or the user keeps it to himself.
+            }
+        }
+
+        return navigator.mediaDevices.getUserMedia({ video });
     }
 
     /** Resolves when the camera shows something. */
@@ -196,6 +210,8 @@ export class CoreEmulatorCaptureMediaComponent implements OnInit, OnDestroy {
             }, START_TIMEOUT);
 
             video.addEventListener('loadedmetadata', onReady, { once: true });
+            // The attribute alone doesn't silence an element that a script has made.
+            video.muted = true;
             video.srcObject = stream;
         });
     }

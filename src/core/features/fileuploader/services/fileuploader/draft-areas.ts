@@ -35,11 +35,9 @@ export async function uploadFile(
 export async function uploadFiles(itemId: number, files: readonly FileItem[], siteId?: string): Promise<void> {
     const names = getFreeNames(files, file => !valueIsFileEntry(file));
 
-    await Promise.all(
-        files
-            .filter(valueIsFileEntry)
-            .map(file => addToDraft(file.toURL(), getUploadOptions(names.get(file)!, itemId), siteId)),
-    );
+    for (const file of files.filter(valueIsFileEntry)) {
+        await addToDraft(file.toURL(), getUploadOptions(names.get(file)!, itemId), siteId);
+    }
 }
 
 export async function uploadOrReuploadFile(
@@ -65,13 +63,12 @@ export async function uploadOrReuploadFiles(
     }
 
     const names = getFreeNames(files, file => !valueIsFileEntry(file));
-    const send = (file: FileItem, itemId: number): Promise<number> =>
-        sendFile(file, getUploadOptions(names.get(file)!, itemId), component, componentId, siteId);
+    let itemId = 0;
 
-    // The first one makes the area.
-    const [first, ...others] = files;
-    const itemId = await send(first, 0);
-    await Promise.all(others.map(file => send(file, itemId)));
+    // The first one makes the area. The site keeps the order in which they come.
+    for (const file of files) {
+        itemId = await sendFile(file, getUploadOptions(names.get(file)!, itemId), component, componentId, siteId);
+    }
 
     return itemId;
 }

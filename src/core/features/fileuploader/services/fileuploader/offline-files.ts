@@ -20,12 +20,10 @@ export async function storeFilesToUpload(folderPath: string, files: readonly Fil
     const names = getFreeNames(files, file => isStored(file) || !valueIsFileEntry(file));
     const localFiles = files.filter(valueIsFileEntry);
 
-    // Copied, not moved: when one fails, all are still where they were.
-    await Promise.all(
-        localFiles
-            .filter(file => !isStored(file))
-            .map(file => CoreFile.copyFile(file.toURL(), CorePath.concatenatePaths(folderPath, names.get(file)!))),
-    );
+    // Copied, not moved: when one fails, all are still where they were. One after another, because their times tell their order.
+    for (const file of localFiles.filter(file => !isStored(file))) {
+        await CoreFile.copyFile(file.toURL(), CorePath.concatenatePaths(folderPath, names.get(file)!));
+    }
 
     return {
         online: files.flatMap(file =>
@@ -37,8 +35,14 @@ export async function storeFilesToUpload(folderPath: string, files: readonly Fil
 
 export async function getStoredFiles(folderPath: string): Promise<FileEntry[]> {
     const entries = await CoreFile.getDirectoryContents(folderPath);
+    const files = await Promise.all(
+        entries
+            .filter((entry: FileSystemEntry): entry is FileEntry => entry.isFile)
+            .map(async file => ({ file, time: (await CoreFile.getMetadata(file)).modificationTime.getTime() })),
+    );
 
-    return entries.filter((entry: FileSystemEntry): entry is FileEntry => entry.isFile);
+    // Folders list them in any order.
+    return files.sort((a, b) => a.time - b.time).map(({ file }) => file);
 }
 
 export async function getStoredFilesFromOfflineFilesObject(

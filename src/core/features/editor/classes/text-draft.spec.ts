@@ -1,0 +1,27 @@
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { useAccounts } from '../../../../testing/unit/account';
+import { SITE_SCHEMA } from '../services/database/editor';
+import { TextDraft } from './text-draft';
+
+const { signIn } = useAccounts([{ provide: CORE_SITE_SCHEMAS, multi: true, useValue: [SITE_SCHEMA] }]);
+
+it('What somebody has begun to write is there again until it is sent', async () => {
+    const siteId = (await signIn()).getId();
+    const open = async (): Promise<TextDraft> => {
+        const draft = new TextDraft(['course', 2, 'comment', { itemid: 1 }], siteId);
+        await draft.load();
+
+        return draft;
+    };
+
+    const draft = await open();
+    draft.change('Half a');
+    draft.change('Half a sentence');
+    draft.save();
+    await vi.waitFor(async () => expect((await open()).text).toBe('Half a sentence'));
+
+    // What waits to be sent has a place of its own.
+    draft.replace('Waits');
+    expect(draft.text).toBe('Waits');
+    await vi.waitFor(async () => expect((await open()).text).toBe(''));
+});

@@ -1,0 +1,55 @@
+import { ignoreErrors } from '@core/utils/promises';
+import { CoreEditorOffline } from '../services/editor-offline';
+import type { DraftField } from './draft';
+
+/** Milliseconds without a further letter, until the text is stored. */
+const SAVE_DELAY = 500;
+
+/** All fields of a place are one for their drafts: who comes back goes on writing. */
+const PAGE_INSTANCE = 'text';
+
+/** What somebody has begun to write in a plain field, such as a message. It is there again when they come back. */
+export class TextDraft {
+    text = '';
+
+    private timeout?: ReturnType<typeof setTimeout>;
+
+    constructor(
+        private readonly field: DraftField,
+        private readonly siteId: string,
+    ) {}
+
+    async load(): Promise<void> {
+        const draft = await ignoreErrors(CoreEditorOffline.getDraft(...this.field, this.siteId));
+
+        this.text ||= draft?.drafttext ?? '';
+    }
+
+    change(text: string): void {
+        this.text = text;
+        clearTimeout(this.timeout);
+        this.timeout = setTimeout(() => this.save(), SAVE_DELAY);
+    }
+
+    /** Puts a text into the field that is kept elsewhere. */
+    replace(text: string): void {
+        this.change('');
+        this.save();
+        this.text = text;
+    }
+
+    /** Stores at once what has not been stored yet. */
+    save(): void {
+        if (!this.timeout) {
+            return;
+        }
+
+        clearTimeout(this.timeout);
+        this.timeout = undefined;
+        void ignoreErrors(
+            this.text
+                ? CoreEditorOffline.saveDraft(...this.field, PAGE_INSTANCE, this.text, undefined, this.siteId)
+                : CoreEditorOffline.deleteDraft(...this.field, this.siteId),
+        );
+    }
+}
