@@ -15,8 +15,7 @@ export const AddonModBookModule = makeEnvironmentProviders([
     provideActivityPage(
         AddonModBookModuleHandlerService.PAGE_NAME,
         async () => (await import('./components/contents/contents')).AddonModBookContentsComponent,
-        'contents',
-        true,
+        { subPath: 'contents', ownsNavigation: true },
     ),
     onAppStart(() => {
         registerActivityType({

@@ -15,15 +15,13 @@ export const AddonModChatModule = makeEnvironmentProviders([
     provideActivityPage(
         PAGE_NAME,
         async () => (await import('./components/sessions/sessions')).AddonModChatSessionsComponent,
-        'sessions',
-        true,
+        { subPath: 'sessions', ownsNavigation: true },
     ),
     provideActivityPage(
         PAGE_NAME,
         async () =>
             (await import('./components/session-messages/session-messages')).AddonModChatSessionMessagesComponent,
-        'sessions/:start/:end',
-        true,
+        { subPath: 'sessions/:start/:end', ownsNavigation: true },
     ),
     provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
         {

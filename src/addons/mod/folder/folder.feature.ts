@@ -9,7 +9,7 @@ const loadScreen = async () => (await import('./components/index/index')).AddonM
 
 export const AddonModFolderModule = makeEnvironmentProviders([
     provideActivityPage(AddonModFolderModuleHandlerService.PAGE_NAME, loadScreen),
-    provideActivityPage(AddonModFolderModuleHandlerService.PAGE_NAME, loadScreen, ':folder'),
+    provideActivityPage(AddonModFolderModuleHandlerService.PAGE_NAME, loadScreen, { subPath: ':folder' }),
     onAppStart(() =>
         registerActivityType({
             handler: AddonModFolderModuleHandler.instance,

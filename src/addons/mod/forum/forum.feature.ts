@@ -1,15 +1,27 @@
 import { makeEnvironmentProviders } from '@angular/core';
+import type { Routes } from '@angular/router';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
+import { CONTENTS_PAGE_NAME } from '@core/features/course/constants';
 import { registerModuleReminderClick } from '@core/features/course/reminders';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
 import { CoreTagAreaDelegate } from '@core/features/tag/services/tag-area-delegate';
 import { CanLeaveGuard } from '@core/guards/can-leave';
 import { registerOutboxes } from '@core/services/outbox-job';
+import { CoreScreen } from '@core/services/screen';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { FORUM_RATINGS } from '@core/site-protocol/forum';
+import { CoreEvents } from '@core/singletons/events';
 import { onAppStart } from '@core/utils/feature';
-import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
-import { FORUM_COMPONENT } from './component';
+import { ignoreErrors } from '@core/utils/promises';
+import {
+    conditionalRoutes,
+    COURSE_CONTENTS_ROUTES,
+    COURSE_INDEX_ROUTES,
+    MAIN_MENU_TAB_ROUTES,
+    provideModuleRoutes,
+} from '@core/utils/routes';
+import { FORUM_COMPONENT, PATH_IN_COURSE } from './component';
 import { DISCUSSIONS_TABLE, OFFLINE_SITE_SCHEMA, REPLIES_TABLE } from './services/database/offline';
 import { AddonModForumDiscussionLinkHandler, AddonModForumPostLinkHandler } from './services/handlers/discussion-link';
 import { AddonModForumModuleHandler, AddonModForumModuleHandlerService } from './services/handlers/module';
@@ -19,22 +31,42 @@ import { AddonModForumTagAreaHandler } from './services/handlers/tag-area';
 
 const { PAGE_NAME } = AddonModForumModuleHandlerService;
 
+/** The pages that the list of discussions leads to: beside it on tablets, in its place on phones. */
+const getItemRoutes = (path = '', discussionsPathPrefix = ''): Routes => [
+    {
+        path: `${path}new/:timeCreated`,
+        loadComponent: async () =>
+            (await import('./pages/new-discussion/new-discussion')).AddonModForumNewDiscussionPage,
+        canDeactivate: [CanLeaveGuard],
+        data: { discussionsPathPrefix },
+    },
+    {
+        path: `${path}:discussionId`,
+        loadComponent: async () => (await import('./pages/discussion/discussion')).AddonModForumDiscussionPage,
+        canDeactivate: [CanLeaveGuard],
+        data: { discussionsPathPrefix },
+    },
+];
+
 export const AddonModForumModule = makeEnvironmentProviders([
     { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
-    provideActivityPage(PAGE_NAME, async () => (await import('./components/index/index')).AddonModForumIndexComponent),
-    provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
-        {
-            path: `${PAGE_NAME}/:courseId/:cmId/new/:timeCreated`,
-            loadComponent: async () =>
-                (await import('./pages/new-discussion/new-discussion')).AddonModForumNewDiscussionPage,
-            canDeactivate: [CanLeaveGuard],
-        },
-        {
-            path: `${PAGE_NAME}/:courseId/:cmId/:discussionId`,
-            loadComponent: async () => (await import('./pages/discussion/discussion')).AddonModForumDiscussionPage,
-            canDeactivate: [CanLeaveGuard],
-        },
-    ]),
+    provideActivityPage(PAGE_NAME, async () => (await import('./components/index/index')).AddonModForumIndexComponent, {
+        children: conditionalRoutes(getItemRoutes(), () => CoreScreen.isTablet),
+    }),
+    provideModuleRoutes(
+        MAIN_MENU_TAB_ROUTES,
+        conditionalRoutes(getItemRoutes(`${PAGE_NAME}/:courseId/:cmId/`), () => CoreScreen.isMobile),
+    ),
+    // A course can be nothing but a forum.
+    provideModuleRoutes(COURSE_CONTENTS_ROUTES, {
+        children: conditionalRoutes(getItemRoutes(PATH_IN_COURSE, PATH_IN_COURSE), () => CoreScreen.isTablet),
+    }),
+    provideModuleRoutes(COURSE_INDEX_ROUTES, {
+        siblings: conditionalRoutes(
+            getItemRoutes(`${CONTENTS_PAGE_NAME}/${PATH_IN_COURSE}`, PATH_IN_COURSE),
+            () => CoreScreen.isMobile,
+        ),
+    }),
     onAppStart(() => {
         registerActivityType({
             handler: AddonModForumModuleHandler.instance,
@@ -50,5 +82,12 @@ export const AddonModForumModule = makeEnvironmentProviders([
             async () => (await import('./services/forum-sync')).AddonModForumSync,
         );
         registerModuleReminderClick(FORUM_COMPONENT);
+        // The site sends ratings with the posts.
+        CoreEvents.on('core_rating_synced', async ({ component, itemSetId, siteId }) => {
+            if (component === FORUM_RATINGS.COMPONENT) {
+                const { AddonModForum } = await import('./services/forum');
+                await ignoreErrors(AddonModForum.invalidateDiscussionPosts(itemSetId, siteId));
+            }
+        });
     }),
 ]);

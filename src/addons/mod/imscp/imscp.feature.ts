@@ -13,8 +13,7 @@ export const AddonModImscpModule = makeEnvironmentProviders([
     provideActivityPage(
         AddonModImscpModuleHandlerService.PAGE_NAME,
         async () => (await import('./components/view/view')).AddonModImscpViewComponent,
-        'view',
-        true,
+        { subPath: 'view', ownsNavigation: true },
     ),
     onAppStart(() =>
         registerActivityType({

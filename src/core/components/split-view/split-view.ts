@@ -15,6 +15,7 @@ import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { BehaviorSubject, type Observable, type Subscription } from 'rxjs';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { PAGE_PARTS } from '@core/components/parts';
+import { CoreNavigator } from '@core/services/navigator';
 import { CoreScreen } from '@core/services/screen';
 
 export enum CoreSplitViewMode {
@@ -85,12 +86,19 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit 
         return !!this.nativeElement.parentElement?.closest('core-split-view');
     }
 
+    /** Leaves the list alone, as going back does on a phone. */
+    async closeItem(): Promise<void> {
+        if (this.outletRoute) {
+            await CoreNavigator.navigate(CoreNavigator.getRouteFullPath(this.outletRoute.parent), { reset: true });
+        }
+    }
+
     ngOnInit(): void {
         // The list scrolls by itself, and headers follow it instead of the content around.
-        const frame = this.nativeElement.parentElement;
-        if (frame?.tagName === 'ION-CONTENT') {
+        const frame = this.nativeElement.closest('ion-content');
+        if (frame) {
             frame.classList.add('disable-scroll-y');
-            (frame as HTMLIonContentElement).scrollY = false;
+            frame.scrollY = false;
         }
     }
 

@@ -1,4 +1,5 @@
 import type { Provider } from '@angular/core';
+import type { Routes } from '@angular/router';
 import { CoreContentLinksModuleIndexHandler } from '@core/features/contentlinks/classes/module-index-handler';
 import { CoreContentLinksModuleListHandler } from '@core/features/contentlinks/classes/module-list-handler';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
@@ -57,25 +58,35 @@ export function registerActivityType(type: ActivityType): void {
     }
 }
 
+/** What sets an activity's page apart. */
+export interface ActivityPageOptions {
+    /** For a page below the first one, which the screen knows by its `ActivatedRoute`. */
+    subPath?: string;
+
+    /** Whether the page has a way from part to part of its own, in place of the one to the neighbours. */
+    ownsNavigation?: boolean;
+
+    /** What opens inside of the screen: beside its list, on tablets. */
+    children?: Routes;
+}
+
 /**
  * Gives an activity type its page, with title, summary, refresher and the way to the neighbouring activities.
  *
  * @param pageName That of the type's handler, such as "mod_page".
  * @param loadScreen Loads what is inside: a component made from `CoreCourseModuleMainResourceComponent`.
- * @param subPath For a page below it, which the screen knows by its `ActivatedRoute`.
- * @param ownsNavigation Whether that page has a way from part to part of its own, in place of the one to the neighbours.
  */
 export function provideActivityPage(
     pageName: string,
     loadScreen: LoadActivityScreen,
-    subPath?: string,
-    ownsNavigation = false,
+    { subPath, ownsNavigation = false, children }: ActivityPageOptions = {},
 ): Provider {
     return provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
         {
             path: [pageName, ':courseId', ':cmId', subPath].filter(Boolean).join('/'),
             loadComponent: async () => (await import('./pages/activity/activity')).CoreCourseActivityPage,
             data: { loadScreen, ownsNavigation },
+            children,
         },
     ]);
 }

@@ -22,8 +22,16 @@ export function hasDiscussionMenu({ canlock, canfavourite }: ForumDiscussionReco
 export async function openDiscussionMenu(
     event: Event | undefined,
     discussion: ForumDiscussionRecord,
-    { forumId, cmId, canPin }: DiscussionPlace,
+    place: DiscussionPlace,
 ): Promise<void> {
+    await CoreChoiceMenuComponent.open(event, getDiscussionChoices(discussion, place));
+}
+
+/** What the user can do with the discussion as a whole. */
+export function getDiscussionChoices(
+    discussion: ForumDiscussionRecord,
+    { forumId, cmId, canPin }: DiscussionPlace,
+): MenuChoice[] {
     const { discussion: id, locked, pinned, starred, canlock, canfavourite } = discussion;
     const change = async (toast: string, send: () => Promise<Flags>): Promise<void> => {
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
@@ -73,8 +81,5 @@ export async function openDiscussionMenu(
         },
     ];
 
-    await CoreChoiceMenuComponent.open(
-        event,
-        choices.filter(choice => !!choice),
-    );
+    return choices.filter(choice => !!choice);
 }

@@ -6,22 +6,46 @@ import {
 import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import { FORUM_SORT_ORDERS } from '@core/site-protocol/forum';
-import { allPromises } from '@core/utils/promises';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { isWebServiceError } from '@core/utils/site-refusals';
+import type { ForumOfflineDiscussionRow } from '../services/database/offline';
 import { AddonModForum, AddonModForumProvider } from '../services/forum';
+import { AddonModForumOffline } from '../services/forum-offline';
 import type { ForumDiscussionRecord, ForumRecord } from '../services/types';
 
-/** The discussions of a forum, in the order and of the group that the user has chosen. Its pages share it. */
-export class AddonModForumDiscussionsSource extends CoreRoutedItemsManagerSource<ForumDiscussionRecord> {
+/** Stands in the list for the form that starts a discussion. */
+export interface NewDiscussionForm {
+    isForm: true;
+}
+
+export type ListedOfflineDiscussion = ForumOfflineDiscussionRow & { groupname?: string };
+
+/** What the list of a forum leads to. */
+export type ForumListItem = NewDiscussionForm | ListedOfflineDiscussion | ForumDiscussionRecord;
+
+/**
+ * The discussions of a forum, in the order and of the group that the user has chosen. First come the form for a new one and
+ * what the site doesn't have yet. The pages of the forum share it.
+ */
+export class AddonModForumDiscussionsSource extends CoreRoutedItemsManagerSource<ForumListItem> {
+    static readonly NEW_DISCUSSION: NewDiscussionForm = { isForm: true };
+
     forum?: ForumRecord;
     groupInfo?: ActivityGroupInfo;
 
     /** 0 for all participants. */
     groupId = 0;
+    canAddDiscussionToGroup = true;
     sortOrder: number = FORUM_SORT_ORDERS.LASTPOST_DESC;
 
+    /** Without a connection the list has only what the device knows. */
+    errorLoadingDiscussions = false;
+
+    /** @param pathPrefix Of the discussions' pages, where they are below a page that isn't the forum's own. */
     constructor(
         readonly courseId: number,
         readonly cmId: number,
+        private readonly pathPrefix = '',
     ) {
         super();
     }
@@ -46,51 +70,131 @@ export class AddonModForumDiscussionsSource extends CoreRoutedItemsManagerSource
         return forum;
     }
 
+    /** Finds out whether the user may start a discussion in the selected group. */
+    async loadSelectedGroupData(): Promise<void> {
+        const { forum, groupId, usesGroups } = this;
+        const answer =
+            forum &&
+            usesGroups &&
+            (await ignoreErrors(AddonModForum.canAddDiscussion(forum.id, groupId || undefined, { cmId: forum.cmid })));
+
+        if (groupId === this.groupId) {
+            // Should the site not have told, it does when the discussion is sent.
+            this.canAddDiscussionToGroup = answer ? answer.status : true;
+        }
+    }
+
     async invalidateCache(): Promise<void> {
         const { forum, courseId, cmId } = this;
 
         await allPromises([
             AddonModForum.invalidateForumData(courseId),
             CoreGroups.invalidateActivityGroupInfo(cmId),
-            forum && AddonModForum.invalidateDiscussionsList(forum.id),
+            this.invalidateList(),
             forum && AddonModForum.invalidateCanAddDiscussion(forum.id),
         ]);
     }
 
-    override getItemPath({ discussion }: ForumDiscussionRecord): string {
-        return String(discussion);
+    /** Has the next load ask the site. What is shown stays. */
+    async invalidateList(): Promise<void> {
+        if (this.forum) {
+            await AddonModForum.invalidateDiscussionsList(this.forum.id);
+        }
     }
 
-    override getItemQueryParams(discussion: ForumDiscussionRecord): Params {
-        return { discussion };
+    /** Takes a discussion out that is gone. */
+    remove(discussionId: number): void {
+        this.setItems(
+            (this.getItems() ?? []).filter(item => !isOnlineDiscussion(item) || item.discussion !== discussionId),
+            !this.isCompleted(),
+        );
+    }
+
+    override getItemPath(item: ForumListItem): string {
+        if (isOnlineDiscussion(item)) {
+            return `${this.pathPrefix}${item.discussion}`;
+        }
+
+        return `${this.pathPrefix}new/${isOfflineDiscussion(item) ? item.timecreated : 0}`;
+    }
+
+    override getItemQueryParams(item: ForumListItem): Params {
+        return {
+            // The forum's own page has it in its address.
+            cmId: this.pathPrefix ? this.cmId : undefined,
+            discussion: isOnlineDiscussion(item) ? item : undefined,
+            groupId: isNewDiscussionForm(item) && this.usesGroups ? this.groupId : undefined,
+        };
     }
 
     override getPageLength(): number {
         return AddonModForumProvider.DISCUSSIONS_PER_PAGE;
     }
 
-    protected override async loadPageItems(page: number): Promise<LoadedItemsPage<ForumDiscussionRecord>> {
-        const { id, cmid, type } = this.forum ?? (await this.loadForum());
+    protected override async loadPageItems(page: number): Promise<LoadedItemsPage<ForumListItem>> {
+        const forum = this.forum ?? (await this.loadForum());
+        const own: ForumListItem[] = page
+            ? []
+            : [AddonModForumDiscussionsSource.NEW_DISCUSSION, ...(await this.loadOfflineDiscussions(forum))];
+        const { items, hasMoreItems } = await this.loadOnlineDiscussions(forum, page);
+
+        return { items: [...own, ...items], hasMoreItems };
+    }
+
+    private async loadOfflineDiscussions({ id, cmid }: ForumRecord): Promise<ListedOfflineDiscussion[]> {
+        const rows = await AddonModForumOffline.getNewDiscussions(id);
+        const discussions = this.usesGroups ? await AddonModForum.formatDiscussionsGroups(cmid, rows) : rows;
+
+        return discussions.sort((a, b) => b.timecreated - a.timecreated);
+    }
+
+    private async loadOnlineDiscussions(
+        { id, cmid, type }: ForumRecord,
+        page: number,
+    ): Promise<LoadedItemsPage<ForumDiscussionRecord>> {
         const { sortOrder, groupId } = this;
-        const { discussions, canLoadMore } = await AddonModForum.getDiscussions(id, {
-            cmId: cmid,
-            ...{ sortOrder, groupId, page },
-        });
 
-        // Such a forum is about what is asked, not about who asks.
-        if (type === 'single') {
-            discussions.forEach(discussion => (discussion.userfullname = false));
+        try {
+            const { discussions, canLoadMore } = await AddonModForum.getDiscussions(id, {
+                cmId: cmid,
+                ...{ sortOrder, groupId, page },
+            });
+            this.errorLoadingDiscussions = false;
+
+            // Such a forum is about what is asked, not about who asks.
+            if (type === 'single') {
+                discussions.forEach(discussion => (discussion.userfullname = false));
+            }
+
+            return {
+                items: this.usesGroups ? await AddonModForum.formatDiscussionsGroups(cmid, discussions) : discussions,
+                hasMoreItems: canLoadMore,
+            };
+        } catch (error) {
+            if (page || isWebServiceError(error)) {
+                throw error;
+            }
+            this.errorLoadingDiscussions = true;
+
+            return { items: [], hasMoreItems: false };
         }
-
-        return {
-            items: this.usesGroups ? await AddonModForum.formatDiscussionsGroups(cmid, discussions) : discussions,
-            hasMoreItems: canLoadMore,
-        };
     }
 }
 
 /** Leads from one discussion to the next. */
 export class AddonModForumDiscussionsSwipeManager extends CoreSwipeNavigationItemsManager<
-    ForumDiscussionRecord,
+    ForumListItem,
     AddonModForumDiscussionsSource
-> {}
+> {
+    protected override skipItemInSwipe(item: ForumListItem): boolean {
+        return isNewDiscussionForm(item);
+    }
+}
+
+export const isNewDiscussionForm = (item: ForumListItem): item is NewDiscussionForm => 'isForm' in item;
+
+export const isOnlineDiscussion = (item: ForumListItem): item is ForumDiscussionRecord => 'discussion' in item;
+
+/** Whether the site doesn't have the discussion yet. */
+export const isOfflineDiscussion = (item: ForumListItem): item is ListedOfflineDiscussion =>
+    !isNewDiscussionForm(item) && !isOnlineDiscussion(item);

@@ -12,6 +12,9 @@ export interface ShownPost {
 
     /** The post that it answers, where that isn't right above it. */
     answered?: ForumPostRecord;
+
+    /** Of the post that it answers, unless that is the first one. */
+    parentSubject?: string;
 }
 
 /** Posts without a time, such as those that wait to be sent, come last in any order. */
@@ -37,7 +40,12 @@ export function arrangePosts(answers: ForumPostRecord[], firstPostId: number, or
         return sortPosts(answers, order === 'flat-newest').map((post, index, sorted) => {
             const answered = byId.get(post.parentid ?? 0);
 
-            return { post, depth: 0, answered: answered === sorted[index - 1] ? undefined : answered };
+            return {
+                post,
+                depth: 0,
+                answered: answered === sorted[index - 1] ? undefined : answered,
+                parentSubject: answered?.subject,
+            };
         });
     }
 
@@ -52,7 +60,12 @@ export function arrangePosts(answers: ForumPostRecord[], firstPostId: number, or
     const add = (parentId: number, depth: number): void => {
         for (const post of answersTo.get(parentId) ?? []) {
             const answered = byId.get(parentId);
-            shown.push({ post, depth, answered: answered === shown.at(-1)?.post ? undefined : answered });
+            shown.push({
+                post,
+                depth,
+                answered: answered === shown.at(-1)?.post ? undefined : answered,
+                parentSubject: answered?.subject,
+            });
             add(post.id, depth + 1);
         }
     };

@@ -7,7 +7,7 @@ import { CoreFileTransfer } from '@core/native/file-transfer';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openFiles } from '../../../../testing/unit/files';
 import { OFFLINE_SITE_SCHEMA } from './database/offline';
-import { AddonModForum } from './forum';
+import { AddonModForum, type NewDiscussions } from './forum';
 import { AddonModForumOffline } from './forum-offline';
 import { AddonModForumSync } from './forum-sync';
 
@@ -51,7 +51,7 @@ describe('What people write in forums', () => {
     const common = { forumid: FORUM, name: 'Talk', courseid: 7, subject: 'Hello' };
     const reply = (message: string, files: FileEntry[] = [], postid = 1): Promise<boolean> =>
         AddonModForum.replyPost({ ...common, postid, discussionid: DISCUSSION, message, files });
-    const start = (message: string, groupIds: number[]): Promise<number[]> =>
+    const start = (message: string, groupIds: number[]): Promise<NewDiscussions> =>
         AddonModForum.addNewDiscussion({ ...common, message, options: { discussionsubscribe: true } }, groupIds);
     const offline = async <T>(write: () => Promise<T>): Promise<T> => {
         const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
@@ -126,9 +126,9 @@ describe('What people write in forums', () => {
     });
 
     test('A discussion for several groups is started in each, whatever becomes of the others', async () => {
-        expect(await start('Hi', [FORUM_ALL_PARTICIPANTS])).toEqual([1]);
+        expect(await start('Hi', [FORUM_ALL_PARTICIPANTS])).toMatchObject({ ids: [1], isWaiting: false });
 
-        await offline(() => start('Hi all', [11, 12]));
+        expect(await offline(() => start('Hi all', [11, 12]))).toMatchObject({ ids: [], isWaiting: true });
         await AddonModForumSync.syncItem(AddonModForumSync.getForumSyncId(FORUM));
         expect(sent).toMatchObject([
             { parent: 1, options: { discussionsubscribe: '1' } },
@@ -136,7 +136,8 @@ describe('What people write in forums', () => {
             { parent: -12, message: 'Hi all' },
         ]);
 
-        await expect(start('Hi again', [11, 13])).rejects.toThrow('Not here');
+        expect(await start('Hi again', [11, 13])).toEqual({ ids: [4], isWaiting: false, isRefusedSomewhere: true });
+        await expect(start('Hi again', [13])).rejects.toThrow('Not here');
         expect(sent).toHaveLength(4);
         expect(await AddonModForumOffline.getNewDiscussions(FORUM)).toEqual([]);
     });

@@ -4,11 +4,12 @@ import { isSameText } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { CoreRatingOffline } from '@core/features/rating/services/rating-offline';
 import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
 import { CoreSites } from '@core/services/sites';
 import { FORUM_RATINGS } from '@core/site-protocol/forum';
 import { makeSingleton } from '@core/singletons/singletons';
-import { allPromises } from '@core/utils/promises';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { FORUM_COMPONENT } from '../component';
 import {
     DISCUSSIONS_TABLE,
@@ -124,25 +125,36 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         return `discussion#${discussionId}#${userId}`;
     }
 
+    /** Whether replies or ratings wait in a forum. */
+    async hasAnswers(forumId: number, cmId: number, siteId?: string): Promise<boolean> {
+        const { COMPONENT, AREA } = FORUM_RATINGS;
+        const [replies, hasRatings] = await Promise.all([
+            ignoreErrors(AddonModForumOffline.getForumReplies(forumId, siteId), []),
+            CoreRatingOffline.hasRatings(COMPONENT, AREA, 'module', cmId, undefined, siteId),
+        ]);
+
+        return hasRatings || replies.length > 0;
+    }
+
     /** Sends all that waits of a forum: discussions, replies and ratings. */
-    async syncForum(forumId: number, cmId: number, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+    async syncForum(forumId: number, cmId: number, siteId = CoreSites.getCurrentSiteId()): Promise<SyncResult> {
+        const { COMPONENT, AREA } = FORUM_RATINGS;
         const userId = (await CoreSites.getSite(siteId)).getUserId();
         const replies = await AddonModForumOffline.getForumReplies(forumId, siteId);
         const discussionIds = new Set(replies.map(({ discussionid }) => discussionid));
+        const results: SyncResult[] = [];
+        const add = async (sync: Promise<SyncResult>): Promise<unknown> => results.push(await sync);
 
         await allPromises([
-            this.syncItem(this.getForumSyncId(forumId, userId), siteId),
-            ...[...discussionIds].map(id => this.syncItem(this.getDiscussionSyncId(id, userId), siteId)),
-            CoreRatingSync.syncRatings(
-                FORUM_RATINGS.COMPONENT,
-                FORUM_RATINGS.AREA,
-                'module',
-                cmId,
-                undefined,
-                true,
-                siteId,
-            ),
+            add(this.syncItem(this.getForumSyncId(forumId, userId), siteId)),
+            ...[...discussionIds].map(id => add(this.syncItem(this.getDiscussionSyncId(id, userId), siteId))),
+            CoreRatingSync.syncRatings(COMPONENT, AREA, 'module', cmId, undefined, true, siteId),
         ]);
+
+        return {
+            updated: results.some(({ updated }) => updated),
+            warnings: results.flatMap(({ warnings }) => warnings),
+        };
     }
 }
 

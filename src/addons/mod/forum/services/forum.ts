@@ -47,6 +47,16 @@ export interface DiscussionsOptions extends ActivityWsOptions {
     groupId?: number;
 }
 
+/** What has become of a discussion that was started in one or more groups. */
+export interface NewDiscussions {
+    /** Of those that the site has already. */
+    ids: number[];
+
+    /** Whether the site gets some of them later. */
+    isWaiting: boolean;
+    isRefusedSomewhere: boolean;
+}
+
 /** What goes with a post, under the site's names. */
 export type PostOptions = Record<string, string | number | boolean | undefined>;
 
@@ -345,14 +355,14 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
     /**
      * Starts a discussion in each of some groups, now or after the next connection.
      *
-     * @param timecreated Of a discussion that waits and has been changed, in milliseconds.
-     * @returns The ids of those that the site has already.
+     * @param discussion Has the `timecreated` of one that waits and has been changed.
+     * @returns Rejects when the site has refused all of them.
      */
     async addNewDiscussion(
         discussion: Omit<UnsentPost<ForumOfflineDiscussionRow>, 'groupid'>,
         groupIds: number[],
         siteId?: string,
-    ): Promise<number[]> {
+    ): Promise<NewDiscussions> {
         const { timecreated = Date.now() } = discussion;
         // All are stored before the first is sent.
         const rows = await Promise.all(
@@ -363,11 +373,20 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
                 ),
             ),
         );
-        const answers = await Promise.all(
+        const results = await Promise.allSettled(
             rows.map(row => AddonModForumSync.deliverForAnswer(NEW_DISCUSSIONS, row, siteId)),
         );
+        const answers = results.flatMap(result => (result.status === 'fulfilled' ? [result.value] : []));
+        const refusals = results.flatMap(result => (result.status === 'rejected' ? [result.reason] : []));
+        if (!answers.length) {
+            throw refusals[0];
+        }
 
-        return answers.flatMap(answer => (answer ? [answer.newId ?? 0] : []));
+        return {
+            ids: answers.flatMap(answer => (answer ? [answer.newId ?? 0] : [])),
+            isWaiting: answers.includes(undefined),
+            isRefusedSomewhere: refusals.length > 0,
+        };
     }
 
     async addNewDiscussionOnline(

@@ -135,7 +135,19 @@ export interface ForumDiscussionRef {
 declare module '@core/singletons/events' {
     interface CoreEventsData {
         /** The user has started a discussion, or taken one back. */
-        addon_mod_forum_new_discussion: { forumId: number; cmId: number };
+        addon_mod_forum_new_discussion: {
+            forumId: number;
+            cmId: number;
+
+            /** Those that the site has already. */
+            discussionIds?: number[];
+
+            /** Of the one that waits on the device, in milliseconds. */
+            discTimecreated?: number;
+
+            /** Missing for all participants, and for several groups. */
+            groupId?: number;
+        };
         /** The user has written, changed or taken back a reply. */
         addon_mod_forum_reply_discussion: ForumDiscussionRef;
         addon_mod_forum_change_discussion_status: ForumDiscussionRef & {

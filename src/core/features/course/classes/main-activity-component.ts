@@ -33,7 +33,8 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
     /** The type's name in the user's language. */
     moduleName = '';
 
-    protected readonly content = inject(IonContent, { optional: true });
+    /** Scrolls what is shown. */
+    protected content = inject(IonContent, { optional: true });
 
     /** Raised when the activity's work was sent in the background. */
     protected syncEventName?: string;

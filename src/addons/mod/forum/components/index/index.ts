@@ -1,13 +1,15 @@
-import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { type AfterViewInit, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
+import type { SyncResult } from '@core/classes/outbox/outbox';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
+import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import {
@@ -18,59 +20,77 @@ import type { ShowContent } from '@core/features/course/classes/main-resource-co
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
-import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreScreen } from '@core/services/screen';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { FORUM_SORT_ORDER_PREFERENCE } from '@core/site-protocol/forum';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { hasDiscussionMenu, openDiscussionMenu } from '../../classes/discussion-actions';
-import { AddonModForumDiscussionsSource } from '../../classes/discussions-source';
+import { AddonModForumDiscussionsManager } from '../../classes/discussions-manager';
+import {
+    AddonModForumDiscussionsSource,
+    type ForumListItem,
+    isOfflineDiscussion,
+    isOnlineDiscussion,
+    type ListedOfflineDiscussion,
+} from '../../classes/discussions-source';
+import { PATH_IN_COURSE } from '../../component';
 import { getAvailabilityMessage } from '../../services/availability';
-import type { ForumOfflineDiscussionRow } from '../../services/database/offline';
 import { AddonModForum, AddonModForumProvider } from '../../services/forum';
-import { AddonModForumOffline } from '../../services/forum-offline';
 import { AddonModForumSync } from '../../services/forum-sync';
-import { AddonModForumModuleHandlerService } from '../../services/handlers/module';
 import type { ForumDiscussionRecord, ForumRecord } from '../../services/types';
 
-/** The discussions of a forum. */
+/** The discussions of a forum; on tablets with one of them, or the form for a new one, beside the list. */
 @Component({
     selector: 'addon-mod-forum-index',
     imports: [
-        BASIC_PARTS,
         CoreComboboxComponent,
         CoreCourseModuleInfoComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreGroupSelectorComponent,
         CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreSplitViewComponent,
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,
         FORM_PARTS,
         LIST_PARTS,
+        PAGE_PARTS,
     ],
     templateUrl: './index.html',
     styleUrl: './index.scss',
 })
-export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityComponent implements OnInit, OnDestroy {
+export class AddonModForumIndexComponent
+    extends CoreCourseModuleMainActivityComponent
+    implements AfterViewInit, OnInit, OnDestroy
+{
+    @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
+
     override component = AddonModForumProvider.COMPONENT;
     override pluginName = 'forum';
 
     protected override fetchContentDefaultError = 'addon.mod_forum.errorgetforum';
     protected readonly sortOrders = AddonModForum.getAvailableSortOrders();
 
+    protected readonly newDiscussion = AddonModForumDiscussionsSource.NEW_DISCUSSION;
+
     protected forum?: ForumRecord;
-    protected discussions?: CoreListItemsManager<ForumDiscussionRecord, AddonModForumDiscussionsSource>;
+    protected discussions?: AddonModForumDiscussionsManager;
     protected availabilityMessage?: string;
 
     /** Discussions that the site doesn't have yet. */
-    protected offlineDiscussions: ForumOfflineDiscussionRow[] = [];
+    protected offlineDiscussions: ListedOfflineDiscussion[] = [];
+    protected onlineDiscussions: ForumDiscussionRecord[] = [];
     protected canPin = false;
+    protected showQAMessage = false;
     protected loadMoreError = false;
 
     private readonly route = inject(ActivatedRoute);
     private listeners: ListenerHandle[] = [];
+    private stopListening?: () => void;
 
     constructor() {
         super('AddonModForumIndexComponent');
@@ -83,36 +103,39 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     override async ngOnInit(): Promise<void> {
         await super.ngOnInit();
 
-        this.discussions = new CoreListItemsManager(
-            CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonModForumDiscussionsSource, [
-                this.courseId,
-                this.module.id,
-            ]),
-            this.route,
-        );
+        const source = CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonModForumDiscussionsSource, [
+            this.courseId,
+            this.module.id,
+            this.courseContentsPage ? PATH_IN_COURSE : '',
+        ]);
+        this.discussions = new AddonModForumDiscussionsManager(source, this.route);
+        this.stopListening = source.addListener({ onItemsUpdated: items => this.showItems(items) });
         this.listeners = [
             CoreEvents.on('addon_mod_forum_change_discussion_status', data => this.followChange(data), this.siteId),
             CoreEvents.on('addon_mod_forum_mark_read', data => this.followReading(data), this.siteId),
-            CoreEvents.on('addon_mod_forum_new_discussion', data => this.followWriting(data), this.siteId),
-            CoreEvents.on('addon_mod_forum_reply_discussion', data => this.followWriting(data), this.siteId),
+            CoreEvents.on('addon_mod_forum_new_discussion', data => void this.followNewDiscussion(data), this.siteId),
+            CoreEvents.on('addon_mod_forum_reply_discussion', data => void this.followReply(data), this.siteId),
         ];
 
         await this.loadContent(false, true);
+        if (!this.isDestroyed) {
+            await this.discussions.start(this.splitView);
+        }
+    }
+
+    ngAfterViewInit(): void {
+        this.content = this.splitView.menuContent;
     }
 
     override ngOnDestroy(): void {
         super.ngOnDestroy();
         this.listeners.forEach(listener => listener.off());
+        this.stopListening?.();
         this.discussions?.destroy();
     }
 
-    protected async openDiscussion(discussion: ForumDiscussionRecord): Promise<void> {
-        await this.openPage(this.source!.getItemPath(discussion), this.source!.getItemQueryParams(discussion));
-    }
-
-    /** @param timeCreated Of a discussion that waits to be sent. */
-    protected async openForm(timeCreated = 0): Promise<void> {
-        await this.openPage(`new/${timeCreated}`, { groupId: this.source?.groupId || undefined });
+    protected async open(item: ForumListItem): Promise<void> {
+        await this.discussions?.select(item);
     }
 
     protected async loadMore(complete: () => void): Promise<void> {
@@ -125,6 +148,10 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         } finally {
             complete();
         }
+    }
+
+    protected async tryAgain(): Promise<void> {
+        await this.showLoadingAndFetch();
     }
 
     protected async changeGroup(groupId: number): Promise<void> {
@@ -155,18 +182,22 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         const { discussions } = this;
         const source = discussions!.getSource();
         const forum = await source.loadForum();
-        const [permissions, offlineDiscussions] = await Promise.all([
-            ignoreErrors(AddonModForum.canAddDiscussion(forum.id, undefined, { cmId: forum.cmid })),
-            ignoreErrors(AddonModForumOffline.getNewDiscussions(forum.id), []),
+        const options = { cmId: forum.cmid };
+        const [permissions, access, hasOfflineAnswers] = await Promise.all([
+            ignoreErrors(AddonModForum.canAddDiscussion(forum.id, undefined, options)),
+            ignoreErrors(AddonModForum.getAccessInformation(forum.id, options)),
+            AddonModForumSync.hasAnswers(forum.id, this.module.id, this.siteId),
+            source.loadSelectedGroupData(),
             discussions!.reload(),
         ]);
 
         return () => {
             this.forum = forum;
-            this.offlineDiscussions = offlineDiscussions;
             this.description = forum.intro;
             this.canPin = !!permissions?.canpindiscussions;
             this.availabilityMessage = getAvailabilityMessage(forum);
+            this.showQAMessage = forum.type === 'qanda' && !access?.canviewqandawithoutposting;
+            this.hasOffline ||= hasOfflineAnswers;
             this.loadMoreError = false;
             this.dataRetrieved.emit(forum);
         };
@@ -194,25 +225,66 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         };
     }
 
-    private async openPage(path: string, params: object): Promise<void> {
-        const { PAGE_NAME } = AddonModForumModuleHandlerService;
-
-        await CoreNavigator.navigateToSitePath([PAGE_NAME, this.courseId, this.module.id, path].join('/'), { params });
+    /** Also answers and ratings, which belong to single discussions. */
+    protected override async sync(): Promise<SyncResult> {
+        return AddonModForumSync.syncForum(this.module.instance ?? 0, this.module.id, this.siteId);
     }
 
-    private followWriting({ cmId }: { cmId: number }): void {
-        if (cmId === this.module.id) {
-            void this.refreshContent(false);
+    protected override isRefreshSyncNeeded({
+        forumId,
+        userId,
+    }: CoreEventsData['addon_mod_forum_autom_synced']): boolean {
+        return forumId === this.forum?.id && userId === CoreSites.getCurrentSiteUserId();
+    }
+
+    private showItems(items: ForumListItem[]): void {
+        this.offlineDiscussions = items.filter(isOfflineDiscussion);
+        this.onlineDiscussions = items.filter(isOnlineDiscussion);
+    }
+
+    private async followNewDiscussion(data: CoreEventsData['addon_mod_forum_new_discussion']): Promise<void> {
+        const { cmId, discussionIds = [], discTimecreated, groupId = 0 } = data;
+        const { discussions, source } = this;
+        if (cmId !== this.module.id || !source) {
+            return;
+        }
+
+        this.checkCompletion();
+        if (groupId > 0 && source.groupId > 0 && groupId !== source.groupId) {
+            // It is in a list that isn't shown.
+            await ignoreErrors(source.invalidateList());
+        } else {
+            await this.refreshContent(false);
+        }
+
+        if (CoreScreen.isTablet && !this.isDestroyed) {
+            await discussions?.select(
+                discussions.items.find(item =>
+                    isOnlineDiscussion(item)
+                        ? discussionIds.includes(item.discussion)
+                        : isOfflineDiscussion(item) && item.timecreated === discTimecreated,
+                ) ?? null,
+            );
         }
     }
 
-    private followChange({ forumId, discussionId, ...change }: ChangeData): void {
-        const discussion = this.discussions?.items.find(item => item.discussion === discussionId);
+    private async followReply({ cmId }: { cmId: number }): Promise<void> {
+        if (cmId === this.module.id) {
+            this.checkCompletion();
+            await this.refreshContent(false);
+        }
+    }
+
+    private followChange({ forumId, discussionId, post, ...change }: ChangeData): void {
+        const discussion = this.onlineDiscussions.find(item => item.discussion === discussionId);
 
         if (forumId !== this.forum?.id || !discussion) {
             return;
         }
         if (change.deleted) {
+            if (!post?.hasparent) {
+                this.source?.remove(discussionId);
+            }
             void this.refreshContent(false);
         } else {
             const { locked, pinned, starred } = discussion;
@@ -221,7 +293,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     }
 
     private followReading({ moduleId, discussionId }: CoreEventsData['addon_mod_forum_mark_read']): void {
-        const discussion = this.discussions?.items.find(item => item.discussion === discussionId);
+        const discussion = this.onlineDiscussions.find(item => item.discussion === discussionId);
 
         if (moduleId === this.module.id && discussion) {
             discussion.numunread = 0;

@@ -1,15 +1,19 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { ActivatedRoute } from '@angular/router';
+import { skip, type Subscription } from 'rxjs';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreChoiceMenuComponent, type MenuChoice } from '@core/components/choice-menu/choice-menu';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
 import type { RatingInfo } from '@core/features/rating/services/types';
 import { CoreUser } from '@core/features/user/services/user';
 import type { CanLeave } from '@core/guards/can-leave';
@@ -20,15 +24,16 @@ import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
-import { FORUM_DISPLAY_MODE_PREFERENCE, FORUM_DISPLAY_MODES } from '@core/site-protocol/forum';
+import { FORUM_DISPLAY_MODE_PREFERENCE, FORUM_DISPLAY_MODES, FORUM_RATINGS } from '@core/site-protocol/forum';
 import { CoreDom } from '@core/singletons/dom';
-import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
+import { CoreObject } from '@core/singletons/object';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { wait } from '@core/utils/timing';
 import { waitBriefly } from '@core/utils/wait-briefly';
-import { hasDiscussionMenu, openDiscussionMenu } from '../../classes/discussion-actions';
+import { getDiscussionChoices } from '../../classes/discussion-actions';
 import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } from '../../classes/discussions-source';
 import { arrangePosts, type PostsOrder, type ShownPost, sortPosts } from '../../classes/thread';
 import { isOfflineReply, type OfflineReply, readOfflineReplies } from '../../classes/offline-replies';
@@ -116,18 +121,22 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     private siteId = '';
     private posts: ForumPostRecord[] = [];
 
+    /** Whether somebody may have locked or pinned it since. */
+    private isDiscussionOld = false;
+
     /** The newest load counts, and none after the page was closed. */
     private load = 0;
     private listeners: ListenerHandle[] = [];
+    private subscription?: Subscription;
 
     /** Whether it is too late for the user to answer. */
     private isClosed = false;
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
-    private readonly logAnalytics = CoreTime.once((subject: string) => this.performLogAnalytics(subject));
+    private readonly route = inject(ActivatedRoute);
 
-    protected get hasMenu(): boolean {
-        return !!this.discussion && hasDiscussionMenu(this.discussion, this.canPin);
-    }
+    /** The list that it stands beside. */
+    private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
+    private readonly logAnalytics = CoreTime.once((subject: string) => this.performLogAnalytics(subject));
 
     async ngOnInit(): Promise<void> {
         try {
@@ -137,39 +146,39 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             this.discussionId = CoreNavigator.getRequiredRouteNumberParam('discussionId');
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
+            void this.goBack();
 
             return;
         }
 
-        const parentId = CoreNavigator.getRouteNumberParam('parent');
-        this.postId = CoreNavigator.getRouteNumberParam('postId') ?? parentId;
         this.discussion = CoreNavigator.getRouteParam<ForumDiscussionRecord>('discussion');
-        this.order = parentId ? 'nested' : await this.readOrder();
+        this.order = CoreNavigator.getRouteNumberParam('parent') ? 'nested' : await this.readOrder();
         this.listeners = [
             CoreEvents.on(
                 'addon_mod_forum_autom_synced',
                 ({ discussionId }) => discussionId === this.discussionId && void this.fetch(),
                 this.siteId,
             ),
+            CoreEvents.on('addon_mod_forum_change_discussion_status', data => this.followChange(data), this.siteId),
         ];
         this.discussions = new AddonModForumDiscussionsSwipeManager(
             CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonModForumDiscussionsSource, [
                 this.courseId,
                 this.cmId,
+                this.route.snapshot.data['discussionsPathPrefix'],
             ]),
         );
         void this.discussions.start();
 
+        this.subscription = this.route.queryParams.pipe(skip(1)).subscribe(() => void this.showPostOfRoute());
+
         await this.sync(false);
-        await this.fetch();
-        if (this.postId) {
-            await this.scrollTo(`#addon-mod_forum-post-${this.postId}`);
-        }
+        await this.showPostOfRoute();
     }
 
     ngOnDestroy(): void {
         this.load++;
+        this.subscription?.unsubscribe();
         this.listeners.forEach(listener => listener.off());
         this.discussions?.destroy();
         this.closeForm();
@@ -196,8 +205,10 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
                 AddonModForum.invalidateDiscussionPosts(this.discussionId),
                 forumId && AddonModForum.invalidateAccessInformation(forumId),
                 forumId && AddonModForum.invalidateCanAddDiscussion(forumId),
+                forumId && AddonModForum.invalidateDiscussionsList(forumId),
             ]),
         );
+        this.isDiscussionOld = true;
         await this.fetch();
         await refresher?.complete();
     }
@@ -209,13 +220,17 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     }
 
     protected async openMenu(event?: Event): Promise<void> {
-        if (this.discussion && this.forum) {
-            await openDiscussionMenu(event, this.discussion, {
-                forumId: this.forum.id,
-                cmId: this.cmId,
-                canPin: this.canPin,
-            });
-        }
+        const { forum, discussion, cmId, canPin } = this;
+
+        await CoreChoiceMenuComponent.open(event, [
+            ...(forum && discussion ? getDiscussionChoices(discussion, { forumId: forum.id, cmId, canPin }) : []),
+            { icon: 'fas-rotate-right', label: 'core.refresh', run: () => this.refresh() },
+            {
+                icon: 'fas-up-right-from-square',
+                label: 'core.openinbrowser',
+                run: () => CoreSites.getRequiredCurrentSite().openInBrowserWithAutoLogin(this.getUrl()),
+            },
+        ]);
     }
 
     protected canReply(post: ForumPostRecord): boolean {
@@ -269,6 +284,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             this.openForm(post, false, { subject, message: null, files: [] });
         }
 
+        this.logPostView(post, 'mod_forum_add_discussion_post', 'reply');
         await this.scrollTo('addon-mod-forum-post-form');
     }
 
@@ -279,13 +295,17 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     };
 
     protected async showSent(isOnSite: boolean): Promise<void> {
+        const { post, isEditing } = this.form!;
+
         this.closeForm();
         void CoreDomUtils.showSaved(isOnSite);
         await this.showChange();
 
+        const changed = isEditing && this.posts.find(({ id }) => id === post.id);
         const newest = this.posts.filter(({ author }) => author.id === CoreSites.getCurrentSiteUserId()).at(-1);
-        if (newest) {
-            await this.scrollTo(`#addon-mod_forum-post-${newest.id}`);
+        const shown = changed || newest;
+        if (shown) {
+            await this.scrollTo(`#addon-mod_forum-post-${shown.id}`);
         }
     }
 
@@ -304,6 +324,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         // The site sends subjects as HTML, which the plain field would show as it stands.
         const subject = isOfflineReply(post) ? post.subject : CoreTextUtils.decodeHTMLEntities(post.subject);
         this.openForm(post, true, { subject, message, files: attachments ?? [], isPrivate: isprivatereply });
+        this.logPostView(post, 'mod_forum_update_discussion_post', 'edit');
         await this.scrollTo('addon-mod-forum-post-form');
     }
 
@@ -314,6 +335,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     }
 
     private async delete(post: ForumPostRecord): Promise<void> {
+        this.logPostView(post, 'mod_forum_delete_post', 'delete');
         await CoreDomUtils.showDeleteConfirm('addon.mod_forum.deletesure');
 
         const modal = await CoreDomUtils.showModalLoading('core.deleting', true);
@@ -330,10 +352,14 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         );
         void CoreDomUtils.showToast('addon.mod_forum.deletedpost', true);
         if (post === this.startingPost) {
-            await CoreNavigator.back();
+            await this.goBack();
         } else {
             await this.fetch();
         }
+    }
+
+    private async goBack(): Promise<void> {
+        await (this.splitView?.outletActivated ? this.splitView.closeItem() : CoreNavigator.back());
     }
 
     private async sendReply(post: ForumPostRecord, draft: PostDraft): Promise<boolean> {
@@ -408,13 +434,39 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         CoreEvents.trigger('addon_mod_forum_reply_discussion', { forumId: forum!.id, discussionId, cmId }, this.siteId);
     }
 
+    /** The list beside the discussion has a menu, too. */
+    private followChange({ discussionId, deleted, locked, pinned, starred }: ChangeData): void {
+        const { discussion } = this;
+        if (discussionId !== this.discussionId || deleted || !discussion) {
+            return;
+        }
+
+        Object.assign(discussion, CoreObject.withoutEmpty({ locked, pinned, starred }));
+        if (locked !== undefined) {
+            // It decides who may answer.
+            void ignoreErrors(AddonModForum.invalidateDiscussionPosts(discussionId)).then(() => this.fetch());
+        }
+    }
+
     private get syncId(): string {
         return AddonModForumSync.getDiscussionSyncId(this.discussionId);
     }
 
     private async sync(showErrors: boolean): Promise<void> {
+        const { COMPONENT, AREA } = FORUM_RATINGS;
+        const ratingSyncId = CoreRatingSync.getItemSetSyncId({
+            component: COMPONENT,
+            ratingArea: AREA,
+            contextLevel: 'module',
+            instanceId: this.cmId,
+            itemSetId: this.discussionId,
+        });
+
         try {
-            const sync = AddonModForumSync.syncItem(this.syncId, this.siteId);
+            const sync = allPromises([
+                AddonModForumSync.syncItem(this.syncId, this.siteId),
+                CoreRatingSync.syncItem(ratingSyncId, this.siteId),
+            ]);
             await (showErrors ? sync : waitBriefly(sync, CoreSites.getCurrentSite()));
         } catch (error) {
             if (showErrors) {
@@ -422,6 +474,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             }
         }
         void ignoreErrors(AddonModForumSync.tellWarnings(this.syncId, this.siteId));
+        void ignoreErrors(CoreRatingSync.tellWarnings(ratingSyncId, this.siteId));
     }
 
     private async scrollTo(selector: string): Promise<void> {
@@ -472,12 +525,15 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
     /** For who came by a link. Only the forum's list has the record, maybe far down: the posts don't wait for it. */
     private async loadDiscussion(forumId: number): Promise<void> {
-        this.discussion ??= await AddonModForum.getDiscussionById(
-            forumId,
-            this.cmId,
-            this.discussionId,
-            Number(this.startingPost?.timecreated),
-        );
+        if (!this.discussion || this.isDiscussionOld) {
+            this.discussion = await AddonModForum.getDiscussionById(
+                forumId,
+                this.cmId,
+                this.discussionId,
+                Number(this.startingPost?.timecreated),
+            );
+            this.isDiscussionOld = false;
+        }
     }
 
     /** Long discussions come in parts, so that the first posts don't wait for the last. */
@@ -542,7 +598,40 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             url: `/mod/forum/discuss.php?d=${this.discussionId}${anchor}`,
         });
     }
+
+    private logPostView({ id, subject }: ForumPostRecord, ws: string, action: string): void {
+        if (id > 0) {
+            void CoreAnalytics.logEvent({
+                type: CoreAnalyticsEventType.VIEW_ITEM,
+                ws,
+                name: subject,
+                data: { id, forumid: this.forum?.id, category: 'forum' },
+                url: `/mod/forum/post.php?${action}=${id}`,
+            });
+        }
+    }
+
+    /** A link, or a notification, can lead to another post of the discussion that is open already. */
+    private async showPostOfRoute(): Promise<void> {
+        const { route } = this;
+        this.postId =
+            CoreNavigator.getRouteNumberParam('postId', { route }) ??
+            CoreNavigator.getRouteNumberParam('parent', { route });
+
+        await this.fetch();
+        if (this.postId) {
+            await this.scrollTo(`#addon-mod_forum-post-${this.postId}`);
+        }
+    }
+
+    private getUrl(): string {
+        return CoreSites.getRequiredCurrentSite().createSiteUrl('/mod/forum/discuss.php', {
+            d: String(this.discussionId),
+        });
+    }
 }
+
+type ChangeData = CoreEventsData['addon_mod_forum_change_discussion_status'];
 
 /** People change it in a plain field. */
 async function getReplySubject({ replysubject, subject }: ForumPostRecord): Promise<string> {

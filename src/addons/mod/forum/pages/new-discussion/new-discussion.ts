@@ -1,8 +1,12 @@
-import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { ActivatedRoute } from '@angular/router';
+import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
+import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import type { CanLeave } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
@@ -12,9 +16,10 @@ import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { FORUM_ALL_PARTICIPANTS } from '@core/site-protocol/forum';
-import { CoreEvents } from '@core/singletons/events';
+import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
-import { ignoreErrors } from '@core/utils/promises';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } from '../../classes/discussions-source';
 import { AddonModForumPostFormComponent, hasChanged, type PostDraft } from '../../components/post-form/post-form';
 import { FORUM_COMPONENT } from '../../component';
 import type { ForumOfflineDiscussionRow } from '../../services/database/offline';
@@ -22,6 +27,9 @@ import { AddonModForum } from '../../services/forum';
 import { AddonModForumOffline, readOptions } from '../../services/forum-offline';
 import { AddonModForumSync } from '../../services/forum-sync';
 import type { ForumRecord } from '../../services/types';
+
+/** What the list is told of a discussion that was sent or stored. */
+type NewDiscussionData = Omit<CoreEventsData['addon_mod_forum_new_discussion'], 'forumId' | 'cmId'>;
 
 interface OfferedGroup {
     id: number;
@@ -35,6 +43,7 @@ interface OfferedGroup {
         AddonModForumPostFormComponent,
         CoreEmptyBoxComponent,
         CoreLoadingComponent,
+        CoreSwipeNavigationDirective,
         FORM_PARTS,
         FormsModule,
         PAGE_PARTS,
@@ -52,8 +61,10 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     protected canPin = false;
     protected canAttach = true;
 
-    protected draft: PostDraft = { subject: '', message: null, files: [] };
-    protected groupId = FORUM_ALL_PARTICIPANTS as number;
+    protected draft = getEmptyDraft();
+
+    /** Nothing where there are no groups. */
+    protected groupId?: number;
     protected isForAllGroups = false;
     protected isSubscribed = true;
     protected isPinned = false;
@@ -61,12 +72,25 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     /** The discussion that waits, while it is changed. */
     protected stored?: ForumOfflineDiscussionRow;
 
+    /** Leads to the discussions before and after it. */
+    protected discussions?: AddonModForumDiscussionsSwipeManager;
+
     private courseId!: number;
     private timeCreated = 0;
     private forum?: ForumRecord;
     private original: PostDraft = { ...this.draft };
     private siteId = '';
     private isLeaving = false;
+    private isSending = false;
+
+    /** Whether the stored discussion stays on the device for now. */
+    private isHeld = false;
+    private result: NewDiscussionData = {};
+    private listener?: ListenerHandle;
+    private readonly route = inject(ActivatedRoute);
+
+    /** The list that it stands beside. */
+    private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
 
     /** The groups of the user that can have a discussion of their own. */
     protected get realGroups(): OfferedGroup[] {
@@ -81,10 +105,26 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             this.timeCreated = CoreNavigator.getRequiredRouteNumberParam('timeCreated');
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
+            void this.goBack();
 
             return;
         }
+
+        if (this.timeCreated) {
+            this.discussions = new AddonModForumDiscussionsSwipeManager(
+                CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonModForumDiscussionsSource, [
+                    this.courseId,
+                    this.cmId,
+                    this.route.snapshot.data['discussionsPathPrefix'],
+                ]),
+            );
+            void this.discussions.start();
+        }
+        this.listener = CoreEvents.on(
+            'addon_mod_forum_autom_synced',
+            ({ forumId, discussionId }) => forumId === this.forum?.id && !discussionId && void this.leaveIfSent(),
+            this.siteId,
+        );
 
         await this.load();
     }
@@ -92,7 +132,9 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     ngOnDestroy(): void {
         this.isLeaving = true;
         CoreFileUploader.clearTmpFiles(this.draft.files);
-        this.unblock();
+        this.listener?.off();
+        this.discussions?.destroy();
+        this.release();
     }
 
     async canLeave(): Promise<boolean> {
@@ -106,13 +148,33 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         return true;
     }
 
+    /** Asks the site anew where the user may write. What is in the form stays. */
+    protected async refreshGroups(refresher?: HTMLIonRefresherElement): Promise<void> {
+        await ignoreErrors(
+            allPromises([
+                CoreGroups.invalidateActivityGroupInfo(this.cmId),
+                this.forum && AddonModForum.invalidateCanAddDiscussion(this.forum.id),
+            ]),
+        );
+        try {
+            if (this.forum) {
+                await this.loadGroups(this.forum);
+            } else {
+                await this.load();
+            }
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_forum.errorgetforum', true);
+        }
+        await refresher?.complete();
+    }
+
     protected async load(): Promise<void> {
         this.isLoaded = false;
         try {
             this.forum = await AddonModForum.getForum(this.courseId, this.cmId);
             await this.loadGroups(this.forum);
             if (this.timeCreated) {
-                await this.loadStored(this.forum.id);
+                await this.loadStored();
             }
             this.logView();
         } catch (error) {
@@ -123,34 +185,12 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     }
 
     protected readonly send = async (): Promise<boolean> => {
-        const { draft, stored } = this;
-        const forum = this.forum!;
-        const groupIds = this.isForAllGroups ? this.realGroups.map(({ id }) => id) : [this.groupId];
-        const discussionIds = await AddonModForum.addNewDiscussion(
-            {
-                forumid: forum.id,
-                name: forum.name,
-                courseid: this.courseId,
-                subject: draft.subject,
-                message: draft.message ?? '',
-                files: draft.files,
-                timecreated: stored?.timecreated,
-                options: {
-                    discussionsubscribe: this.isSubscribed,
-                    discussionpinned: this.isPinned || undefined,
-                },
-            },
-            groupIds,
-            this.siteId,
-        );
-        const isOnSite = discussionIds.length === groupIds.length;
-
-        if (isOnSite) {
-            CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'forum' });
+        this.isSending = true;
+        try {
+            return await this.deliver();
+        } finally {
+            this.isSending = false;
         }
-        void CoreDomUtils.showSaved(isOnSite);
-
-        return isOnSite;
     };
 
     protected async discard(): Promise<void> {
@@ -160,10 +200,87 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         await this.returnToList();
     }
 
-    protected async returnToList(): Promise<void> {
-        this.isLeaving = true;
-        CoreEvents.trigger('addon_mod_forum_new_discussion', { forumId: this.forum!.id, cmId: this.cmId }, this.siteId);
-        await CoreNavigator.back();
+    /** It isn't sent while somebody changes it. */
+    protected async hold(): Promise<void> {
+        if (this.stored && !this.isHeld) {
+            this.isHeld = true;
+            CoreSync.blockOperation(FORUM_COMPONENT, this.syncId, this.operation, this.siteId);
+            await AddonModForumSync.waitForSync(this.syncId, this.siteId);
+            await this.leaveIfSent();
+        }
+    }
+
+    /** On tablets, the list opens what is new. Until then there is room for the next discussion. */
+    protected async returnToList(result: NewDiscussionData = {}): Promise<void> {
+        const { forum, cmId, splitView } = this;
+
+        this.release();
+        if (!splitView?.outletActivated) {
+            this.isLeaving = true;
+        }
+        CoreEvents.trigger('addon_mod_forum_new_discussion', { forumId: forum!.id, cmId, ...result }, this.siteId);
+        if (this.isLeaving) {
+            await CoreNavigator.back();
+
+            return;
+        }
+
+        if (!result.discTimecreated) {
+            this.timeCreated = 0;
+        }
+        this.stored = undefined;
+        this.isForAllGroups = false;
+        this.draft = getEmptyDraft();
+        this.original = getEmptyDraft();
+        await this.load();
+    }
+
+    protected showSent(): Promise<void> {
+        return this.returnToList(this.result);
+    }
+
+    private async deliver(): Promise<boolean> {
+        const { draft, isForAllGroups, groupId } = this;
+        const forum = this.forum!;
+        const timecreated = this.stored?.timecreated ?? Date.now();
+        const groupIds = isForAllGroups ? this.realGroups.map(({ id }) => id) : [groupId ?? FORUM_ALL_PARTICIPANTS];
+        const { ids, isWaiting, isRefusedSomewhere } = await AddonModForum.addNewDiscussion(
+            {
+                forumid: forum.id,
+                name: forum.name,
+                courseid: this.courseId,
+                subject: draft.subject,
+                message: draft.message ?? '',
+                files: draft.files,
+                timecreated,
+                options: {
+                    discussionsubscribe: this.isSubscribed,
+                    discussionpinned: this.isPinned || undefined,
+                },
+            },
+            groupIds,
+            this.siteId,
+        );
+
+        this.result = {
+            discussionIds: ids,
+            discTimecreated: isWaiting ? timecreated : undefined,
+            groupId: isForAllGroups ? undefined : groupId,
+        };
+        if (ids.length) {
+            CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'forum' });
+        }
+        if (isRefusedSomewhere) {
+            void CoreDomUtils.showErrorModal('addon.mod_forum.errorposttoallgroups', true);
+        } else {
+            void CoreDomUtils.showSaved(!isWaiting);
+        }
+
+        return !isWaiting;
+    }
+
+    private async goBack(): Promise<void> {
+        await (this.splitView?.outletActivated ? this.splitView.closeItem() : CoreNavigator.back());
     }
 
     /** Finds out where the user may start a discussion. */
@@ -197,25 +314,15 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             this.groups = real.filter((_, index) => isOffered[index]);
         }
 
-        const chosen = CoreNavigator.getRouteNumberParam('groupId');
+        const chosen = this.groupId ?? (CoreNavigator.getRouteNumberParam('groupId') || FORUM_ALL_PARTICIPANTS);
         this.groupId = (this.groups.find(group => group.id === chosen) ?? this.groups[0])?.id;
         this.canPost = this.groups.length > 0;
     }
 
-    private async loadStored(forumId: number): Promise<void> {
-        // It isn't sent while it is changed.
-        await AddonModForumSync.waitForSync(this.syncId, this.siteId);
-        if (this.isLeaving) {
-            return;
-        }
-        CoreSync.blockOperation(FORUM_COMPONENT, this.syncId, this.operation, this.siteId);
-
-        const stored = (await AddonModForumOffline.getNewDiscussions(forumId, this.siteId)).find(
-            ({ timecreated }) => timecreated === this.timeCreated,
-        );
+    private async loadStored(): Promise<void> {
+        const stored = await this.findStored();
         if (!stored) {
             // The site has it by now.
-            this.unblock();
             await this.returnToList();
 
             return;
@@ -231,6 +338,33 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         this.original = { ...this.draft, files: [...files] };
     }
 
+    private async findStored(): Promise<ForumOfflineDiscussionRow | undefined> {
+        const rows = await AddonModForumOffline.getNewDiscussions(this.forum!.id, this.siteId);
+
+        return rows.find(({ timecreated }) => timecreated === this.timeCreated);
+    }
+
+    /** What has been changed since stays in the form, to be sent as a discussion of its own. */
+    private async leaveIfSent(): Promise<void> {
+        const isOver = (): boolean => !this.stored || this.isSending || this.isLeaving;
+        if (isOver() || (await this.findStored()) || isOver()) {
+            return;
+        }
+
+        const isChanged = hasChanged(this.draft, this.original);
+        this.stored = undefined;
+        this.release();
+        if (isChanged || !this.splitView?.outletActivated) {
+            void CoreDomUtils.showAlert(
+                Translate.instant('core.notice'),
+                Translate.instant('core.contenteditingsynced'),
+            );
+        }
+        if (!isChanged) {
+            await this.returnToList();
+        }
+    }
+
     private logView(): void {
         void CoreAnalytics.logEvent({
             type: CoreAnalyticsEventType.VIEW_ITEM,
@@ -241,7 +375,8 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         });
     }
 
-    private unblock(): void {
+    private release(): void {
+        this.isHeld = false;
         if (this.forum) {
             CoreSync.unblockOperation(FORUM_COMPONENT, this.syncId, this.operation, this.siteId);
         }
@@ -255,4 +390,8 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     private get operation(): string {
         return `edit-${this.timeCreated}`;
     }
+}
+
+function getEmptyDraft(): PostDraft {
+    return { subject: '', message: null, files: [] };
 }

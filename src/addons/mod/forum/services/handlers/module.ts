@@ -28,6 +28,11 @@ export class AddonModForumModuleHandlerService extends CoreModuleHandlerBase imp
         return (await import('../../components/index/index')).AddonModForumIndexComponent;
     }
 
+    /** The list has one of its own: it scrolls beside the opened discussion. */
+    displayRefresherInSingleActivity(): boolean {
+        return false;
+    }
+
     /** With the number of posts that the user hasn't read, which follows what they read. */
     override getData(module: CourseModuleRecord, courseId: number): ModuleDisplayData {
         const data = super.getData(module, courseId) as ModuleDisplayData;

@@ -16,6 +16,7 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreCourseModuleMainActivityPage } from '../../classes/main-activity-page';
 import type { CoreCourseModuleMainResourceComponent } from '../../classes/main-resource-component';
 import { CoreCourseModuleNavigationComponent } from '../../components/module-navigation/module-navigation';
+import { CoreCourseModuleDelegate } from '../../services/module-delegate';
 
 /** Loads the screen of an activity type. */
 export type LoadActivityScreen = () => Promise<Type<CoreCourseModuleMainResourceComponent>>;
@@ -38,6 +39,9 @@ export class CoreCourseActivityPage extends CoreCourseModuleMainActivityPage imp
     @ViewChild('screen', { read: ViewContainerRef, static: true }) protected container!: ViewContainerRef;
 
     protected readonly ownsNavigation = !!this.route.snapshot.data['ownsNavigation'];
+
+    /** Lists that stand beside what they lead to scroll by themselves, with a refresher and errors of their own. */
+    protected ownsContent = false;
     private screen?: ComponentRef<CoreCourseModuleMainResourceComponent>;
     private isEntered = false;
     private isClosed = false;
@@ -53,6 +57,7 @@ export class CoreCourseActivityPage extends CoreCourseModuleMainActivityPage imp
             return;
         }
 
+        this.ownsContent = !CoreCourseModuleDelegate.displayRefresherInSingleActivity(this.module.modname);
         this.screen = this.container.createComponent(screenClass);
         this.screen.setInput('module', this.module);
         this.screen.setInput('courseId', this.courseId);

@@ -135,9 +135,12 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
 
     private async restore(): Promise<void> {
         const kept = await ignoreErrors(CoreFileUploader.getStoredFiles(this.folder), []);
+        // The form may only have moved to another place of its page.
+        const known = new Set(this.files.map(file => this.isLocal(file) && file.toURL()));
+        const missing = kept.filter(file => !known.has(file.toURL()));
 
-        if (kept.length) {
-            this.update([...this.files, ...kept]);
+        if (missing.length) {
+            this.update([...this.files, ...missing]);
         }
     }
 
