@@ -56,7 +56,7 @@ test('People read a forum on the bus and answer, and the answer is there when th
     expect(getNewPosts().sort()).toEqual(['0: <p>Blue, and gone.</p>', `${postId}: <p>Only when nobody looks.</p>`]);
 });
 
-test('A teacher corrects a post, answers somebody alone, removes a post and pins the discussion', async ({
+test('A teacher with a tablet corrects, answers and removes posts beside the list, and starts a discussion', async ({
     app,
     site,
 }) => {
@@ -66,9 +66,13 @@ test('A teacher corrects a post, answers somebody alone, removes a post and pins
     const getPost = (text: string): Post | undefined =>
         site.rows(posts).all.find(({ message }) => message.includes(text));
 
+    const newDiscussion = page.locator('page-addon-mod-forum-new-discussion');
+
+    await page.setViewportSize({ width: 1024, height: 768 });
     await app.signIn('teacher');
     await app.open('/main/home/mod_forum/2/9002');
-    await page.getByText('Is this a bittern?').click();
+    // The first one opens by itself.
+    await expect(page.locator('[aria-current=page]', { hasText: 'Is this a bittern?' })).toBeVisible();
 
     await discussion.getByRole('button', { name: 'Display options: Liam O’Connor' }).click();
     await page.getByRole('button', { name: 'Edit', exact: true }).click();
@@ -94,6 +98,15 @@ test('A teacher corrects a post, answers somebody alone, removes a post and pins
     await discussion.getByRole('button', { name: 'Display options', exact: true }).click();
     await page.getByRole('button', { name: 'Pin this discussion' }).click();
     await expect(page.getByText('The pin was updated.')).toBeVisible();
-    await page.getByRole('button', { name: 'Back' }).click();
     await expect(page.getByRole('img', { name: 'Pinned' })).toBeVisible();
+
+    await page.getByRole('button', { name: 'Start a discussion' }).click();
+    await newDiscussion.getByRole('textbox', { name: 'Subject' }).fill('Boots');
+    await newDiscussion.getByRole('textbox', { name: 'Write something' }).fill('Who has mine?');
+    await page.getByText('Footprints at the weir').click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+    await newDiscussion.getByRole('button', { name: 'Send' }).click();
+    await expect(discussion.getByText('Who has mine?')).toBeVisible();
+    await expect(page.locator('[aria-current=page]', { hasText: 'Boots' })).toBeVisible();
+    await app.takeScreenshot('forum-tablet');
 });

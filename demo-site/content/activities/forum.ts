@@ -7,6 +7,8 @@ export interface Forum extends Activity {
     type: 'news' | 'social' | 'general' | 'eachuser' | 'qanda' | 'blog' | 'single';
     duedate?: number;
     cutoffdate?: number;
+    /** How many files a post may have. */
+    maxattachments?: number;
     /** How posts are rated: see `kit/ratings.ts`. */
     scale?: number;
     /** One of `RATING_AGGREGATES`. */

@@ -72,11 +72,12 @@ export class AddonModForumDiscussionsSource extends CoreRoutedItemsManagerSource
 
     /** Finds out whether the user may start a discussion in the selected group. */
     async loadSelectedGroupData(): Promise<void> {
-        const { forum, groupId, usesGroups } = this;
+        const { forum, groupId } = this;
+        // Of all participants, the form offers the groups that the user may write to.
         const answer =
             forum &&
-            usesGroups &&
-            (await ignoreErrors(AddonModForum.canAddDiscussion(forum.id, groupId || undefined, { cmId: forum.cmid })));
+            groupId > 0 &&
+            (await ignoreErrors(AddonModForum.canAddDiscussion(forum.id, groupId, { cmId: forum.cmid })));
 
         if (groupId === this.groupId) {
             // Should the site not have told, it does when the discussion is sent.

@@ -6,10 +6,12 @@ import type { FileEntry } from '@core/native/file-system';
 import { CoreFileTransfer } from '@core/native/file-transfer';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openFiles } from '../../../../testing/unit/files';
+import { AddonModForumDiscussionsSource } from '../classes/discussions-source';
 import { OFFLINE_SITE_SCHEMA } from './database/offline';
 import { AddonModForum, type NewDiscussions } from './forum';
 import { AddonModForumOffline } from './forum-offline';
 import { AddonModForumSync } from './forum-sync';
+import type { ForumRecord } from './types';
 
 const FORUM = 12;
 const DISCUSSION = 9;
@@ -140,5 +142,25 @@ describe('What people write in forums', () => {
         await expect(start('Hi again', [13])).rejects.toThrow('Not here');
         expect(sent).toHaveLength(4);
         expect(await AddonModForumOffline.getNewDiscussions(FORUM)).toEqual([]);
+    });
+
+    test('Discussions that wait come first in the list, also when the site cannot be asked', async () => {
+        const source = new AddonModForumDiscussionsSource(7, 50);
+        const getPaths = (): string[] => (source.getItems() ?? []).map(item => source.getItemPath(item));
+        source.forum = { id: FORUM, cmid: 50, type: 'general' } as ForumRecord;
+        const [{ timecreated }] = await offline(async () => {
+            await start('First', [FORUM_ALL_PARTICIPANTS]);
+
+            return AddonModForumOffline.getNewDiscussions(FORUM);
+        });
+
+        network.answer = () => undefined;
+        await source.reload();
+        expect([getPaths(), source.errorLoadingDiscussions]).toEqual([['new/0', `new/${timecreated}`], true]);
+
+        network.answer = server.answer;
+        server.functions['mod_forum_get_forum_discussions'] = () => ({ discussions: [{ discussion: 5, userid: ME }] });
+        await source.reload();
+        expect([getPaths(), source.errorLoadingDiscussions]).toEqual([['new/0', `new/${timecreated}`, '5'], false]);
     });
 });

@@ -1,14 +1,11 @@
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
-import { FORUM_ALL_PARTICIPANTS, FORUM_SORT_ORDERS } from '@core/site-protocol/forum';
+import { FORUM_SORT_ORDERS } from '@core/site-protocol/forum';
 import { useAccounts } from '../../../../testing/unit/account';
-import { AddonModForumDiscussionsSource } from '../classes/discussions-source';
 import { AddonModForum, AddonModForumProvider } from './forum';
-import { AddonModForumOffline } from './forum-offline';
 import { AddonModForumDiscussionLinkHandler } from './handlers/discussion-link';
 import { CoreNavigator } from '@core/services/navigator';
-import type { ForumRecord } from './types';
 
 const FORUM = 12;
 const NEW_LIST = 'mod_forum_get_forum_discussions';
@@ -66,28 +63,6 @@ describe('Forums', () => {
             expect(getCalls(NEW_LIST).length).toBeLessThan(40);
             await expect(AddonModForum.getDiscussionById(1, 5, -1, 9500)).rejects.toThrow('Discussion not found');
         });
-    });
-
-    test('list what waits before what the site has, also without it', async () => {
-        await signIn();
-        const source = new AddonModForumDiscussionsSource(7, 50);
-        const getPaths = (): string[] => (source.getItems() ?? []).map(item => source.getItemPath(item));
-        source.forum = { id: FORUM + 2, cmid: 50, type: 'general' } as ForumRecord;
-        for (const timecreated of [100, 200]) {
-            await AddonModForumOffline.addNewDiscussion({
-                ...{ forumid: FORUM + 2, name: 'Talk', courseid: 7, groupid: FORUM_ALL_PARTICIPANTS },
-                ...{ subject: 'Hi', message: 'All', timecreated },
-            });
-        }
-
-        network.answer = () => undefined;
-        await source.reload();
-        expect([getPaths(), source.errorLoadingDiscussions]).toEqual([['new/0', 'new/200', 'new/100'], true]);
-
-        network.answer = server.answer;
-        server.functions[NEW_LIST] = () => ({ discussions: [{ discussion: 5, userid: 3 }] });
-        await source.reload();
-        expect([getPaths(), source.errorLoadingDiscussions]).toEqual([['new/0', 'new/200', 'new/100', '5'], false]);
     });
 
     describe('on an old site', () => {

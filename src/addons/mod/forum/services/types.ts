@@ -20,6 +20,10 @@ export interface ForumRecord extends ActivityInstance {
     unreadpostscount?: number;
     cancreatediscussions?: boolean;
 
+    /** How many files a post may have, and how many bytes each. 0 bytes for the course's own limit. */
+    maxattachments?: number;
+    maxbytes?: number;
+
     /** Of the ratings of posts: their scale, and what becomes of them. */
     scale?: number;
     assessed?: number;

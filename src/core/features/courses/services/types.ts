@@ -71,6 +71,9 @@ export interface CourseDetailsRecord {
     enddate?: number;
     enablecompletion?: number | boolean;
     showgrades?: number | boolean;
+
+    /** How large an uploaded file may be. 0 for the site's own limit. */
+    maxbytes?: number;
 }
 
 export type CourseInfoRecord = Omit<EnrolledCourseRecord, 'enablecompletion'> & {

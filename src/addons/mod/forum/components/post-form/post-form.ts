@@ -4,12 +4,14 @@ import {
     EventEmitter,
     Input,
     type OnChanges,
+    type OnInit,
     Output,
     type SimpleChanges,
     ViewChild,
 } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
+import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
@@ -17,7 +19,9 @@ import type { FileItem } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreForms } from '@core/singletons/forms';
+import { ignoreErrors } from '@core/utils/promises';
 import { FORUM_COMPONENT } from '../../component';
+import type { ForumRecord } from '../../services/types';
 
 /** What somebody is writing. The form changes it in place. */
 export interface PostDraft {
@@ -45,9 +49,9 @@ export function hasChanged(draft: PostDraft, original: PostDraft): boolean {
     templateUrl: './post-form.html',
     styleUrl: './post-form.scss',
 })
-export class AddonModForumPostFormComponent implements OnChanges {
+export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     @Input({ required: true }) draft!: PostDraft;
-    @Input({ required: true }) cmId!: number;
+    @Input({ required: true }) forum!: ForumRecord;
 
     /** Tells the drafts of the editor apart, which come back after the app was closed. */
     @Input({ required: true }) editorId!: string;
@@ -69,6 +73,16 @@ export class AddonModForumPostFormComponent implements OnChanges {
 
     protected readonly component = FORUM_COMPONENT;
     protected readonly message = new FormControl<string | null>(null);
+
+    /** Bytes that a file may have. 0 for what the user may send at most. */
+    protected maxFileSize = 0;
+
+    async ngOnInit(): Promise<void> {
+        const { course, maxbytes } = this.forum;
+        const details = await ignoreErrors(CoreCourses.getCourseByField('id', course));
+
+        this.maxFileSize = maxbytes || details?.maxbytes || 0;
+    }
 
     ngOnChanges({ draft }: SimpleChanges): void {
         if (draft) {

@@ -54,7 +54,7 @@ interface OfferedGroup {
 export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestroy {
     @ViewChild(AddonModForumPostFormComponent) protected formComponent?: AddonModForumPostFormComponent;
 
-    protected cmId!: number;
+    protected forum?: ForumRecord;
     protected isLoaded = false;
     protected groups: OfferedGroup[] = [];
     protected canPost = false;
@@ -76,8 +76,8 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     protected discussions?: AddonModForumDiscussionsSwipeManager;
 
     private courseId!: number;
+    private cmId!: number;
     private timeCreated = 0;
-    private forum?: ForumRecord;
     private original: PostDraft = { ...this.draft };
     private siteId = '';
     private isLeaving = false;

@@ -53,12 +53,15 @@ export class AddonModForumPrefetchHandlerService extends CoreCourseActivityPrefe
     private async prefetchForum(module: CourseModuleRecord, courseId: number, siteId: string): Promise<void> {
         const service = await this.loadService();
         const { CoreUser } = await import('@core/features/user/services/user');
+        const { CoreCourses } = await import('@core/features/courses/services/courses');
         const options = { cmId: module.id, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
         const forum = await service.getForum(courseId, module.id, options);
         const [posts] = await Promise.all([
             this.getPosts(forum, options),
             service.getAccessInformation(forum.id, options),
             this.prefetchPermissions(forum, options),
+            // It limits the size of files.
+            ignoreErrors(CoreCourses.getCourseByField('id', courseId, siteId)),
         ]);
         const authors = posts.map(({ author }) => ({ picture: author.urls?.profileimage }));
 
