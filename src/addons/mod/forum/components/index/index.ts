@@ -75,6 +75,8 @@ export class AddonModForumIndexComponent
     protected override fetchContentDefaultError = 'addon.mod_forum.errorgetforum';
     protected readonly sortOrders = AddonModForum.getAvailableSortOrders();
 
+    /** Older sites list the discussions of all groups. */
+    protected readonly canChangeGroup = AddonModForum.isGetDiscussionPostsAvailable();
     protected readonly newDiscussion = AddonModForumDiscussionsSource.NEW_DISCUSSION;
 
     protected forum?: ForumRecord;
