@@ -159,7 +159,9 @@ describe('What people write in forums', () => {
         expect([getPaths(), source.errorLoadingDiscussions]).toEqual([['new/0', `new/${timecreated}`], true]);
 
         network.answer = server.answer;
-        server.functions['mod_forum_get_forum_discussions'] = () => ({ discussions: [{ discussion: 5, userid: ME }] });
+        server.functions['mod_forum_get_forum_discussions_paginated'] = () => ({
+            discussions: [{ discussion: 5, userid: ME }],
+        });
         await source.reload();
         expect([getPaths(), source.errorLoadingDiscussions]).toEqual([['new/0', `new/${timecreated}`, '5'], false]);
     });
