@@ -53,7 +53,8 @@ export const users = defineTable<User>('user', () => [
     }),
     person(4, 'priya', 'Priya', 'Raman', 'Chennai', 'IN', { department: 'Languages', lastaccess: hoursAgo(2) }),
     person(5, 'tomas', 'Tomás', 'Herrera', 'Valencia', 'ES', { lastaccess: hoursAgo(5) }),
-    person(6, 'aiko', 'Aiko', 'Tanaka', 'Kobe', 'JP', { lastaccess: minutesAgo(1) }),
+    // Her days begin when those of the site are far from over.
+    person(6, 'aiko', 'Aiko', 'Tanaka', 'Kobe', 'JP', { timezone: 'Asia/Tokyo', lastaccess: minutesAgo(1) }),
     person(7, 'liam', 'Liam', 'O’Connor', 'Cork', 'IE', { lastaccess: daysAgo(1) }),
     person(8, 'fatima', 'Fatima', 'Zahra Benali', 'Rabat', 'MA', { lastaccess: daysAgo(2) }),
     person(9, 'jonas', 'Jonas', 'Weber', 'Leipzig', 'DE', { lang: 'de', lastaccess: hoursAgo(9) }),

@@ -41,7 +41,7 @@ export default defineFunction({
 
         function describeDay(mday: number) {
             const date = new Date(year, month - 1, mday);
-            const events = getDayEvents(all, year, month, mday);
+            const events = getDayEvents(call, all, year, month, mday);
 
             return {
                 mday,

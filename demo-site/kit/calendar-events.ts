@@ -1,5 +1,6 @@
 import { AddonCalendarEventType as Type } from '../../src/core/site-protocol/calendar';
 import { CoreTextFormat } from '../../src/core/site-protocol/text-format';
+import { SERVER_TIMEZONE } from '../../src/core/site-protocol/user';
 import { calendarEvents, type CalendarEvent } from '../content/calendar';
 import { categories, courses, enrolments, SITE_HOME_ID } from '../content/courses';
 import { groups } from '../content/groups';
@@ -8,6 +9,7 @@ import { getModules } from './activities';
 import type { Call } from './call';
 import { missingRecord } from './errors';
 import { isListed } from './modules';
+import { getSiteConfig } from './site-config';
 import { bool, int, record, text, type Value } from './types';
 
 const SECONDS_DAY = 86_400;
@@ -66,13 +68,22 @@ export function getEvent(call: Call, id: number): DescribedEvent {
     return event;
 }
 
-/** Those that are on a day, also when they began before it. */
-export function getDayEvents(events: DescribedEvent[], year: number, month: number, day: number): DescribedEvent[] {
-    const start = new Date(year, month - 1, day).getTime() / 1000;
-    const end = new Date(year, month - 1, day + 1).getTime() / 1000;
+/** Those that are on a day where the caller lives, also when they began before it. */
+export function getDayEvents(
+    { site, user }: Call,
+    events: DescribedEvent[],
+    year: number,
+    month: number,
+    day: number,
+): DescribedEvent[] {
+    const timeZone = user.timezone === SERVER_TIMEZONE ? getSiteConfig(site)['timezone'] : user.timezone;
+    // Swedes write 2026-05-03.
+    const { format } = new Intl.DateTimeFormat('sv-SE', { timeZone });
+    const date = new Date(Date.UTC(year, month - 1, day)).toISOString().slice(0, 10);
 
     return events.filter(
-        ({ timestart, timeduration }) => timestart < end && Math.max(timestart + timeduration, timestart + 1) > start,
+        ({ timestart, timeduration }) =>
+            format(timestart * 1000) <= date && format((timestart + Math.max(timeduration - 1, 0)) * 1000) >= date,
     );
 }
 

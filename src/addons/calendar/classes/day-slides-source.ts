@@ -4,6 +4,7 @@ import {
 } from '@core/classes/items-management/swipe-slides-dynamic-items-manager-source';
 import { CoreNetwork } from '@core/services/network';
 import { type Dayjs, dayjs } from '@core/utils/dates';
+import { ignoreErrors } from '@core/utils/promises';
 import { AddonCalendar } from '../services/calendar';
 import { AddonCalendarHelper } from '../services/calendar-helper';
 import type { CalendarEventData, CalendarFilter, FormattedCalendarEvent } from '../services/types';
@@ -63,16 +64,21 @@ export class AddonCalendarDaySlidesItemsManagerSource extends CoreSwipeSlidesDyn
         return makeDay(moment.add(1, 'day'));
     }
 
-    /** Without a connection, days that were never seen have only what waits on the device. */
+    /** Without a connection, days that were never opened have what their month has shown of them. */
     private async readDay(moment: Dayjs): Promise<CalendarEventData[]> {
+        const [year, month] = [moment.year(), moment.month() + 1];
+
         try {
-            return (await AddonCalendar.getDayEvents(moment.year(), moment.month() + 1, moment.date())).events;
+            return (await AddonCalendar.getDayEvents(year, month, moment.date())).events;
         } catch (error) {
             if (CoreNetwork.isOnline()) {
                 throw error;
             }
 
-            return [];
+            const answer = await ignoreErrors(AddonCalendar.getMonthlyEvents(year, month));
+            const days = answer?.weeks.flatMap(week => week.days) ?? [];
+
+            return days.find(({ mday }) => mday === moment.date())?.events ?? [];
         }
     }
 }

@@ -2,7 +2,9 @@ import { REMINDERS_SITE_SCHEMA } from '@core/features/reminders/services/databas
 import { CoreReminders, CoreRemindersService } from '@core/features/reminders/services/reminders';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreLocalNotifications } from '@core/services/local-notifications';
+import { CoreUser } from '@core/features/user/services/user';
 import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
 import { dayjs } from '@core/utils/dates';
 import { useAccounts } from '../../../testing/unit/account';
 import { makeFilter } from '../classes/filter';
@@ -14,7 +16,12 @@ import { AddonCalendarSync } from './calendar-sync';
 import { storeEvents } from './calendar/local-events';
 import { CALENDAR_SITE_SCHEMA } from './database/calendar';
 import { CALENDAR_OFFLINE_SITE_SCHEMA } from './database/calendar-offline';
-import { AddonCalendarEventType, type CalendarEventData, type FormattedCalendarEvent } from './types';
+import {
+    AddonCalendarEventType,
+    type CalendarDaysEvents,
+    type CalendarEventData,
+    type FormattedCalendarEvent,
+} from './types';
 
 const HOUR = 3600;
 const start = dayjs().add(3, 'day').startOf('hour').unix();
@@ -177,6 +184,60 @@ describe('AddonCalendar', () => {
         // Nor does it come back from what the device had read.
         expect(await AddonCalendar.getEventById(1)).toBeUndefined();
     });
+
+    it.each(['Pacific/Pago_Pago', 'Pacific/Kiritimati', 'unknown'])(
+        'shows events on the days of the device when the site counts those of %s',
+        async timezone => {
+            const first = dayjs('2030-05-01');
+            const minutes = [first, first.add(1, 'month').subtract(1, 'minute')];
+            const outside = [first.subtract(1, 'minute'), first.add(1, 'month')];
+            const events = [...outside, ...minutes].map((time, index) => ({
+                id: 1000 + index,
+                name: time.format('D HH:mm'),
+                eventtype: 'user',
+                timestart: time.unix(),
+            }));
+            const timeZone = timezone === 'unknown' ? 'Europe/London' : timezone;
+            const getSiteDay = ({ year, month }: Record<string, string>, mday: number): CalendarDaysEvents => {
+                const date = new Date(Number(year), Number(month) - 1, mday).toLocaleDateString('en-US');
+
+                return {
+                    events: events.filter(
+                        ({ timestart }) =>
+                            new Date(timestart * 1000).toLocaleDateString('en-US', { timeZone }) === date,
+                    ),
+                };
+            };
+            const { core_calendar_get_calendar_day_view: getDay } = server.functions;
+
+            Object.assign(server.functions, {
+                core_user_get_users_by_field: () => [{ id: 1, fullname: 'A', timezone }],
+                core_calendar_get_calendar_day_view: (body: Record<string, string>) =>
+                    getSiteDay(body, Number(body['day'])),
+                core_calendar_get_calendar_monthly_view: (body: Record<string, string>) => {
+                    const length = new Date(Number(body['year']), Number(body['month']), 0).getDate();
+                    const days = Array.from({ length }, (_, index) => ({
+                        mday: index + 1,
+                        ...getSiteDay(body, index + 1),
+                    }));
+
+                    return { weeks: [{ prepadding: [], postpadding: [], days }], daynames: [] };
+                },
+            });
+            await CoreUser.invalidateUserCache(CoreSites.getCurrentSiteUserId());
+            await AddonCalendar.invalidateEvents();
+
+            const { weeks } = await AddonCalendar.getMonthlyEvents(2030, 5);
+            expect(weeks[0].days.flatMap(day => day.events.map(({ name }) => `${day.mday}: ${name}`))).toEqual([
+                '1: 1 00:00',
+                '31: 31 23:59',
+            ]);
+            const days = await Promise.all([1, 31].map(day => AddonCalendar.getDayEvents(2030, 5, day)));
+            expect(days.map(day => day.events.map(({ name }) => name))).toEqual([['1 00:00'], ['31 23:59']]);
+
+            server.functions['core_calendar_get_calendar_day_view'] = getDay;
+        },
+    );
 
     it('reminds of events that it sees for the first time, and follows them', async () => {
         const event = { id: 50, name: 'Deadline', eventtype: 'due', timestart: start };

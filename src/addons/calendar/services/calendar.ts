@@ -18,12 +18,14 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { CALENDAR_FEATURE, CALENDAR_FORMS, CALENDAR_TIME_FORMATS } from '@core/site-protocol/calendar';
-import { dayjs } from '@core/utils/dates';
+import { type Dayjs, dayjs } from '@core/utils/dates';
+import { uniqueArray } from '@core/utils/lists';
 import { ignoreErrors } from '@core/utils/promises';
 import { CALENDAR_COMPONENT } from '../component';
 import { AddonCalendarOffline, type CalendarEventFormData } from './calendar-offline';
 import { AddonCalendarSync, CHANGED_EVENTS, DELETED_EVENTS } from './calendar-sync';
 import { addReminder, type EventWithStart, followEvent, readLocalEvent, storeEvents } from './calendar/local-events';
+import { findNeighbours, getEventsOfDay } from './calendar/site-days';
 import { EVENTS_TABLE } from './database/calendar';
 import type { OfflineCalendarEventRow } from './database/calendar-offline';
 import {
@@ -81,7 +83,11 @@ export class AddonCalendarProvider {
         }
     }
 
-    /** @param month 1 to 12. */
+    /**
+     * The events of a day on the device.
+     *
+     * @param month 1 to 12.
+     */
     async getDayEvents(
         year: number,
         month: number,
@@ -89,37 +95,43 @@ export class AddonCalendarProvider {
         ignoreCache = false,
         siteId?: string,
     ): Promise<CalendarDaysEvents> {
-        const answer = await this.read<CalendarDaysEvents>(
-            'core_calendar_get_calendar_day_view',
-            { year, month, day },
-            `${getDayCacheKey()}${year}:${month}:${day}`,
-            ignoreCache,
-            siteId,
+        const start = dayjs(new Date(year, month - 1, day));
+        const answers = await this.readWithNeighbours<CalendarDaysEvents>(start, 'day', ignoreCache, siteId);
+        const events = uniqueArray(
+            answers.flatMap(answer => answer.events),
+            'id',
         );
-        void ignoreErrors(storeEvents(answer.events, siteId));
+        void ignoreErrors(storeEvents(events, siteId));
 
-        return answer;
+        return { events: getEventsOfDay(events, start) };
     }
 
-    /** @param month 1 to 12. */
+    /**
+     * The weeks of a month, with the events of each day on the device.
+     *
+     * @param month 1 to 12.
+     */
     async getMonthlyEvents(
         year: number,
         month: number,
         ignoreCache = false,
         siteId?: string,
     ): Promise<CalendarMonthAnswer> {
-        const answer = await this.read<CalendarMonthAnswer>(
-            'core_calendar_get_calendar_monthly_view',
-            { year, month, mini: true },
-            `${getMonthCacheKey()}${year}:${month}`,
-            ignoreCache,
-            siteId,
+        const start = dayjs(new Date(year, month - 1, 1));
+        const answers = await this.readWithNeighbours<CalendarMonthAnswer>(start, 'month', ignoreCache, siteId);
+        const [answer] = answers;
+        const days = answers.flatMap(({ weeks }) => weeks.flatMap(week => week.days));
+        const events = uniqueArray(
+            days.flatMap(day => day.events),
+            'id',
         );
-        const events = answer.weeks.flatMap(({ days }) => days.flatMap(day => day.events));
 
         void ignoreErrors(storeEvents(events, siteId));
         if (CoreNetwork.isOnline() && answer.daynames?.[0]) {
             void ignoreErrors(CoreConfig.set(AddonCalendarProvider.STARTING_WEEK_DAY, answer.daynames[0].dayno));
+        }
+        for (const day of answer.weeks.flatMap(week => week.days)) {
+            day.events = getEventsOfDay(events, start.date(day.mday));
         }
 
         return answer;
@@ -419,6 +431,33 @@ export class AddonCalendarProvider {
         ]);
     }
 
+    /** What the site has for a day or month, and for those beside it that share some time with it there. */
+    private async readWithNeighbours<T>(
+        start: Dayjs,
+        unit: 'day' | 'month',
+        ignoreCache: boolean,
+        siteId?: string,
+    ): Promise<[T, ...T[]]> {
+        const isDay = unit === 'day';
+        const read = (date: Dayjs): Promise<T> =>
+            this.read(
+                isDay ? 'core_calendar_get_calendar_day_view' : 'core_calendar_get_calendar_monthly_view',
+                { year: date.year(), month: date.month() + 1, ...(isDay ? { day: date.date() } : { mini: true }) },
+                `${CACHE_KEY}${unit}:${date.format(isDay ? 'YYYY:M:D' : 'YYYY:M')}`,
+                ignoreCache,
+                siteId,
+            );
+        const readNeighbours = async (): Promise<(T | undefined)[]> => {
+            const neighbours = await findNeighbours(start, unit, siteId);
+
+            // Without a connection some may have never been seen.
+            return Promise.all(neighbours.map(date => (ignoreCache ? read(date) : ignoreErrors(read(date)))));
+        };
+        const [own, neighbours] = await Promise.all([read(start), readNeighbours()]);
+
+        return [own, ...neighbours.filter(answer => answer !== undefined)];
+    }
+
     private async read<T>(
         name: string,
         parameters: object,
@@ -439,7 +478,5 @@ export class AddonCalendarProvider {
 export const AddonCalendar = makeSingleton(AddonCalendarProvider);
 
 const getEventCacheKey = (id: number): string => `${CACHE_KEY}event:${id}`;
-const getDayCacheKey = (): string => `${CACHE_KEY}day:`;
-const getMonthCacheKey = (): string => `${CACHE_KEY}month:`;
 const getUpcomingCacheKey = (): string => `${CACHE_KEY}upcoming`;
 const getTypesCacheKey = (courseId = 0): string => `${CACHE_KEY}types:${courseId}`;

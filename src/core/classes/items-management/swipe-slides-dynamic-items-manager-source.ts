@@ -6,6 +6,9 @@ export interface SwipeSlidesDynamicItem {
 
     /** Its data must be fetched again when it is shown next. */
     dirty?: boolean;
+
+    /** Its data couldn't be fetched the last time. */
+    failed?: boolean;
 }
 
 /** Makes the items around the one that is shown, such as the months of a calendar, and fetches the data of each. */
@@ -79,9 +82,9 @@ export abstract class CoreSwipeSlidesDynamicItemsManagerSource<
         try {
             const data = await this.loadItemData(item);
             // The record stays the same: screens hold it.
-            Object.assign(item, data, { loaded: true, dirty: item.dirty });
+            Object.assign(item, data, { loaded: true, dirty: item.dirty, failed: false });
         } catch (error) {
-            item.dirty = true;
+            Object.assign(item, { dirty: true, failed: true });
             throw error;
         }
         this.notifyItemsUpdated();

@@ -1,5 +1,6 @@
 import { Component, EventEmitter, Input, type OnDestroy, type OnInit, Output, ViewChild } from '@angular/core';
 import { CoreSwipeSlidesDynamicItemsManager } from '@core/classes/items-management/swipe-slides-dynamic-items-manager';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreSwipeSlidesComponent } from '@core/components/swipe-slides/swipe-slides';
@@ -25,7 +26,13 @@ export interface CalendarDate {
 /** One month after the other, with what is on each day. */
 @Component({
     selector: 'addon-calendar-calendar',
-    imports: [BASIC_PARTS, CoreFormatTextDirective, CoreLoadingComponent, CoreSwipeSlidesComponent],
+    imports: [
+        BASIC_PARTS,
+        CoreFormatTextDirective,
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+        CoreSwipeSlidesComponent,
+    ],
     templateUrl: './calendar.html',
     styleUrl: './calendar.scss',
 })

@@ -1,5 +1,6 @@
 import { Component, EventEmitter, Input, type OnInit, Output } from '@angular/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
@@ -21,21 +22,22 @@ const MOST_DAYS = 3_650;
 /** What comes next, as far as the user wants to look ahead. */
 @Component({
     selector: 'addon-calendar-upcoming-events',
-    imports: [AddonCalendarEventListComponent, BASIC_PARTS, CoreEmptyBoxComponent, CoreLoadingComponent],
+    imports: [
+        AddonCalendarEventListComponent,
+        BASIC_PARTS,
+        CoreEmptyBoxComponent,
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+    ],
     template: `
         <core-loading [hideUntil]="loaded">
             <addon-calendar-event-list [events]="filteredEvents" (eventClicked)="onEventClicked.emit($event)" />
             @if (!filteredEvents.length) {
                 @if (loadFailed) {
-                    <core-empty-box
-                        class="core-empty-box-clickable"
-                        icon="fas-cloud"
+                    <core-load-error
                         [message]="'addon.calendar.errorloadevents' | translate"
-                    >
-                        <ion-button fill="outline" [core-action]="() => fetchData()">{{
-                            'core.tryagain' | translate
-                        }}</ion-button>
-                    </core-empty-box>
+                        [retry]="() => fetchData()"
+                    />
                 } @else {
                     <core-empty-box icon="far-calendar" [message]="'addon.calendar.noevents' | translate" />
                 }

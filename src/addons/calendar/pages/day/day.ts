@@ -4,6 +4,7 @@ import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreSwipeSlidesDynamicItemsManager } from '@core/classes/items-management/swipe-slides-dynamic-items-manager';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSwipeSlidesComponent } from '@core/components/swipe-slides/swipe-slides';
@@ -29,6 +30,7 @@ import { AddonCalendarEventType } from '../../services/types';
         AddonCalendarEventListComponent,
         CoreEmptyBoxComponent,
         CoreFabDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSwipeSlidesComponent,
         IonFab,

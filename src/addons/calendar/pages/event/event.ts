@@ -1,7 +1,7 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -34,9 +34,9 @@ class AddonCalendarEventsSwipeItemsManager extends CoreSwipeNavigationItemsManag
 @Component({
     selector: 'page-addon-calendar-event',
     imports: [
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreLinkDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSwipeNavigationDirective,
         LIST_PARTS,

@@ -14,6 +14,9 @@ interface Day {
     events: (ActionEvent & { time: string; isLate: boolean })[];
 }
 
+/** As many as a phone shows at once. They are on the screen before the others are drawn. */
+const FIRST_EVENTS = 6;
+
 /** What is due, day by day. */
 @Component({
     selector: 'addon-block-timeline-events',
@@ -25,12 +28,19 @@ export class AddonBlockTimelineEventsComponent implements DoCheck {
     @Input({ required: true }) section!: AddonBlockTimelineSection;
 
     protected days: Day[] = [];
-    private shown: ActionEvent[] = [];
+    private events: ActionEvent[] = [];
 
     ngDoCheck(): void {
-        if (this.shown !== this.section.events) {
-            this.shown = this.section.events;
-            this.days = groupByDay(this.shown);
+        const { events } = this.section;
+        if (events === this.events) {
+            return;
+        }
+
+        const isFirst = !this.events.length && events.length > FIRST_EVENTS;
+        this.events = events;
+        this.days = groupByDay(isFirst ? events.slice(0, FIRST_EVENTS) : events);
+        if (isFirst) {
+            requestAnimationFrame(() => setTimeout(() => (this.days = groupByDay(this.events))));
         }
     }
 
