@@ -20,7 +20,7 @@ import { Translate } from '@core/singletons/translate';
 import { CALENDAR_FEATURE, CALENDAR_FORMS, CALENDAR_TIME_FORMATS } from '@core/site-protocol/calendar';
 import { type Dayjs, dayjs } from '@core/utils/dates';
 import { uniqueArray } from '@core/utils/lists';
-import { ignoreErrors } from '@core/utils/promises';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { CALENDAR_COMPONENT } from '../component';
 import { AddonCalendarOffline, type CalendarEventFormData } from './calendar-offline';
 import { AddonCalendarSync, CHANGED_EVENTS, DELETED_EVENTS } from './calendar-sync';
@@ -394,6 +394,13 @@ export class AddonCalendarProvider {
         if (!(await this.isDisabled(siteId))) {
             await this.getEventsList(siteId);
         }
+    }
+
+    /** Does the same for one account, or for all. */
+    async updateAllSitesEventReminders(siteId?: string): Promise<void> {
+        const siteIds = siteId ? [siteId] : await CoreSites.getLoggedInSitesIds();
+
+        await allPromises(siteIds.map(id => this.updateSiteEventReminders(id)));
     }
 
     /** Opens the event of a reminder. */
