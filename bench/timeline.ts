@@ -49,18 +49,20 @@ async function open(): Promise<number> {
     return time;
 }
 
+/** How long a timeline with that many events takes. */
+async function measure(count: number): Promise<number> {
+    await store(count);
+    // Writing takes longer the more there is, and the first look after a pause is slow, whatever is stored.
+    await open();
+
+    return open();
+}
+
 const benchmarks: Benchmark[] = [
     {
         name: 'Opening the timeline until its first events show: 500 stored events / 10',
         limit: 1.5,
-        measure: () =>
-            findMedian(async () => {
-                await store(500);
-                const time = await open();
-                await store(10);
-
-                return time / (await open());
-            }),
+        measure: () => findMedian(async () => (await measure(500)) / (await measure(10))),
     },
 ];
 

@@ -68,6 +68,12 @@ export class AddonCalendarIndexPage extends CalendarPage implements OnDestroy, O
     }
 
     toggleDisplay(): void {
+        const shown = this.calendar?.manager?.getSelectedItem()?.moment;
+        if (shown) {
+            // The user comes back to the same month.
+            this.year = shown.year();
+            this.month = shown.month() + 1;
+        }
         this.showCalendar = !this.showCalendar;
     }
 
