@@ -148,7 +148,7 @@ async function route(exchange: Exchange): Promise<void> {
 
 function interrupt(exchange: Exchange, { fault }: Interruption): void {
     if (!fault.status) {
-        return exchange.cut();
+        return exchange.cut(fault.cut === 'within');
     }
 
     for (const [name, value] of Object.entries(fault.headers ?? {})) {

@@ -1,8 +1,10 @@
 import type { Locator } from '@playwright/test';
 import { choiceAnswers } from '../demo-site/content/activities/choice';
 import { posts } from '../demo-site/content/activities/forum';
+import { CONVERSATIONS, messages } from '../demo-site/content/conversations';
 import { fullName } from '../demo-site/content/people';
 import { getModule, getModuleId } from '../demo-site/kit/activities';
+import { comments } from '../demo-site/kit/comments';
 import { getCompletionState } from '../demo-site/kit/completion';
 import type { Fault } from '../demo-site/kit/faults';
 import type { RunningSite } from '../demo-site/server';
@@ -22,12 +24,14 @@ const FUNCTIONS = {
     choice: 'mod_choice_submit_choice_response',
     tick: 'core_completion_update_activity_completion_status_manually',
     reply: 'mod_forum_add_discussion_post',
+    comment: 'core_comment_add_comments',
+    message: 'core_message_send_messages_to_conversation',
 };
 const KINDS = Object.keys(FUNCTIONS) as Kind[];
 const FAULTS: Fault[] = [
     ...[403, 404, 429, 500, 503, 522].map(status => ({ status })),
     { cut: 'before' },
-    { cut: 'after' },
+    { cut: 'within' },
     { delay: 2_000 },
     { errorcode: 'dmlreadexception' },
     { errorcode: 'locked', times: 1 },
@@ -36,7 +40,26 @@ const FAULTS: Fault[] = [
 type Kind = keyof typeof FUNCTIONS;
 
 /** What replaces itself when it is done again. */
-type State = Exclude<Kind, 'reply'>;
+type State = 'choice' | 'tick';
+
+/** What people write: each has to arrive, and once. */
+type Writing = Exclude<Kind, State>;
+
+/** Where it is written, and in which field. */
+const DESKS: Record<Exclude<Writing, 'reply'>, { path: string; field: string }> = {
+    comment: {
+        path: '/main/home/comments/course/2/block_comments/0?area=page_comments&courseId=2',
+        field: 'Add a comment',
+    },
+    message: { path: `/main/messages/discussion/${CONVERSATIONS.reedBed}`, field: 'New message' },
+};
+
+interface Text {
+    kind: Writing;
+    text: string;
+    /** The app died in the moment in which it was sent. */
+    isDoubtful: boolean;
+}
 
 /** Somebody with two accounts works at random, while the connection, the site and the app fail. */
 class Walk {
@@ -45,10 +68,9 @@ class Walk {
         username,
         /** What they did last. Two things, if the app died in the moment of the second. */
         work: {} as Record<State, string[]>,
-        /** Each has to arrive, and once. */
-        replies: [] as string[],
+        texts: [] as Text[],
         /** How many refusals they have read since. */
-        refusals: { choice: 0, tick: 0, reply: 0 },
+        refusals: { choice: 0, tick: 0, reply: 0, comment: 0, message: 0 },
     }));
     private readonly discussion: string;
     private person = this.people[0];
@@ -57,7 +79,9 @@ class Walk {
     private readonly acts: [weight: number, act: () => Promise<void>][] = [
         [3, () => this.choose()],
         [3, () => this.tick()],
-        [3, () => this.reply()],
+        [2, () => this.reply()],
+        [1, () => this.write('comment')],
+        [1, () => this.write('message')],
         [3, () => this.spoilSite()],
         [2, () => this.cutConnection()],
         [2, () => this.restart()],
@@ -128,11 +152,19 @@ class Walk {
 
         const buttons = page.getByRole('button', { name: /^Reply: / });
         if (await buttons.count()) {
-            const text = `Answer ${this.log.length} of ${this.person.username}`;
             await this.click(buttons.last());
-            await page.getByRole('textbox', { name: 'Write something' }).fill(text);
-            await this.do('reply', text, page.getByRole('button', { name: 'Send' }));
+            await this.fill('reply', 'Write something');
         }
+        if (page === this.app.page) {
+            await this.openSection();
+        }
+    }
+
+    private async write(kind: keyof typeof DESKS): Promise<void> {
+        const { page } = this.app;
+
+        await this.openDesk(kind);
+        await this.fill(kind, DESKS[kind].field);
         if (page === this.app.page) {
             await this.openSection();
         }
@@ -184,29 +216,34 @@ class Walk {
 
     // How.
 
+    private async fill(kind: Writing, field: string): Promise<void> {
+        const text = `Text ${this.log.length} of ${this.person.username}`;
+
+        await this.app.page.getByRole('textbox', { name: field }).fill(text);
+        await this.do(kind, text, this.app.page.getByRole('button', { name: 'Send', exact: true }));
+    }
+
     private async do(kind: Kind, result: string, button: Locator): Promise<void> {
         const { person } = this;
         const mayDie = this.random() < 0.2;
 
         this.note(`${kind}: ${result}`);
         await this.click(button);
-        if (kind !== 'reply') {
+        if (kind === 'choice' || kind === 'tick') {
             person.work[kind] = mayDie ? [...(person.work[kind] ?? []), result] : [result];
+            person.refusals[kind] = mayDie ? person.refusals[kind] : 0;
+        } else {
+            person.texts.push({ kind, text: result, isDoubtful: mayDie });
         }
         if (mayDie) {
             return this.restart();
         }
 
-        if (kind === 'reply') {
-            person.replies.push(result);
-        } else {
-            person.refusals[kind] = 0;
-        }
         await this.until('the answer to a press', async () => !(await this.app.page.locator('.core-busy').count()));
     }
 
     private async expectAllSent(): Promise<void> {
-        const { username, work, replies, refusals } = this.person;
+        const { username, work, texts, refusals } = this.person;
 
         for (const kind of ['choice', 'tick'] as const) {
             const expected = `the ${kind} of ${username}: ${work[kind]?.join(' or ')}`;
@@ -218,22 +255,29 @@ class Walk {
             );
         }
 
-        await this.until(
-            `the answers of ${username}: ${replies.join()}`,
-            async () => replies.filter(text => !this.countPosts(text)).length <= refusals.reply,
-        );
+        const getMissing = (kind: Writing): Text[] =>
+            texts.filter(text => text.kind === kind && !text.isDoubtful && !this.countOnSite(text));
+        for (const kind of ['reply', 'comment', 'message'] as const) {
+            await this.until(
+                `each ${kind} of ${username}`,
+                async () => getMissing(kind).length <= refusals[kind],
+                () => JSON.stringify(getMissing(kind)),
+            );
+        }
         expect(
-            replies.filter(text => this.countPosts(text) > 1),
+            texts.filter(text => this.countOnSite(text) > 1),
             'sent twice',
         ).toEqual([]);
     }
 
-    private countPosts(text: string): number {
-        const author = this.site.users.first({ username: this.person.username })!;
+    private countOnSite({ kind, text }: Text): number {
+        const onSite = {
+            reply: () => this.site.rows(posts).all.map(({ message }) => message),
+            comment: () => this.site.rows(comments).all.map(({ content }) => content),
+            message: () => this.site.rows(messages).all.map(row => row.text),
+        };
 
-        return this.site
-            .rows(posts)
-            .all.filter(({ message, user }) => user === author.id && message.includes(`${text}<`)).length;
+        return onSite[kind]().filter(html => `${html}<`.includes(`${text}<`)).length;
     }
 
     private getFromSite(kind: State): string {
@@ -249,12 +293,12 @@ class Walk {
     }
 
     /** Waits, and reads what the app has to say meanwhile. */
-    private async until(what: string, isTrue: () => Promise<boolean>): Promise<void> {
+    private async until(what: string, isTrue: () => Promise<boolean>, describe = () => 'false'): Promise<void> {
         await expect
             .poll(async () => {
                 await this.readAlert();
 
-                return isTrue();
+                return (await isTrue()) || describe();
             }, what)
             .toBe(true);
     }
@@ -294,9 +338,18 @@ class Walk {
         await this.until('the discussion', () => this.app.page.getByText('Reeds don’t blink.').isVisible());
     }
 
+    private async openDesk(kind: keyof typeof DESKS): Promise<void> {
+        const { path, field } = DESKS[kind];
+
+        await this.app.open(path);
+        await this.until(field, () => this.app.page.getByRole('textbox', { name: field }).isVisible());
+    }
+
     /** From now on everything is on the device, and whatever the app has to tell was told. */
     private async readAll(): Promise<void> {
         await this.openDiscussion();
+        await this.openDesk('comment');
+        await this.openDesk('message');
         await this.openSection();
         await this.click(this.app.page.getByText(CHOICE).first());
         await this.until('the choice', () => this.app.page.getByRole('radio', { name: DAYS[0] }).isVisible());

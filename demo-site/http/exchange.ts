@@ -60,9 +60,16 @@ export class Exchange {
         this.response.end();
     }
 
-    /** Drops the connection: the app gets no answer. */
-    cut(): void {
-        this.request.socket.destroy();
+    /** Drops the connection: the app gets no answer, or only its beginning. */
+    cut(hasBegun = false): void {
+        if (!hasBegun) {
+            this.request.socket.destroy();
+
+            return;
+        }
+
+        this.response.writeHead(200, { 'Content-Type': 'application/json', 'Content-Length': 100 });
+        this.response.write('{', () => this.request.socket.destroy());
     }
 }
 

@@ -7,8 +7,11 @@ export interface Fault {
     delay?: number;
     /** Answer with this HTTP status, without doing the work. */
     status?: number;
-    /** Close the connection without an answer: before the work is done, or after it. */
-    cut?: 'before' | 'after';
+    /**
+     * Close the connection: before the work is done, after it, or within the answer. On a used connection Chromium sends a
+     * request again of which it has heard nothing: then the work is done several times, and no app can prevent it.
+     */
+    cut?: 'before' | 'after' | 'within';
     /** Refuse with this error code of the site, such as "invalidtoken" or "sitemaintenance". */
     errorcode?: string;
     message?: string;
@@ -74,7 +77,7 @@ export async function withFaults<T>(faults: Faults, name: string, work: () => Pr
 
     const result = await work();
 
-    if (fault?.cut === 'after') {
+    if (fault?.cut) {
         throw new Interruption(fault);
     }
 

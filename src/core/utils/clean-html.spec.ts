@@ -1,5 +1,6 @@
 import { findForeignParts, QUESTION_ATTACKS, QUESTIONS } from '../../testing/site-texts';
 import { cleanHtml, type SiteHtmlKind } from './clean-html';
+import { purify } from './clean-html/purifier';
 
 const show = async (html: string, kind?: SiteHtmlKind): Promise<HTMLElement> => {
     const element = document.createElement('div');
@@ -14,6 +15,24 @@ it.each([
     ['a <b>b</b>', 'a b'],
 ])('The words of %j stay', async (html, text) => {
     expect((await show(html)).textContent).toBe(text);
+});
+
+test('Simple texts come out as the purifier would give them, without it', async () => {
+    const pieces = [
+        ...['<b>', '</b>', '<p>', '</p>', '<br />', '<li>', '<ul>', '</ul>', '<h2 class="a b">', '</h2>', '</span >'],
+        ...['<span lang="en" style="color: rgb(1, 2, 3)">', '<I>', '</i>', '<span class="a" onclick="hit()">', '<scr'],
+        ...['ipt>', '<img src="x">', '<!--', '-->', '"', '>', '<', '/', ' ', '\n', '&lt;', '&amp;lt;b&gt;', 'a', 'é'],
+    ];
+    let state = 1;
+    const pick = (): string => pieces[(state = (state * 48_271) % 2_147_483_647) % pieces.length];
+
+    for (let round = 0; round < 3000; round++) {
+        const html = Array.from({ length: 1 + (round % 7) }, pick).join('');
+        const purified = document.createElement('div');
+        purified.append(purify(html, 'text'));
+
+        expect((await show(html)).innerHTML, html).toBe(purified.innerHTML);
+    }
 });
 
 describe('A quiz question', () => {

@@ -4,14 +4,18 @@
  */
 export type SiteHtmlKind = 'text' | 'question';
 
+/** Tags that only set words. The purifier leaves them as they are, which takes it much longer. */
+const HARMLESS_TAGS =
+    /<\/?(?:b|br|code|div|em|h[1-6]|i|li|ol|p|s|small|span|strong|sub|sup|u|ul)(?:\s+(?:class|dir|lang|style)="[\w\s#%(),.:;-]*")*\s*\/?>/gi;
+
 /**
  * Turns HTML into elements that can neither run anything nor leave the page: the only way for a text that the app didn't
  * write itself. It is the last step before a text is shown, so never store the result, and clean again what was changed as
  * text afterwards. Show the elements inside of `core-format-text` or `.core-site-text`, whose box keeps them in their place.
  */
 export async function cleanHtml(html: string, kind: SiteHtmlKind = 'text'): Promise<DocumentFragment> {
-    // Without a tag there are only words.
-    if (!html.includes('<')) {
+    // What holds nothing else, as most names and lines do, needs no cleaning.
+    if (!html.replace(HARMLESS_TAGS, '').includes('<')) {
         return parse(html);
     }
 
@@ -25,8 +29,8 @@ export async function cleanHtml(html: string, kind: SiteHtmlKind = 'text'): Prom
     }
 }
 
-/** What a template holds is inert: no script in it runs and nothing is fetched. */
-const template = document.createElement('template');
+/** Of a document that is never shown: no script in it runs and nothing is fetched. */
+const { body } = document.implementation.createHTMLDocument();
 
 function parse(html: string): DocumentFragment {
     const content = new DocumentFragment();
@@ -36,8 +40,8 @@ function parse(html: string): DocumentFragment {
         return content;
     }
 
-    template.innerHTML = html;
-    content.append(...template.content.childNodes);
+    body.innerHTML = html;
+    content.append(...body.childNodes);
 
     return content;
 }

@@ -1,7 +1,6 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import type { Route } from '@angular/router';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
-import { registerModuleReminderClick } from '@core/features/course/reminders';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
 import { CanLeaveGuard } from '@core/guards/can-leave';
 import { registerOutboxes } from '@core/services/outbox-job';
@@ -9,7 +8,6 @@ import { CoreScreen } from '@core/services/screen';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { onAppStart } from '@core/utils/feature';
 import { conditionalRoutes, MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
-import { ASSIGN_COMPONENT } from './component';
 import { OFFLINE_SITE_SCHEMA, SUBMISSIONS_GRADES_TABLE, SUBMISSIONS_TABLE } from './services/database/assign';
 import { AddonModAssignModuleHandler, AddonModAssignModuleHandlerService } from './services/handlers/module';
 import { AddonModAssignPrefetchHandler } from './services/handlers/prefetch';
@@ -52,6 +50,5 @@ export const AddonModAssignModule = makeEnvironmentProviders([
             async () => (await import('./services/assign-sync')).AddonModAssignSync,
         );
         CorePushNotificationsDelegate.registerClickHandler(AddonModAssignPushClickHandler.instance);
-        registerModuleReminderClick(ASSIGN_COMPONENT);
     }),
 ]);

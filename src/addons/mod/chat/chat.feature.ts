@@ -1,10 +1,8 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
-import { registerModuleReminderClick } from '@core/features/course/reminders';
 import { CanLeaveGuard } from '@core/guards/can-leave';
 import { onAppStart } from '@core/utils/feature';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
-import { CHAT_COMPONENT } from './component';
 import { AddonModChatModuleHandler, AddonModChatModuleHandlerService } from './services/handlers/module';
 import { AddonModChatPrefetchHandler } from './services/handlers/prefetch';
 
@@ -36,6 +34,5 @@ export const AddonModChatModule = makeEnvironmentProviders([
             downloads: AddonModChatPrefetchHandler.instance,
             instanceIdParam: 'c',
         });
-        registerModuleReminderClick(CHAT_COMPONENT);
     }),
 ]);

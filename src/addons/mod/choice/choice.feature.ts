@@ -1,10 +1,8 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
-import { registerModuleReminderClick } from '@core/features/course/reminders';
 import { registerOutboxes } from '@core/services/outbox-job';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { onAppStart } from '@core/utils/feature';
-import { CHOICE_COMPONENT } from './component';
 import { OFFLINE_SITE_SCHEMA, RESPONSES_TABLE_NAME } from './services/database/choice';
 import { AddonModChoiceModuleHandler, AddonModChoiceModuleHandlerService } from './services/handlers/module';
 import { AddonModChoicePrefetchHandler } from './services/handlers/prefetch';
@@ -24,6 +22,5 @@ export const AddonModChoiceModule = makeEnvironmentProviders([
             [{ table: RESPONSES_TABLE_NAME }],
             async () => (await import('./services/choice-sync')).AddonModChoiceSync,
         );
-        registerModuleReminderClick(CHOICE_COMPONENT);
     }),
 ]);

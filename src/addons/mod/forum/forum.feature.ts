@@ -3,7 +3,6 @@ import type { Routes } from '@angular/router';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
 import { CONTENTS_PAGE_NAME } from '@core/features/course/constants';
-import { registerModuleReminderClick } from '@core/features/course/reminders';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
 import { CoreTagAreaDelegate } from '@core/features/tag/services/tag-area-delegate';
 import { CanLeaveGuard } from '@core/guards/can-leave';
@@ -21,7 +20,7 @@ import {
     MAIN_MENU_TAB_ROUTES,
     provideModuleRoutes,
 } from '@core/utils/routes';
-import { FORUM_COMPONENT, PATH_IN_COURSE } from './component';
+import { PATH_IN_COURSE } from './component';
 import { DISCUSSIONS_TABLE, OFFLINE_SITE_SCHEMA, REPLIES_TABLE } from './services/database/offline';
 import { AddonModForumDiscussionLinkHandler, AddonModForumPostLinkHandler } from './services/handlers/discussion-link';
 import { AddonModForumModuleHandler, AddonModForumModuleHandlerService } from './services/handlers/module';
@@ -81,7 +80,6 @@ export const AddonModForumModule = makeEnvironmentProviders([
             [{ table: DISCUSSIONS_TABLE }, { table: REPLIES_TABLE }],
             async () => (await import('./services/forum-sync')).AddonModForumSync,
         );
-        registerModuleReminderClick(FORUM_COMPONENT);
         // The site sends ratings with the posts.
         CoreEvents.on('core_rating_synced', async ({ component, itemSetId, siteId }) => {
             if (component === FORUM_RATINGS.COMPONENT) {

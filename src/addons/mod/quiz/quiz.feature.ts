@@ -2,7 +2,6 @@ import { makeEnvironmentProviders } from '@angular/core';
 import { CoreContentLinksModuleGradeHandler } from '@core/features/contentlinks/classes/module-grade-handler';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
-import { registerModuleReminderClick } from '@core/features/course/reminders';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
 import { CanLeaveGuard } from '@core/guards/can-leave';
 import { registerOutboxes } from '@core/services/outbox-job';
@@ -14,7 +13,6 @@ import { AddonModQuizAccessOpenCloseDateHandler } from './accessrules/open-close
 import { AddonModQuizAccessPasswordHandler } from './accessrules/password';
 import { AddonModQuizAccessTimeLimitHandler } from './accessrules/time-limit';
 import { UNATTENDED_RULES } from './accessrules/unattended';
-import { QUIZ_COMPONENT } from './component';
 import { AddonModQuizAccessRuleDelegate } from './services/access-rules-delegate';
 import { ATTEMPTS_TABLE_NAME, SITE_SCHEMA, TYPED_ANSWERS_TABLE_NAME } from './services/database/offline';
 import { AddonModQuizModuleHandler, AddonModQuizModuleHandlerService } from './services/handlers/module';
@@ -68,6 +66,5 @@ export const AddonModQuizModule = makeEnvironmentProviders([
             [{ table: ATTEMPTS_TABLE_NAME }, { table: TYPED_ANSWERS_TABLE_NAME }],
             async () => (await import('./services/quiz-sync')).AddonModQuizSync,
         );
-        registerModuleReminderClick(QUIZ_COMPONENT);
     }),
 ]);

@@ -8,6 +8,7 @@ import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { CoreCourseContentFileHandler } from './classes/content-file-handler';
 import type { LoadActivityScreen } from './pages/activity/activity';
+import { registerModuleReminderClick } from './reminders';
 import { type ActivityTypeHandler, CoreCourseModuleDelegate } from './services/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from './services/module-prefetch-delegate';
 import type { ActivityDownloadHandler } from './services/module-prefetch/handler';
@@ -50,6 +51,7 @@ export function registerActivityType(type: ActivityType): void {
     CoreContentLinksDelegate.registerHandler(Object.assign(list, { name: `${name}ListLinkHandler`, isEnabled }));
     if (type.downloads) {
         CoreCourseModulePrefetchDelegate.registerHandler(type.downloads);
+        registerModuleReminderClick(type.downloads.component);
     }
     if (type.hasContentFiles) {
         CorePluginFileDelegate.registerHandler(

@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { CoreSites } from '@core/services/sites';
+import { CoreOwnRows } from '@core/classes/outbox/own-rows';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
 import { type ChoiceResponseRow, RESPONSES_TABLE_NAME } from './database/choice';
@@ -16,7 +16,9 @@ export interface ChoiceOfflineAnswer extends Omit<ChoiceResponseRow, 'responses'
 /** Keeps answers until the site has them. */
 @Injectable({ providedIn: 'root' })
 export class AddonModChoiceOfflineProvider {
-    async saveResponse(
+    private readonly rows = new CoreOwnRows<ChoiceResponseRow>(RESPONSES_TABLE_NAME);
+
+    saveResponse(
         choiceId: number,
         name: string,
         courseId: number,
@@ -24,51 +26,15 @@ export class AddonModChoiceOfflineProvider {
         deleting: boolean,
         siteId?: string,
     ): Promise<ChoiceResponseRow> {
-        const site = await CoreSites.getSite(siteId);
-        const row: ChoiceResponseRow = {
-            choiceid: choiceId,
-            name,
-            courseid: courseId,
-            userid: site.getUserId() ?? 0,
-            responses: JSON.stringify(responses),
-            deleting: deleting ? 1 : 0,
-            timecreated: Date.now(),
-        };
-        await site.getDb().insertRecord(RESPONSES_TABLE_NAME, row);
+        const answer = { responses: JSON.stringify(responses), deleting: Number(deleting) };
 
-        return row;
+        return this.rows.store({ choiceid: choiceId, name, courseid: courseId, ...answer }, siteId);
     }
 
-    async deleteResponse(choiceId: number, siteId?: string): Promise<void> {
-        const site = await CoreSites.getSite(siteId);
-        const answer = { choiceid: choiceId, userid: site.getUserId() ?? 0 };
+    async getResponse(choiceId: number, siteId?: string): Promise<ChoiceOfflineAnswer | undefined> {
+        const row = await this.rows.find({ choiceid: choiceId }, siteId);
 
-        await site.getDb().deleteRecords(RESPONSES_TABLE_NAME, answer);
-    }
-
-    async hasResponse(choiceId: number, siteId?: string): Promise<boolean> {
-        return this.getResponse(choiceId, siteId).then(
-            () => true,
-            () => false,
-        );
-    }
-
-    /** Rejects when there is none. */
-    async getResponse(choiceId: number, siteId?: string): Promise<ChoiceOfflineAnswer> {
-        const site = await CoreSites.getSite(siteId);
-
-        return readResponse(
-            await site.getDb().getRecord<ChoiceResponseRow>(RESPONSES_TABLE_NAME, {
-                choiceid: choiceId,
-                userid: site.getUserId() ?? 0,
-            }),
-        );
-    }
-
-    async getResponses(siteId?: string): Promise<ChoiceOfflineAnswer[]> {
-        const site = await CoreSites.getSite(siteId);
-
-        return (await site.getDb().getRecords<ChoiceResponseRow>(RESPONSES_TABLE_NAME)).map(readResponse);
+        return row && readResponse(row);
     }
 }
 

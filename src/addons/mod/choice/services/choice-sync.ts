@@ -2,7 +2,6 @@ import { Injectable } from '@angular/core';
 import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider, getUpdatesSince } from '@core/features/course/classes/activity-sync';
-import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
@@ -28,27 +27,23 @@ export const CHOICE_ANSWERS: Outbox<ChoiceResponseRow> = {
     },
 
     async isOnSite(row, siteId) {
-        const options = await AddonModChoice.getOptionsOnSite(row.choiceid, siteId);
+        const options = await readOptionsOnSite(row.choiceid, siteId);
 
         return getChosen(options) === getChosen(mergeOfflineAnswer(options, readResponse(row)));
     },
 
     /** An answer that was given elsewhere since. The device's clock may be wrong: what it has seen already isn't newer. */
     async findNewer({ choiceid, courseid, timecreated }, siteId) {
-        const { coursemodule } = await AddonModChoice.getActivityByField(courseid, 'id', choiceid, {
-            readingStrategy: ReadingStrategy.PREFER_CACHE,
-            siteId,
-        });
+        const stored = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
+        const { coursemodule } = await AddonModChoice.getActivityByField(courseid, 'id', choiceid, stored);
         const updates = await getUpdatesSince(courseid, coursemodule, timecreated, siteId);
         if (!updates.includes('answers')) {
             return undefined;
         }
 
-        const known = await ignoreErrors(
-            AddonModChoice.getOptions(choiceid, { readingStrategy: ReadingStrategy.ONLY_CACHE, siteId }),
-            [],
-        );
-        if (getChosen(known) === getChosen(await AddonModChoice.getOptionsOnSite(choiceid, siteId))) {
+        const options = { readingStrategy: ReadingStrategy.ONLY_CACHE, siteId };
+        const known = await ignoreErrors(AddonModChoice.getOptions(choiceid, options), []);
+        if (getChosen(known) === getChosen(await readOptionsOnSite(choiceid, siteId))) {
             return undefined;
         }
 
@@ -71,24 +66,20 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
         super('AddonModChoiceSyncProvider');
     }
 
-    getSyncId(choiceId: number, userId: number): string {
-        return `${choiceId}#${userId}`;
-    }
-
-    /** Without a site id, for all accounts that are signed in. */
-    syncAllChoices(siteId?: string, force = false): Promise<void> {
-        return this.syncOnSites('all choices', id => this.syncSite(id, force), siteId);
-    }
-
     /** By default, for the account's own user. */
-    async syncChoice(choiceId: number, userId?: number, siteId?: string): Promise<SyncResult> {
-        const site = await CoreSites.getSite(siteId);
-
-        return this.syncItem(this.getSyncId(choiceId, userId || site.getUserId() || 0), site.getId());
+    syncChoice(choiceId: number, userId?: number, siteId?: string): Promise<SyncResult> {
+        return this.syncUser(choiceId, userId, siteId);
     }
 }
 
 export const AddonModChoiceSync = makeSingleton(AddonModChoiceSyncProvider);
+
+/** What the device remembers of them stays as the user has seen it. */
+function readOptionsOnSite(choiceId: number, siteId: string): Promise<ChoiceOptionRecord[]> {
+    const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+
+    return AddonModChoice.getOptions(choiceId, options, { saveToCache: false });
+}
 
 function getChosen(options: ChoiceOptionRecord[]): string {
     return options

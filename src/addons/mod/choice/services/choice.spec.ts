@@ -30,6 +30,7 @@ describe('an answer to a choice', () => {
     /** What the site holds. */
     let answers: number[];
     let allowsUpdates: boolean;
+    let siteId: string;
     /** What the site says to have changed since the answer was given. */
     let updates: string[];
 
@@ -84,7 +85,7 @@ describe('an answer to a choice', () => {
                 return { status, warnings: [] };
             },
         });
-        await signIn();
+        siteId = (await signIn()).getId();
     });
 
     beforeEach(async () => {
@@ -107,8 +108,8 @@ describe('an answer to a choice', () => {
         await answerOffline(SATURDAY, SUNDAY);
         expect(getSent()).toHaveLength(0);
 
-        await Promise.all([AddonModChoiceSync.syncAllChoices(undefined, true), AddonModChoiceSync.syncChoice(CHOICE)]);
-        await AddonModChoiceSync.syncAllChoices(undefined, true);
+        await Promise.all([AddonModChoiceSync.syncSite(siteId, true), AddonModChoiceSync.syncChoice(CHOICE)]);
+        await AddonModChoiceSync.syncSite(siteId, true);
         listener.off();
 
         expect(answers).toEqual([SATURDAY, SUNDAY]);
@@ -149,7 +150,7 @@ describe('an answer to a choice', () => {
         const start = performance.now();
         expect(await answer(FRIDAY)).toBe(false);
         expect(performance.now() - start).toBeLessThan(1_000);
-        expect(await AddonModChoiceOffline.hasResponse(CHOICE)).toBe(true);
+        expect(await AddonModChoiceOffline.getResponse(CHOICE)).toBeDefined();
 
         // The newest answer is sent last, whatever was on its way.
         const newer = answer(SUNDAY);
@@ -191,7 +192,7 @@ describe('an answer to a choice', () => {
 
         expect(await AddonModChoiceSync.syncChoice(CHOICE)).toEqual({ updated: true, warnings: [] });
         expect(answers).toEqual([FRIDAY]);
-        expect(await AddonModChoiceOffline.hasResponse(CHOICE)).toBe(false);
+        expect(await AddonModChoiceOffline.getResponse(CHOICE)).toBeUndefined();
     });
 
     test('Taken back before the site ever had it, it is gone without a word', async () => {
@@ -200,19 +201,19 @@ describe('an answer to a choice', () => {
 
         expect(await AddonModChoiceSync.syncChoice(CHOICE)).toEqual({ updated: true, warnings: [] });
         expect(answers).toEqual([]);
-        expect(await AddonModChoiceOffline.hasResponse(CHOICE)).toBe(false);
+        expect(await AddonModChoiceOffline.getResponse(CHOICE)).toBeUndefined();
     });
 
     test('Refused in the background, it is dropped, and the user learns why when the choice is opened', async () => {
         await answerOffline(FRIDAY);
         answers = [SUNDAY];
         allowsUpdates = false;
-        await AddonModChoiceSync.syncAllChoices(undefined, true);
+        await AddonModChoiceSync.syncSite(siteId, true);
 
         const [warning] = await AddonModChoiceSync.getSyncWarnings(AddonModChoiceSync.getSyncId(CHOICE, 3));
         expect(warning).toContain('Which day?');
         expect(warning).toContain('You have chosen.');
-        expect(await AddonModChoiceOffline.hasResponse(CHOICE)).toBe(false);
+        expect(await AddonModChoiceOffline.getResponse(CHOICE)).toBeUndefined();
         expect(answers).toEqual([SUNDAY]);
     });
 
@@ -220,7 +221,7 @@ describe('an answer to a choice', () => {
         interfere(() => ({ body: { exception: 'core_exception', errorcode: 'choicefull', message: 'Full.' } }));
 
         await expect(answer(SATURDAY)).rejects.toThrow('Full.');
-        expect(await AddonModChoiceOffline.hasResponse(CHOICE)).toBe(false);
+        expect(await AddonModChoiceOffline.getResponse(CHOICE)).toBeUndefined();
         expect(await AddonModChoiceSync.getSyncWarnings(AddonModChoiceSync.getSyncId(CHOICE, 3))).toEqual([]);
     });
 
@@ -251,7 +252,7 @@ describe('an answer to a choice', () => {
 
         await answerOffline(FRIDAY);
         await db.updateRecords(RESPONSES_TABLE_NAME, { userid: 4 }, { choiceid: CHOICE });
-        await AddonModChoiceSync.syncAllChoices(undefined, true);
+        await AddonModChoiceSync.syncSite(siteId, true);
 
         expect(await AddonModChoiceSync.syncChoice(CHOICE, 4)).toEqual({ updated: false, warnings: [] });
         expect(getSent()).toHaveLength(0);

@@ -1,15 +1,17 @@
 import { Injectable } from '@angular/core';
-import { CoreError } from '@core/classes/errors/error';
-import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSite } from '@core/classes/site/site';
+import type { WSPreSets } from '@core/classes/site/types';
 import { type ActivityInstance, CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
+import { CoreWS } from '@core/services/ws';
+import type { WSStatusAnswer } from '@core/services/ws/types';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CHOICE_PUBLISH, CHOICE_SHOW_RESULTS } from '@core/site-protocol/choice';
 import { CHOICE_COMPONENT } from '../component';
-import { AddonModChoiceOffline, type AddonModChoiceOfflineProvider } from './choice-offline';
+import { AddonModChoiceOffline } from './choice-offline';
 import { AddonModChoiceSync, CHOICE_ANSWERS } from './choice-sync';
+import type { ChoiceResponseRow } from './database/choice';
 
 export interface ChoiceRecord extends ActivityInstance {
     allowupdate?: boolean;
@@ -48,11 +50,6 @@ export interface ChoiceResultRecord {
     userresponses: { userid: number; fullname: string; profileimageurl: string }[];
 }
 
-interface Warning {
-    warningcode: string;
-    message: string;
-}
-
 /** Reads choices and their results, and takes the user's answers, also without a connection. */
 @Injectable({ providedIn: 'root' })
 export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<ChoiceRecord> {
@@ -71,24 +68,16 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         return this.getActivity(courseId, cmId, options);
     }
 
-    async getOptions(choiceId: number, options?: ActivityWsOptions): Promise<ChoiceOptionRecord[]> {
+    async getOptions(
+        choiceId: number,
+        options?: ActivityWsOptions,
+        preSets: WSPreSets = { updateFrequency: CoreSite.FREQUENCY_RARELY },
+    ): Promise<ChoiceOptionRecord[]> {
         const answer = await this.read<{ options: ChoiceOptionRecord[] }>(
             'mod_choice_get_choice_options',
             { choiceid: choiceId },
-            { cacheKey: this.getCacheKey('options', choiceId), updateFrequency: CoreSite.FREQUENCY_RARELY },
+            { cacheKey: this.getCacheKey('options', choiceId), ...preSets },
             options,
-        );
-
-        return answer.options;
-    }
-
-    /** The options as the site has them now. What the device remembers of them stays as the user has seen it. */
-    async getOptionsOnSite(choiceId: number, siteId: string): Promise<ChoiceOptionRecord[]> {
-        const answer = await this.read<{ options: ChoiceOptionRecord[] }>(
-            'mod_choice_get_choice_options',
-            { choiceid: choiceId },
-            { getFromCache: false, saveToCache: false, emergencyCache: false },
-            { siteId },
         );
 
         return answer.options;
@@ -122,7 +111,7 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         responses: number[],
         siteId?: string,
     ): Promise<boolean> {
-        return this.saveAndSend(choiceId, name, courseId, responses, false, siteId);
+        return send(AddonModChoiceOffline.saveResponse(choiceId, name, courseId, responses, false, siteId), siteId);
     }
 
     async submitResponseOnline(choiceId: number, responses: number[], siteId?: string): Promise<void> {
@@ -140,25 +129,18 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         responses: number[] = [],
         siteId?: string,
     ): Promise<boolean> {
-        return this.saveAndSend(choiceId, name, courseId, responses, true, siteId);
+        return send(AddonModChoiceOffline.saveResponse(choiceId, name, courseId, responses, true, siteId), siteId);
     }
 
     async deleteResponsesOnline(choiceId: number, responses: number[], siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        const { status, warnings } = await site.write<{ status: boolean; warnings?: Warning[] }>(
-            'mod_choice_delete_choice_responses',
-            { choiceid: choiceId, responses },
-        );
+        const answer = await site.write<WSStatusAnswer>('mod_choice_delete_choice_responses', {
+            choiceid: choiceId,
+            responses,
+        });
 
-        if (!status) {
-            throw warnings?.length ? new CoreWSError(warnings[0]) : new CoreError('Cannot delete responses.');
-        }
-
+        CoreWS.throwOnFailedStatus(answer, 'Cannot delete responses.');
         await this.invalidateAnswers(choiceId, site.getId());
-    }
-
-    invalidateChoiceData(courseId: number, siteId?: string): Promise<void> {
-        return this.invalidateActivities(courseId, siteId);
     }
 
     invalidateOptions(choiceId: number, siteId?: string): Promise<void> {
@@ -173,19 +155,13 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         return this.invalidateAnswers(id, siteId);
     }
 
-    private async saveAndSend(
-        ...[choiceId, name, courseId, responses, deleting, siteId]: Parameters<
-            AddonModChoiceOfflineProvider['saveResponse']
-        >
-    ): Promise<boolean> {
-        const row = await AddonModChoiceOffline.saveResponse(choiceId, name, courseId, responses, deleting, siteId);
-
-        return AddonModChoiceSync.deliver(CHOICE_ANSWERS, row, siteId);
-    }
-
     private async invalidateAnswers(choiceId: number, siteId: string): Promise<void> {
         await Promise.allSettled([this.invalidateOptions(choiceId, siteId), this.invalidateResults(choiceId, siteId)]);
     }
 }
 
 export const AddonModChoice = makeSingleton(AddonModChoiceProvider);
+
+async function send(storing: Promise<ChoiceResponseRow>, siteId?: string): Promise<boolean> {
+    return AddonModChoiceSync.deliver(CHOICE_ANSWERS, await storing, siteId);
+}

@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { CoreSites } from '@core/services/sites';
+import { CoreOwnRows } from '@core/classes/outbox/own-rows';
 import { makeSingleton } from '@core/singletons/singletons';
 import { SURVEY_TABLE, type SurveyAnswersRow } from './database/survey';
 import type { SurveyAnswer } from './survey';
@@ -7,33 +7,24 @@ import type { SurveyAnswer } from './survey';
 /** Keeps answers until the site has them. */
 @Injectable({ providedIn: 'root' })
 export class AddonModSurveyOfflineProvider {
-    async saveAnswers(
+    private readonly rows = new CoreOwnRows<SurveyAnswersRow>(SURVEY_TABLE);
+
+    saveAnswers(
         surveyId: number,
         name: string,
         courseId: number,
         answers: SurveyAnswer[],
         siteId?: string,
     ): Promise<SurveyAnswersRow> {
-        const site = await CoreSites.getSite(siteId);
-        const row: SurveyAnswersRow = {
-            surveyid: surveyId,
-            name,
-            courseid: courseId,
-            userid: site.getUserId() ?? 0,
-            answers: JSON.stringify(answers),
-            timecreated: Date.now(),
-        };
-        await site.getDb().insertRecord(SURVEY_TABLE, row);
-
-        return row;
+        return this.rows.store(
+            { surveyid: surveyId, name, courseid: courseId, answers: JSON.stringify(answers) },
+            siteId,
+        );
     }
 
     /** Whether answers of the user wait to be sent. */
     async hasAnswers(surveyId: number, siteId?: string): Promise<boolean> {
-        const site = await CoreSites.getSite(siteId);
-        const answers = { surveyid: surveyId, userid: site.getUserId() ?? 0 };
-
-        return (await site.getDb().countRecords(SURVEY_TABLE, answers)) > 0;
+        return !!(await this.rows.find({ surveyid: surveyId }, siteId));
     }
 }
 

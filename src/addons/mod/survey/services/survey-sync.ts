@@ -2,7 +2,6 @@ import { Injectable } from '@angular/core';
 import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
-import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { SURVEY_TABLE, type SurveyAnswersRow } from './database/survey';
 import { AddonModSurvey } from './survey';
@@ -41,15 +40,9 @@ export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvid
         super('AddonModSurveySyncProvider');
     }
 
-    getSyncId(surveyId: number, userId: number): string {
-        return `${surveyId}#${userId}`;
-    }
-
     /** By default, for the account's own user. */
-    async syncSurvey(surveyId: number, userId?: number, siteId?: string): Promise<SyncResult> {
-        const site = await CoreSites.getSite(siteId);
-
-        return this.syncItem(this.getSyncId(surveyId, userId || site.getUserId() || 0), site.getId());
+    syncSurvey(surveyId: number, userId?: number, siteId?: string): Promise<SyncResult> {
+        return this.syncUser(surveyId, userId, siteId);
     }
 }
 

@@ -3,9 +3,10 @@ import { ActivatedRoute } from '@angular/router';
 import { CoreSwipeSlidesItemsManager } from '@core/classes/items-management/swipe-slides-items-manager';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { CoreNavigationBarComponent, type NavigationBarItem } from '@core/components/navigation-bar/navigation-bar';
-import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreSwipeSlidesComponent, type SwipeSlidesOptions } from '@core/components/swipe-slides/swipe-slides';
 import { CoreCollapsibleFooterDirective } from '@core/directives/collapsible-footer';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -35,11 +36,11 @@ type ChapterManager = CoreSwipeSlidesItemsManager<ChapterSlide, AddonModBookSlid
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreLoadingComponent,
+        CoreNoticeComponent,
         CoreNavBarButtonsComponent,
         CoreNavigationBarComponent,
         CoreSwipeSlidesComponent,
         CoreTagListComponent,
-        LIST_PARTS,
     ],
     templateUrl: './contents.html',
     styleUrl: './contents.scss',

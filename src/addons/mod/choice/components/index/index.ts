@@ -3,6 +3,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
 import { CoreChartComponent } from '@core/components/chart/chart';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -12,10 +13,9 @@ import {
 } from '@core/features/course/classes/main-activity-component';
 import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
-import { CoreSites } from '@core/services/sites';
+import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
-import { CoreTimeUtils } from '@core/services/utils/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import {
@@ -43,8 +43,10 @@ const NOTHING_SELECTED = -1;
         BASIC_PARTS,
         CoreChartComponent,
         CoreCourseModuleInfoComponent,
+        CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreLoadingComponent,
+        CoreNoticeComponent,
         CoreUserAvatarComponent,
         FORM_PARTS,
         FormsModule,
@@ -63,8 +65,6 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     selectedOption = { id: NOTHING_SELECTED };
     choiceNotOpenYet = false;
     choiceClosed = false;
-    openTimeReadable = '';
-    closeTimeReadable = '';
     canEdit = false;
     canDelete = false;
     canSeeResults = false;
@@ -104,20 +104,13 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     async save(): Promise<void> {
-        const { choice } = this;
+        const { choice, answer } = this;
+        const confirm = (): Promise<unknown> => CoreDomUtils.showConfirm(Translate.instant('core.areyousure'));
         // The return key sends the form also while its button is disabled.
-        if (!choice || !this.canSave) {
+        if (!choice || !this.canSave || (!choice.allowupdate && !(await promiseWorks(confirm())))) {
             return;
         }
 
-        if (
-            !choice.allowupdate &&
-            !(await promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.areyousure'))))
-        ) {
-            return;
-        }
-
-        const { answer } = this;
         await this.send({ notify: 'choicesaved' }, answer, () =>
             AddonModChoice.submitResponse(choice.id, choice.name, this.courseId, answer),
         );
@@ -136,14 +129,8 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         result.expanded = !result.expanded;
     }
 
-    protected override async invalidateContent(): Promise<void> {
-        const { id } = this.choice ?? {};
-
-        await Promise.all([
-            AddonModChoice.invalidateChoiceData(this.courseId),
-            id && AddonModChoice.invalidateOptions(id),
-            id && AddonModChoice.invalidateResults(id),
-        ]);
+    protected override invalidateContent(): Promise<void> {
+        return AddonModChoice.invalidateContent(this.module.id, this.courseId);
     }
 
     protected override async fetchContent(): Promise<ShowContent> {
@@ -179,12 +166,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     protected override getWork(): WorkOfScreen {
-        const userId = CoreSites.getCurrentSite()?.getUserId() ?? 0;
-
-        return {
-            service: AddonModChoiceSync.instance,
-            syncId: AddonModChoiceSync.getSyncId(this.module.instance ?? 0, userId),
-        };
+        return AddonModChoiceSync.getOwnWork(this.module);
     }
 
     private showChoice(choice: ChoiceRecord): void {
@@ -194,8 +176,6 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
 
         this.choice = { ...choice, timeopen, timeclose };
         this.description = choice.intro;
-        this.openTimeReadable = timeopen ? CoreTimeUtils.userDate(timeopen) : '';
-        this.closeTimeReadable = timeclose ? CoreTimeUtils.userDate(timeclose) : '';
         this.choiceNotOpenYet = timeopen > now;
         this.choiceClosed = !!timeclose && timeclose <= now;
     }

@@ -16,7 +16,21 @@ export class AddonModChoicePrefetchHandlerService extends CoreCourseActivityPref
     override updatesNames = /^configuration$|^.*files$|^answers$/;
 
     override prefetch(module: CourseModuleRecord, courseId: number): Promise<void> {
-        return this.prefetchPackage(module, courseId, siteId => this.prefetchChoice(module, courseId, siteId));
+        return this.prefetchPackage(module, courseId, async siteId => {
+            const { AddonModChoice } = await import('../choice');
+            const { CoreUser } = await import('@core/features/user/services/user');
+            const options = { cmId: module.id, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+            const choice = await AddonModChoice.getChoice(courseId, module.id, options);
+            const files = this.getIntroFilesFromInstance(module, choice);
+            const [results] = await Promise.all([
+                AddonModChoice.getResults(choice.id, options),
+                AddonModChoice.getOptions(choice.id, options),
+                CoreFilepool.addFilesToQueue(siteId, files, this.component, module.id),
+            ]);
+
+            const userIds = results.flatMap(({ userresponses }) => userresponses.map(({ userid }) => userid));
+            await CoreUser.prefetchProfiles(userIds, courseId, siteId);
+        });
     }
 
     protected override async loadService(): Promise<AddonModChoiceProvider> {
@@ -27,26 +41,6 @@ export class AddonModChoicePrefetchHandlerService extends CoreCourseActivityPref
         const { AddonModChoiceSync } = await import('../choice-sync');
 
         return AddonModChoiceSync.syncChoice(module.instance ?? 0, undefined, siteId);
-    }
-
-    private async prefetchChoice(module: CourseModuleRecord, courseId: number, siteId: string): Promise<void> {
-        const { AddonModChoice } = await import('../choice');
-        const { CoreUser } = await import('@core/features/user/services/user');
-        const options = { cmId: module.id, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
-        const choice = await AddonModChoice.getChoice(courseId, module.id, options);
-        const [results] = await Promise.all([
-            AddonModChoice.getResults(choice.id, options),
-            AddonModChoice.getOptions(choice.id, options),
-            CoreFilepool.addFilesToQueue(
-                siteId,
-                this.getIntroFilesFromInstance(module, choice),
-                this.component,
-                module.id,
-            ),
-        ]);
-
-        const userIds = results.flatMap(({ userresponses }) => userresponses.map(({ userid }) => userid));
-        await CoreUser.prefetchProfiles(userIds, courseId, siteId);
     }
 }
 

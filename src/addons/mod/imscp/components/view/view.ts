@@ -3,9 +3,10 @@ import { ActivatedRoute } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreIframeComponent } from '@core/components/iframe/iframe';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { CoreNavigationBarComponent, type NavigationBarItem } from '@core/components/navigation-bar/navigation-bar';
-import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreCollapsibleFooterDirective } from '@core/directives/collapsible-footer';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import {
@@ -29,9 +30,9 @@ import { createItemList } from '../../services/package-contents';
         CoreFormatTextDirective,
         CoreIframeComponent,
         CoreLoadingComponent,
+        CoreNoticeComponent,
         CoreNavBarButtonsComponent,
         CoreNavigationBarComponent,
-        LIST_PARTS,
     ],
     templateUrl: './view.html',
     styleUrl: './view.scss',

@@ -1,6 +1,7 @@
 import { Component, type OnInit } from '@angular/core';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import {
     CoreCourseModuleMainResourceComponent,
@@ -24,7 +25,7 @@ import { AddonModPageHelper } from '../../services/page-helper';
         CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreLoadingComponent,
-        LIST_PARTS,
+        CoreNoticeComponent,
     ],
     templateUrl: './index.html',
     styleUrl: './index.scss',

@@ -3,7 +3,8 @@ import type { Subscription } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreIframeComponent } from '@core/components/iframe/iframe';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import {
@@ -39,7 +40,7 @@ import { AddonModResourceHelper } from '../../services/resource-helper';
         CoreFormatTextDirective,
         CoreIframeComponent,
         CoreLoadingComponent,
-        LIST_PARTS,
+        CoreNoticeComponent,
     ],
     templateUrl: './index.html',
     styleUrl: './index.scss',

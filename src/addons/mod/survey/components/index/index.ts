@@ -1,6 +1,7 @@
 import { Component, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import {
@@ -9,7 +10,6 @@ import {
 } from '@core/features/course/classes/main-activity-component';
 import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
-import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { Translate } from '@core/singletons/translate';
@@ -35,6 +35,7 @@ const LEFT_OUT = '0';
         CoreCourseModuleInfoComponent,
         CoreFormatTextDirective,
         CoreLoadingComponent,
+        CoreNoticeComponent,
         FORM_PARTS,
         FormsModule,
         LIST_PARTS,
@@ -85,11 +86,8 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
         );
     }
 
-    protected override async invalidateContent(): Promise<void> {
-        await Promise.all([
-            AddonModSurvey.invalidateSurveyData(this.courseId),
-            this.survey && AddonModSurvey.invalidateQuestions(this.survey.id),
-        ]);
+    protected override invalidateContent(): Promise<void> {
+        return AddonModSurvey.invalidateContent(this.module.id, this.courseId);
     }
 
     protected override async fetchContent(): Promise<ShowContent> {
@@ -129,12 +127,7 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     protected override getWork(): WorkOfScreen {
-        const userId = CoreSites.getCurrentSite()?.getUserId() ?? 0;
-
-        return {
-            service: AddonModSurveySync.instance,
-            syncId: AddonModSurveySync.getSyncId(this.module.instance ?? 0, userId),
-        };
+        return AddonModSurveySync.getOwnWork(this.module);
     }
 }
 

@@ -1,5 +1,6 @@
 import { Component, type OnDestroy } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
@@ -21,6 +22,7 @@ import { CoreKitSheetComponent } from './sheet';
         CoreAttachmentsComponent,
         CoreKitPagePartsComponent,
         CoreKitRatingsComponent,
+        CoreNoticeComponent,
         CoreSharedModule,
         FORM_PARTS,
         FormsModule,
