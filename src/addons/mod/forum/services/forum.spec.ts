@@ -5,6 +5,7 @@ import { FORUM_SORT_ORDERS } from '@core/site-protocol/forum';
 import { useAccounts } from '../../../../testing/unit/account';
 import { AddonModForum, AddonModForumProvider } from './forum';
 import { AddonModForumDiscussionLinkHandler } from './handlers/discussion-link';
+import type { ForumPostRecord } from './types';
 import { CoreNavigator } from '@core/services/navigator';
 
 const FORUM = 12;
@@ -63,6 +64,18 @@ describe('Forums', () => {
             expect(getCalls(NEW_LIST).length).toBeLessThan(40);
             await expect(AddonModForum.getDiscussionById(1, 5, -1, 9500)).rejects.toThrow('Discussion not found');
         });
+    });
+
+    test('keep the pictures of a text that is changed', async () => {
+        const area = 'https://campus.example/webservice/pluginfile.php/70/mod_forum/post/5';
+        const post = { id: 5, discussionid: 9, message: `<img src="${area}/a%20heron.jpg">` } as ForumPostRecord;
+        server.functions['mod_forum_update_discussion_post'] = () => ({ status: true });
+        await signIn();
+
+        await AddonModForum.updatePost(post, 'Heron', `${post.message}<p>It flew.</p>`, {});
+        expect(getCalls('mod_forum_update_discussion_post')).toMatchObject([
+            { message: '<img src="@@PLUGINFILE@@/a%20heron.jpg"><p>It flew.</p>' },
+        ]);
     });
 
     describe('on an old site', () => {

@@ -6,9 +6,12 @@ import { CoreCourseActivityServiceBase } from '@core/features/course/classes/act
 import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreUser } from '@core/features/user/services/user';
+import type { RemoteFileInfo } from '@core/services/file-helper';
+import { CoreFilepool } from '@core/services/filepool';
 import { CoreGroups } from '@core/services/groups';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import {
     FORUM_ALL_PARTICIPANTS,
@@ -439,7 +442,7 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
 
     /** Changes a post. That needs a connection. */
     async updatePost(
-        { id, discussionid }: ForumPostRecord,
+        post: ForumPostRecord,
         subject: string,
         message: string,
         options: PostOptions,
@@ -447,16 +450,16 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
     ): Promise<void> {
         const site = await CoreSites.getSite(siteId);
         const { status } = await site.write<{ status?: boolean }>('mod_forum_update_discussion_post', {
-            postid: id,
+            postid: post.id,
             subject,
-            message,
+            message: CoreTextUtils.restorePluginfileUrls(message, getInlineFiles(post)),
             options: toOptionList(options),
         });
 
         if (!status) {
             throw new CoreError(Translate.instant('addon.mod_forum.couldnotupdate'));
         }
-        await ignoreErrors(this.invalidateDiscussionPosts(discussionid, site.getId()));
+        await ignoreErrors(this.invalidateDiscussionPosts(post.discussionid, site.getId()));
     }
 
     /** Deletes a post, with the answers to it. That needs a connection. */
@@ -574,6 +577,13 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
 }
 
 export const AddonModForum = makeSingleton(AddonModForumProvider);
+
+/** The pictures in the text. Their addresses hold only for the app, so they don't go back to the site. */
+function getInlineFiles({ message }: ForumPostRecord): RemoteFileInfo[] {
+    const files = CoreFilepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(message);
+
+    return files.filter(({ fileurl }) => /mod_forum(\/|%2F)post\1/.test(fileurl ?? ''));
+}
 
 function toOptionList(options: PostOptions): { name: string; value: string | number | boolean }[] {
     return Object.entries(options).flatMap(([name, value]) => (value === undefined ? [] : [{ name, value }]));
