@@ -96,7 +96,9 @@ const benchmarks: Benchmark[] = [
             await signIn();
             const { AddonModForumIndexComponent } = await import('@addons/mod/forum/components/index/index');
             const { element, remove } = show(ForumComponent, { screen: AddonModForumIndexComponent });
-            const view = await element.querySelector('ion-content')!.getScrollElement();
+            await nextFrame();
+            // The list stands in a frame of its own.
+            const view = await element.querySelector<HTMLIonContentElement>('ion-content.menu')!.getScrollElement();
             // Each time that somebody comes to the end, the next ones are loaded.
             while (element.querySelectorAll('li').length < DISCUSSIONS) {
                 view.scrollTop = view.scrollHeight;

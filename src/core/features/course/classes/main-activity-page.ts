@@ -17,9 +17,12 @@ export class CoreCourseModuleMainActivityPage<
     protected readonly route = inject(ActivatedRoute);
 
     async ngOnInit(): Promise<void> {
+        const { route } = this;
+
         try {
-            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
-            this.module = await getModuleOfRoute(this.courseId);
+            // On tablets the address may be that of something inside.
+            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route });
+            this.module = await getModuleOfRoute(this.courseId, { route });
             this.title = this.module.name;
         } catch (error) {
             leaveUnreadablePage(this.route, error);

@@ -20,15 +20,15 @@ export async function getCourseOfRoute(options?: RouteOptions): Promise<CourseAn
         : CoreNavigator.getRequiredRouteParam('course', options);
 }
 
-export async function getModuleOfRoute(courseId: number): Promise<CourseModuleRecord> {
-    const module = CoreNavigator.getRouteParam<CourseModuleRecord>('module');
+export async function getModuleOfRoute(courseId: number, options?: RouteOptions): Promise<CourseModuleRecord> {
+    const module = CoreNavigator.getRouteParam<CourseModuleRecord>('module', options);
     if (module?.id) {
         return module;
     }
 
-    const moduleId = CoreNavigator.getRouteNumberParam('cmId');
+    const moduleId = CoreNavigator.getRouteNumberParam('cmId', options);
 
-    return moduleId ? CoreCourse.getModule(moduleId, courseId) : CoreNavigator.getRequiredRouteParam('module');
+    return moduleId ? CoreCourse.getModule(moduleId, courseId) : CoreNavigator.getRequiredRouteParam('module', options);
 }
 
 /** Goes back from a page that can't read its records, and says why. Whoever has gone on meanwhile stays where they are. */

@@ -88,7 +88,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         this.isGuest = CoreNavigator.getRouteBooleanParam('isGuest');
 
         try {
-            this.course = await getCourseOfRoute();
+            this.course = await getCourseOfRoute({ route: this.route });
         } catch (error) {
             leaveUnreadablePage(this.route, error);
 
