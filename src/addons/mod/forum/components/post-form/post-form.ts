@@ -12,6 +12,8 @@ import {
 import { FormControl, FormsModule } from '@angular/forms';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreCourses } from '@core/features/courses/services/courses';
+import type { DraftField } from '@core/features/editor/classes/draft';
+import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
@@ -77,8 +79,12 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     /** Bytes that a file may have. 0 for what the user may send at most. */
     protected maxFileSize = 0;
 
+    /** The editor keeps the text, and this the subject, for who comes back after the app was closed. */
+    private subject?: TextDraft;
+
     async ngOnInit(): Promise<void> {
-        const { course, maxbytes } = this.forum;
+        const { course, cmid, maxbytes } = this.forum;
+        void this.restoreSubject(['module', cmid, `${this.editorId}_subject`, undefined]);
         const details = await ignoreErrors(CoreCourses.getCourseByField('id', course));
 
         this.maxFileSize = maxbytes || details?.maxbytes || 0;
@@ -93,6 +99,12 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     /** Forgets what the editor has kept. For who leaves without sending. */
     forget(): void {
         CoreForms.triggerFormCancelledEvent(this.form, CoreSites.getCurrentSiteId());
+        this.subject?.replace('');
+    }
+
+    protected changeSubject(subject: string): void {
+        this.draft.subject = subject;
+        this.subject?.change(subject);
     }
 
     protected readonly cancel = async (): Promise<void> => this.cancelled.emit();
@@ -114,9 +126,18 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
             const isOnSite = await this.send();
             // The editor forgets its draft.
             CoreForms.triggerFormSubmittedEvent(this.form, isOnSite, CoreSites.getCurrentSiteId());
+            this.subject?.replace('');
             this.sent.emit(isOnSite);
         } finally {
             await modal.dismiss();
         }
+    }
+
+    private async restoreSubject(field: DraftField): Promise<void> {
+        const subject = new TextDraft(field, CoreSites.getCurrentSiteId());
+
+        await subject.load();
+        this.subject = subject;
+        this.draft.subject = subject.text || this.draft.subject;
     }
 }
