@@ -2,9 +2,7 @@ import { REMINDERS_SITE_SCHEMA } from '@core/features/reminders/services/databas
 import { CoreReminders, CoreRemindersService } from '@core/features/reminders/services/reminders';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreLocalNotifications } from '@core/services/local-notifications';
-import { CoreUser } from '@core/features/user/services/user';
 import { CoreNetwork } from '@core/services/network';
-import { CoreSites } from '@core/services/sites';
 import { dayjs } from '@core/utils/dates';
 import { useAccounts } from '../../../testing/unit/account';
 import { makeFilter } from '../classes/filter';
@@ -224,7 +222,7 @@ describe('AddonCalendar', () => {
                     return { weeks: [{ prepadding: [], postpadding: [], days }], daynames: [] };
                 },
             });
-            await CoreUser.invalidateUserCache(CoreSites.getCurrentSiteUserId());
+            await AddonCalendar.invalidateTimeFormat();
             await AddonCalendar.invalidateEvents();
 
             const { weeks } = await AddonCalendar.getMonthlyEvents(2030, 5);

@@ -25,7 +25,7 @@ import { CALENDAR_COMPONENT } from '../component';
 import { AddonCalendarOffline, type CalendarEventFormData } from './calendar-offline';
 import { AddonCalendarSync, CHANGED_EVENTS, DELETED_EVENTS } from './calendar-sync';
 import { addReminder, type EventWithStart, followEvent, readLocalEvent, storeEvents } from './calendar/local-events';
-import { findNeighbours, getEventsOfDay } from './calendar/site-days';
+import { findNeighbours, forgetTimezone, getEventsOfDay } from './calendar/site-days';
 import { EVENTS_TABLE } from './database/calendar';
 import type { OfflineCalendarEventRow } from './database/calendar-offline';
 import {
@@ -435,6 +435,7 @@ export class AddonCalendarProvider {
         await Promise.all([
             CoreUser.invalidateUserPreference('calendar_timeformat', siteId),
             CoreUser.invalidateUserPreference('calendar_lookahead', siteId),
+            forgetTimezone(siteId),
         ]);
     }
 

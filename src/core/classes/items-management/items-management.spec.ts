@@ -70,6 +70,7 @@ interface Day extends SwipeSlidesDynamicItem {
 
 class Days extends CoreSwipeSlidesDynamicItemsManagerSource<Day> {
     fetched: number[] = [];
+    failure?: Error;
 
     override getItemId({ day }: Day): number {
         return day;
@@ -86,6 +87,7 @@ class Days extends CoreSwipeSlidesDynamicItemsManagerSource<Day> {
     protected override async loadItemData({ day }: Day, preload?: boolean): Promise<Day> {
         if (!preload) {
             this.fetched.push(day);
+            await (this.failure ? Promise.reject(this.failure) : undefined);
         }
 
         return preload ? { day } : { day, events: `events of ${day}` };
@@ -204,6 +206,17 @@ describe('Slides that are made on the way', () => {
         await source.loadItem({ day: 20 });
         expect(source.getItems()?.map(({ day }) => day)).toEqual([19, 20, 21]);
         expect([source.fetched, source.getItem(20)?.events]).toEqual([[5, 6, 5, 20], 'events of 20']);
+    });
+
+    it('tell of an item that could not be fetched, until it can', async () => {
+        const source = new Days({ day: 5 });
+        source.failure = new Error('No');
+        await expect(source.load()).rejects.toThrow('No');
+        expect(source.getItem(5)).toMatchObject({ failed: true });
+
+        source.failure = undefined;
+        await source.load();
+        expect(source.getItem(5)).toMatchObject({ failed: false, events: 'events of 5' });
     });
 
     it('fetch an item again that has changed on its way', async () => {

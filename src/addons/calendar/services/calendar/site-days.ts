@@ -1,3 +1,4 @@
+import type { CoreSite } from '@core/classes/site/site';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreSites } from '@core/services/sites';
 import { SERVER_TIMEZONE } from '@core/site-protocol/user';
@@ -7,6 +8,9 @@ import type { CalendarEventData } from '../types';
 
 // The site sorts events by the days of the place that the user has named there. They may begin earlier or later than the
 // device's own, by which the app sorts them.
+
+/** By the id of the site. Whoever turns the pages of a calendar asks often. */
+const timezones = new Map<string, string>();
 
 /** The days or months before and after one of the device that share some time with it on the site. */
 export async function findNeighbours(start: Dayjs, unit: 'day' | 'month', siteId?: string): Promise<Dayjs[]> {
@@ -31,11 +35,29 @@ export function getEventsOfDay(events: CalendarEventData[], day: Dayjs): Calenda
         .sort((a, b) => a.timestart - b.timestart);
 }
 
+/** Has the place read anew, in case the user has changed it. */
+export async function forgetTimezone(siteId?: string): Promise<void> {
+    const site = await CoreSites.getSite(siteId);
+
+    timezones.delete(site.getId());
+    await CoreUser.invalidateUserCache(site.getUserId() ?? 0, site.getId());
+}
+
 async function getTimezone(siteId?: string): Promise<string | undefined> {
     const site = await CoreSites.getSite(siteId);
+    const timezone = timezones.get(site.getId()) ?? (await readTimezone(site));
+
+    return timezone === SERVER_TIMEZONE ? site.getStoredConfig('timezone') : timezone;
+}
+
+async function readTimezone(site: CoreSite): Promise<string> {
     const user = await ignoreErrors(CoreUser.getProfile(site.getUserId() ?? 0, undefined, false, site.getId()));
 
-    return user?.timezone && user.timezone !== SERVER_TIMEZONE ? user.timezone : site.getStoredConfig('timezone');
+    if (user?.timezone) {
+        timezones.set(site.getId(), user.timezone);
+    }
+
+    return user?.timezone ?? SERVER_TIMEZONE;
 }
 
 /** What a clock in that place shows. Nothing when browsers don't know the place, such as the "5.5" of old accounts. */
