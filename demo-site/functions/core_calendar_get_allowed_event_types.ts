@@ -19,7 +19,7 @@ export default defineFunction({
         return {
             allowedeventtypes: [
                 Type.USER,
-                ...(teaches ? [Type.COURSE, Type.GROUP] : []),
+                ...(teaches || user.isAdmin ? [Type.COURSE, Type.GROUP] : []),
                 ...(user.isAdmin ? [Type.SITE, Type.CATEGORY] : []),
             ],
             warnings: [],

@@ -133,6 +133,7 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
             Promise.all([
                 AddonCalendar.invalidateEvents(),
                 CoreCourses.invalidateUserCourses(),
+                CoreCourses.invalidateCoursesByField(),
                 CoreCourses.invalidateCategories(0, true),
             ]),
         );
@@ -264,7 +265,7 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
         }
 
         const [courses, categories] = await Promise.all([
-            allowed.some(type => type === COURSE || type === GROUP) ? CoreCourses.getUserCourses() : [],
+            allowed.some(type => type === COURSE || type === GROUP) ? getCourses(allowed.includes(SITE)) : [],
             allowed.includes(CATEGORY) ? CoreCourses.getCategories(0, true) : [],
             this.loadGroups(),
         ]);
@@ -312,6 +313,13 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
     private unblockSync(): void {
         CoreSync.unblockOperation(AddonCalendarSync.component, CALENDAR_SYNC_ID, 'edit', this.siteId);
     }
+}
+
+/** Who writes events for everybody needs no place in a course to write some for it. */
+async function getCourses(isForEverybody: boolean): Promise<{ id: number; fullname: string }[]> {
+    const courses = isForEverybody ? await CoreCourses.getCoursesByField() : await CoreCourses.getUserCourses();
+
+    return courses.filter(({ id }) => id !== CoreSites.getCurrentSiteHomeId());
 }
 
 function getLabel(seconds: number, isDefault = false): string {
