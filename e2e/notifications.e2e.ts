@@ -1,5 +1,6 @@
 import { notifications } from '../demo-site/content/notifications';
 import { STUDENT_ID } from '../demo-site/content/people';
+import type { CorePushNotificationsProvider } from '../src/core/features/pushnotifications/services/pushnotifications';
 import { expect, test } from './kit/test';
 
 test('Somebody reads what the site has to tell, follows it, and chooses what to hear of', async ({ app, site }) => {
@@ -27,6 +28,19 @@ test('Somebody reads what the site has to tell, follows it, and chooses what to 
     await list.getByRole('button', { name: 'Mark all as read' }).click();
     await expect.poll(getUnread).toBe(0);
     await expect(list.getByRole('button', { name: 'Mark all as read' })).toBeHidden();
+
+    // The phone shows a message, which opens the app.
+    await page.goto('/');
+    await page.waitForFunction(() => 'pushNotifications' in window);
+    await page.evaluate(
+        siteurl =>
+            (window as unknown as { pushNotifications: CorePushNotificationsProvider }).pushNotifications //
+                .onMessageReceived({ additionalData: { siteurl, notif: '0', userfromid: '3' } }),
+        site.url,
+    );
+    await expect(page.getByRole('log').getByText('the frog guide')).toBeVisible();
+    await page.getByRole('button', { name: 'Back' }).last().click();
+    await expect(page.getByRole('button', { name: /Daniel Lindqvist/ })).toBeVisible();
 
     await page.goto('/main/home/preferences/notifications');
     await page.getByText('Forum digests').click();

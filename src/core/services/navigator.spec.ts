@@ -4,6 +4,7 @@ import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { CoreEvents } from '@core/singletons/events';
 import { NavController } from '@core/singletons/ionic';
+import { nextTick, wait } from '@core/utils/timing';
 import { useApp } from '../../testing/unit/app';
 import { openDatabases } from '../../testing/unit/databases';
 import { FakeSite } from '../../testing/unit/fake-site';
@@ -33,6 +34,14 @@ const pages: Routes = [
     { path: 'course/:courseId/grades', component: OtherPageComponent },
     { path: 'edit', component: OtherPageComponent, canDeactivate: [() => canLeave] },
     { path: 'courses', component: PageComponent },
+    {
+        path: 'slow',
+        loadComponent: async () => {
+            await wait(50);
+
+            return OtherPageComponent;
+        },
+    },
     { path: 'missing', loadComponent: () => import(/* @vite-ignore */ `${location.origin}/missing.js`) },
 ];
 const routes: Routes = [
@@ -101,6 +110,17 @@ describe('CoreNavigator', () => {
 
         await CoreNavigator.navigate('/login/sites');
         expect(CoreNavigator.isCurrent('/login/sites')).toBe(true);
+    });
+
+    it('gets to a page although the one below opens its first part meanwhile, and that its own', async () => {
+        const arrival = CoreNavigator.navigate('/main/courses/slow');
+        await nextTick();
+        await CoreNavigator.navigate('/main/home/course/5', { replace: true });
+        await nextTick();
+        await CoreNavigator.navigate('/main/home/course/5/grades', { replace: true });
+
+        await expect(arrival).resolves.toBe(true);
+        expect(CoreNavigator.getCurrentPath()).toBe('/main/courses/slow');
     });
 
     it('goes back page by page, past replaced ones', async () => {

@@ -2,7 +2,10 @@ import { inject, Injectable } from '@angular/core';
 import {
     type ActivatedRoute,
     type ActivatedRouteSnapshot,
+    type Event as RouterEvent,
+    NavigationCancel,
     NavigationEnd,
+    NavigationError,
     type Params,
     ResolveEnd,
     type RouterStateSnapshot,
@@ -19,6 +22,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
 import { setBackButtonPath } from '@core/utils/screen-kit';
 import { isFalseOrZero } from '@core/utils/values';
+import { isOpeningFirstPart } from './navigator/first-part';
 import { CoreMainMenuTabs } from './navigator/main-menu-tabs';
 import { ObjectParams } from './navigator/object-params';
 import { getParentPath } from './navigator/parent-path';
@@ -101,20 +105,31 @@ export class CoreNavigatorService {
             replaceUrl: options.replace,
         });
 
-        const navigation = options.reset
-            ? NavController.navigateRoot(url, extras)
-            : NavController.navigateForward(url, extras);
-        // The screen kit forgets it when this navigation breaks off another one.
-        NavController.setDirection(
-            options.reset ? 'root' : 'forward',
-            options.animated,
-            options.animationDirection,
-            options.animation,
-        );
+        const go = (): Promise<boolean> => {
+            const navigation = options.reset
+                ? NavController.navigateRoot(url, extras)
+                : NavController.navigateForward(url, extras);
+            // The screen kit forgets it when this navigation breaks off another one.
+            NavController.setDirection(
+                options.reset ? 'root' : 'forward',
+                options.animated,
+                options.animationDirection,
+                options.animation,
+            );
+
+            return navigation;
+        };
 
         try {
+            let isThere = await go();
+
+            // What somebody wants to see comes before what a page opens by itself, and then the page inside of that.
+            while (isThere === false && !options.replace && isOpeningFirstPart()) {
+                await firstValueFrom(Router.events.pipe(filter(isEnd)));
+                isThere = await go();
+            }
             // The router answers nothing when there was nothing to do.
-            if ((await navigation) === false) {
+            if (isThere === false) {
                 return false;
             }
         } catch (error) {
@@ -432,6 +447,9 @@ function getRedirectData(path: string, options: NavigationOptions): SiteRedirect
         ? CoreObject.withoutEmpty({ redirectPath, redirectOptions, urlToOpen })
         : { redirectPath: path, redirectOptions: options };
 }
+
+const isEnd = (event: RouterEvent): boolean =>
+    event instanceof NavigationEnd || event instanceof NavigationCancel || event instanceof NavigationError;
 
 function requireParam<T>(value: T | undefined, message: string): T {
     if (value === undefined) {

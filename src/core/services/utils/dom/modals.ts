@@ -1,6 +1,7 @@
 import type { ModalOptions as KitModalOptions } from '@ionic/core';
 import { NavigationStart } from '@angular/router';
 import { filter } from 'rxjs';
+import { isOpeningFirstPart } from '@core/services/navigator/first-part';
 import { Router } from '@core/singletons/angular';
 import { ModalController } from '@core/singletons/ionic';
 
@@ -38,7 +39,9 @@ export class Modals {
 
         const navigation =
             !displayed && closeOnNavigate
-                ? Router.events.pipe(filter(isPageLeft)).subscribe(() => modal.dismiss())
+                ? Router.events
+                      .pipe(filter(event => event instanceof NavigationStart && !isOpeningFirstPart()))
+                      .subscribe(() => modal.dismiss())
                 : undefined;
         if (!displayed) {
             await modal.present();
@@ -57,12 +60,4 @@ export class Modals {
             this.displayedModals.delete(component);
         }
     }
-}
-
-/** A page that opens its own first part, such as a tab, puts that in place of its address and stays. */
-function isPageLeft(event: unknown): boolean {
-    return (
-        event instanceof NavigationStart &&
-        !(Router.currentNavigation()?.extras.replaceUrl && event.url.startsWith(`${Router.url.split('?')[0]}/`))
-    );
 }
