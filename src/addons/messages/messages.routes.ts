@@ -1,7 +1,7 @@
 import type { Injector } from '@angular/core';
-import type { Route, Routes } from '@angular/router';
+import type { Route, Routes, UrlMatcher } from '@angular/router';
 import { CoreScreen } from '@core/services/screen';
-import { buildTabMainRoutes, conditionalRoutes } from '@core/utils/routes';
+import { buildTabMainRoutes, conditionalRoutes, matchPath } from '@core/utils/routes';
 import {
     CONTACTS_PAGE_NAME,
     OLD_CONTACTS_PAGE_NAME,
@@ -40,9 +40,18 @@ const LISTS: Route[] = [
     },
 ];
 
+/** An id is a number: above a person's messages there is no conversation called "user". */
+const matchIds =
+    (path: string): UrlMatcher =>
+    (segments, group, route) => {
+        const match = matchPath(path, segments, group, route);
+
+        return match && Number(match.consumed.at(-1)?.path) ? match : null;
+    };
+
 const buildDiscussionRoutes = (path = ''): Routes =>
     ['discussion/user/:userId', 'discussion/:conversationId'].map(page => ({
-        path: path + page,
+        matcher: matchIds(path + page),
         loadComponent: async () => (await import('./pages/discussion/discussion')).AddonMessagesDiscussionPage,
     }));
 
