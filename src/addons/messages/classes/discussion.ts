@@ -12,6 +12,7 @@ import { AddonMessagesSync } from '../services/messages-sync';
 import type { ConversationMessage, LegacyMessage } from '../services/types';
 import { sortMessages } from '../services/messages/format';
 import { AddonMessagesMessageList, type ShownMessage } from './message-list';
+import { isSamePlace } from './open-discussion';
 
 /** Messages that are drawn at a time while older ones come. */
 const ROWS_PER_FRAME = 25;
@@ -105,7 +106,9 @@ export class AddonMessagesDiscussion {
     }
 
     /** Shows what the device has, as long as the site says nothing. */
-    async loadStored(conversation?: ConversationSummary): Promise<void> {
+    async loadStored(listed?: ConversationSummary): Promise<void> {
+        const conversation = listed ?? (await this.findInStoredLists());
+
         if (conversation) {
             this.setConversation(conversation);
         }
@@ -256,6 +259,22 @@ export class AddonMessagesDiscussion {
             { conversationId: this.conversationId, userId: this.userId },
             this.siteId,
         );
+    }
+
+    /** Without a connection, nothing else tells which conversation the user has with somebody. */
+    private async findInStoredLists(): Promise<ConversationSummary | undefined> {
+        const { conversationId, userId, siteId } = this;
+        const { INDIVIDUAL, GROUP } = CONVERSATION_TYPES;
+        const lists = [
+            { favourites: true },
+            { favourites: false, type: INDIVIDUAL },
+            { favourites: false, type: GROUP },
+        ];
+        const stored = await ignoreErrors(AddonMessages.getStoredConversations(lists, siteId));
+
+        return stored?.pages
+            .flatMap(({ conversations }) => conversations)
+            .find(conversation => isSamePlace(conversation, { conversationId, userId }));
     }
 
     private async loadConversation(): Promise<void> {

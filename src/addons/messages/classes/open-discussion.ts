@@ -1,7 +1,12 @@
+import { filter, merge, type Subscription } from 'rxjs';
 import type { CoreSplitViewComponent } from '@core/components/split-view/split-view';
+import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
+import { CorePlatform } from '@core/services/platform';
 import { CoreScreen } from '@core/services/screen';
+import { isFalseOrZero } from '@core/utils/values';
 import { MESSAGES_PAGE_NAME } from '../constants';
+import type { ConversationSummary } from '../services/types';
 
 export interface DiscussionPlace {
     conversationId?: number;
@@ -10,17 +15,31 @@ export interface DiscussionPlace {
     userId?: number;
 }
 
+export const isSamePlace = (
+    { id, userid }: Partial<ConversationSummary>,
+    { conversationId, userId }: DiscussionPlace,
+): boolean => (conversationId ? id === conversationId : !!userId && userid === userId);
+
 /** Opens a conversation beside a list where there is room, in place of the one that is there; else behind it. */
 export async function openDiscussion(
     listPath: string,
     { conversationId, userId }: DiscussionPlace,
     splitView: CoreSplitViewComponent,
-    params?: NavigationOptions['params'],
+    options?: Pick<NavigationOptions, 'params' | 'replace'>,
 ): Promise<void> {
     const parent = CoreNavigator.getRelativePathToParent(`/${MESSAGES_PAGE_NAME}/${listPath}`);
 
     await CoreNavigator.navigate(`${parent}discussion/${conversationId ?? `user/${userId}`}`, {
-        params,
+        ...options,
         reset: CoreScreen.isTablet && !splitView.isNested,
     });
+}
+
+/** Calls back when the phone has got a message of the account, and when the user comes back to the app. */
+export function onNewMessages(siteId: string, look: () => void): Subscription {
+    const pushes = CorePushNotificationsDelegate.on('receive').pipe(
+        filter(({ notif, site }) => isFalseOrZero(notif) && site === siteId),
+    );
+
+    return merge(pushes, CorePlatform.resume).subscribe(look);
 }

@@ -216,11 +216,14 @@ export interface LegacyMessage extends ConversationMessage {
 export interface LegacyDiscussion {
     fullname: string;
     profileimageurl?: string;
-    unread?: boolean;
+
+    /** How many messages the user hasn't read. */
+    unread: number;
 
     /** The newest. */
     message?: {
         id?: number;
+        isOwn: boolean;
 
         /** The other person. */
         user: number;

@@ -56,9 +56,6 @@ export interface NotificationProcessor {
     enabled?: boolean;
     loggedin?: NotificationState;
     loggedoff?: NotificationState;
-
-    /** Being sent. Added by the app. */
-    updating?: boolean;
 }
 
 export interface NotificationState {
@@ -66,7 +63,6 @@ export interface NotificationState {
     name: string;
     displayname?: string;
     checked: boolean;
-    updating?: boolean;
 }
 
 /** A kind of notifications that people can choose. */

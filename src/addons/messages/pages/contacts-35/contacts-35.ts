@@ -66,13 +66,13 @@ export class AddonMessagesContacts35Page implements OnInit, OnDestroy {
         const userId =
             CoreNavigator.getRouteNumberParam('discussionUserId') ?? CoreNavigator.getRouteNumberParam('userId');
         if (userId) {
-            await this.gotoDiscussion(userId);
+            await this.gotoDiscussion(userId, true);
         }
 
         await this.fetchData();
         const first = this.groups[0]?.users[0];
         if (!userId && first && CoreScreen.isTablet) {
-            await this.gotoDiscussion(first.id);
+            await this.gotoDiscussion(first.id, true);
         }
     }
 
@@ -104,9 +104,10 @@ export class AddonMessagesContacts35Page implements OnInit, OnDestroy {
         }
     }
 
-    protected async gotoDiscussion(userId: number): Promise<void> {
+    /** @param replace Nobody has chosen it: the way back leads past the list alone. */
+    protected async gotoDiscussion(userId: number, replace = false): Promise<void> {
         this.discussionUserId = userId;
-        await openDiscussion(OLD_CONTACTS_PAGE_NAME, { userId }, this.splitView);
+        await openDiscussion(OLD_CONTACTS_PAGE_NAME, { userId }, this.splitView, { replace });
     }
 
     private async fetchData(): Promise<void> {

@@ -78,7 +78,7 @@ class PeopleList {
 export class AddonMessagesContactsPage implements OnInit, OnDestroy {
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
-    protected selected: ContactsTab = 'confirmed';
+    protected selected: ContactsTab = CoreNavigator.getRouteBooleanParam('requests') ? 'requests' : 'confirmed';
     protected requestsBadge = '';
     protected selectedUserId?: number;
 
@@ -143,7 +143,7 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
 
         await list.fetch(true);
         if (CoreScreen.isTablet && list.users.length && this.selected === tab) {
-            await this.selectUser(list.users[0].id);
+            await this.selectUser(list.users[0].id, true);
         }
     }
 
@@ -161,13 +161,14 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
         complete();
     }
 
-    protected async selectUser(userId: number): Promise<void> {
+    /** @param replace Nobody has chosen it: the way back leads past the list alone. */
+    protected async selectUser(userId: number, replace = false): Promise<void> {
         if (userId === this.selectedUserId && CoreScreen.isTablet) {
             return;
         }
 
         this.selectedUserId = userId;
-        await openDiscussion(CONTACTS_PAGE_NAME, { userId }, this.splitView);
+        await openDiscussion(CONTACTS_PAGE_NAME, { userId }, this.splitView, { replace });
     }
 
     protected async gotoSearch(): Promise<void> {

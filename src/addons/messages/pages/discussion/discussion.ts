@@ -21,7 +21,6 @@ import { CoreSendMessageFormComponent } from '@core/components/send-message-form
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
-import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
@@ -32,10 +31,10 @@ import { NgZone } from '@core/singletons/angular';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { isFalseOrZero } from '@core/utils/values';
 import { AddonMessagesDiscussion } from '../../classes/discussion';
 import * as actions from '../../classes/discussion-actions';
 import type { ShownMessage } from '../../classes/message-list';
+import { onNewMessages } from '../../classes/open-discussion';
 import { ScrollKeeper } from '../../classes/scroll-keeper';
 import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
 import { AddonMessagesSync, AddonMessagesSyncProvider } from '../../services/messages-sync';
@@ -70,17 +69,14 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         CoreNavigator.getRouteNumberParam('conversationId'),
         CoreNavigator.getRouteNumberParam('userId'),
     );
-    protected readonly draft = new TextDraft(
-        this.discussion.conversationId
-            ? ['user', this.discussion.conversationId, 'conversation', undefined]
-            : ['user', this.discussion.userId ?? 0, 'message', undefined],
-        this.discussion.siteId,
-    );
     protected readonly muteEnabled = AddonMessages.isMuteConversationEnabled();
     protected readonly showInfo = !CoreNavigator.getRouteBooleanParam('hideInfo');
     protected readonly showKeyboard = CoreNavigator.getRouteBooleanParam('showKeyboard') ?? false;
 
     protected loaded = false;
+
+    /** What the user has begun to write, on whatever way they have come here. */
+    protected draft?: TextDraft;
 
     /** Nothing is known of the conversation: the user can try again. */
     protected hasFailed = false;
@@ -114,8 +110,8 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
 
     async ngOnInit(): Promise<void> {
         this.listen();
-        void this.draft.load();
         await this.discussion.loadStored(CoreNavigator.getRouteParam<ConversationSummary>('conversation'));
+        await this.loadDraft();
         this.loaded = this.discussion.list.items.length > 0;
 
         await this.fetchData();
@@ -137,7 +133,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
 
     ngOnDestroy(): void {
         this.isDestroyed = true;
-        this.draft.save();
+        this.draft?.save();
         clearInterval(this.polling);
         this.keeper?.destroy();
         this.sightObserver.disconnect();
@@ -180,7 +176,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
             await sending;
         } catch (error) {
             // The user may have gone on to the next one.
-            this.draft.change([text.replaceAll('<br>', '\n'), this.draft.text].filter(Boolean).join('\n'));
+            this.draft?.change([text.replaceAll('<br>', '\n'), this.draft.text].filter(Boolean).join('\n'));
             void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.messagenotsent', true);
 
             return;
@@ -324,6 +320,18 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         }
     }
 
+    private async loadDraft(): Promise<void> {
+        const { conversationId = 0, userId, isGroup, siteId } = this.discussion;
+
+        this.draft = new TextDraft(
+            userId && !isGroup
+                ? ['user', userId, 'message', undefined]
+                : ['user', conversationId, 'conversation', undefined],
+            siteId,
+        );
+        await this.draft.load();
+    }
+
     /** Goes to the message that a search has led to. */
     private async showFoundMessage(): Promise<void> {
         const id = CoreNavigator.getRouteNumberParam('message');
@@ -362,11 +370,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         );
         this.subscriptions.push(
             CoreNetwork.onChange().subscribe(() => NgZone.run(() => (this.isOnline = CoreNetwork.isOnline()))),
-            CorePushNotificationsDelegate.on('receive').subscribe(({ notif, site }) => {
-                if (isFalseOrZero(notif) && site === siteId) {
-                    void this.fetchMessages();
-                }
-            }),
+            onNewMessages(siteId, () => void this.fetchMessages()),
         );
         this.sightObserver.observe(this.element);
         document.addEventListener('visibilitychange', this.visibilityChanged);

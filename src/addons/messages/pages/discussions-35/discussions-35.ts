@@ -5,42 +5,36 @@ import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
-import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
-import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreMainMenuDeepLinkManager } from '@core/features/mainmenu/classes/deep-link-manager';
 import { CoreMainMenuUserButtonComponent } from '@core/features/mainmenu/components/user-menu-button/user-menu-button';
-import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
 import { CoreSearchBoxComponent } from '@core/features/search/components/search-box/search-box';
-import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
-import { CoreNavigator } from '@core/services/navigator';
-import { CorePlatform } from '@core/services/platform';
+import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CoreScreen } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
-import { isFalseOrZero } from '@core/utils/values';
-import { openDiscussion } from '../../classes/open-discussion';
+import { type DiscussionPlace, onNewMessages, openDiscussion } from '../../classes/open-discussion';
+import { AddonMessagesConversationRowsComponent } from '../../components/conversation-rows/conversation-rows';
 import { AddonMessagesFoundMessagesComponent } from '../../components/found-messages/found-messages';
 import { DISCUSSIONS_PAGE_NAME, MESSAGES_PAGE_NAME, OLD_CONTACTS_PAGE_NAME } from '../../constants';
 import type { NewMessageData } from '../../services/events';
 import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
-import type { FoundMessage, LegacyDiscussion } from '../../services/types';
+import type { ConversationSummary, FoundMessage, LegacyDiscussion } from '../../services/types';
 
 /** Whom the user has written with, on sites without conversations. */
 @Component({
     selector: 'page-addon-messages-discussions-35',
     imports: [
+        AddonMessagesConversationRowsComponent,
         AddonMessagesFoundMessagesComponent,
         CoreEmptyBoxComponent,
-        CoreFormatTextDirective,
         CoreLoadingComponent,
         CoreMainMenuUserButtonComponent,
         CoreSearchBoxComponent,
         CoreSplitViewComponent,
-        CoreTimeAgoPipe,
-        CoreUserAvatarComponent,
         LIST_PARTS,
         PAGE_PARTS,
     ],
@@ -49,10 +43,12 @@ import type { FoundMessage, LegacyDiscussion } from '../../services/types';
 export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
-    protected discussions: LegacyDiscussion[] = [];
+    protected discussions: ConversationSummary[] = [];
     protected loaded = false;
     protected loadingMessage = '';
-    protected discussionUserId?: number;
+
+    /** What is open beside the list. */
+    protected selected: DiscussionPlace = {};
 
     /** What was found, while a search is shown. */
     protected results?: FoundMessage[];
@@ -68,9 +64,9 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
         this.listen();
         await this.fetchData();
 
-        const userId = this.discussions[0]?.message?.user;
-        if (!this.discussionUserId && userId && CoreScreen.isTablet) {
-            await this.gotoDiscussion(userId);
+        const userId = this.discussions[0]?.userid;
+        if (!this.selected.userId && userId && CoreScreen.isTablet) {
+            await this.gotoDiscussion(userId, { replace: true });
         }
         this.deepLinks.treatLink();
     }
@@ -111,19 +107,16 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
         await this.fetchData();
     }
 
-    protected async gotoDiscussion(userId: number, messageId?: number): Promise<void> {
-        this.discussionUserId = userId;
-        await openDiscussion(
-            DISCUSSIONS_PAGE_NAME,
-            { userId },
-            this.splitView,
-            messageId ? { message: messageId } : undefined,
-        );
+    protected async gotoDiscussion(
+        userId: number,
+        options?: Pick<NavigationOptions, 'params' | 'replace'>,
+    ): Promise<void> {
+        this.selected = { userId };
+        await openDiscussion(DISCUSSIONS_PAGE_NAME, this.selected, this.splitView, options);
     }
 
     protected async gotoContacts(): Promise<void> {
-        const params =
-            CoreScreen.isTablet && this.discussionUserId ? { discussionUserId: this.discussionUserId } : undefined;
+        const params = CoreScreen.isTablet ? { discussionUserId: this.selected.userId } : undefined;
 
         await CoreNavigator.navigateToSitePath(`${MESSAGES_PAGE_NAME}/${OLD_CONTACTS_PAGE_NAME}`, { params });
     }
@@ -144,9 +137,9 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
     }
 
     private async fetchDiscussions(): Promise<void> {
-        const discussions = Object.values(await AddonMessages.getDiscussions(this.siteId));
+        const discussions = Object.values(await AddonMessages.getDiscussions(this.siteId)).map(toConversation);
 
-        this.discussions = discussions.sort((a, b) => (b.message?.timecreated ?? 0) - (a.message?.timecreated ?? 0));
+        this.discussions = discussions.sort((a, b) => (b.lastmessagedate ?? 0) - (a.lastmessagedate ?? 0));
     }
 
     private listen(): void {
@@ -159,7 +152,7 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
                 ({ userId }) => {
                     const discussion = this.find(userId);
                     if (discussion) {
-                        discussion.unread = false;
+                        discussion.unreadcount = 0;
                     }
                 },
                 siteId,
@@ -168,29 +161,47 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
         this.subscriptions = [
             // It also comes when a page beside the list opens.
             this.route.queryParams.subscribe(params => {
-                this.discussionUserId =
-                    CoreNavigator.getRouteNumberParam('userId', { params }) ?? this.discussionUserId;
+                const userId = CoreNavigator.getRouteNumberParam('userId', { params });
+                this.selected = userId ? { userId } : this.selected;
             }),
-            CorePlatform.resume.subscribe(() => this.loaded && !this.results && void this.refreshData()),
-            CorePushNotificationsDelegate.on('receive').subscribe(({ notif, site }) => {
-                if (isFalseOrZero(notif) && site === siteId) {
-                    void this.refreshData(undefined, false);
-                }
-            }),
+            onNewMessages(siteId, () => this.loaded && !this.results && void this.refreshData()),
         ];
     }
 
-    private find(userId?: number): LegacyDiscussion | undefined {
-        return userId ? this.discussions.find(({ message }) => message?.user === userId) : undefined;
+    private find(userId?: number): ConversationSummary | undefined {
+        return userId ? this.discussions.find(({ userid }) => userid === userId) : undefined;
     }
 
-    private messageWritten({ userId, message, timecreated, isPending }: NewMessageData): void {
+    private messageWritten({ userId, message, timecreated, isOwn, isPending }: NewMessageData): void {
         const discussion = this.find(userId);
 
-        if (discussion?.message) {
-            Object.assign(discussion.message, { message, timecreated, pending: isPending });
+        if (discussion) {
+            Object.assign(discussion, {
+                lastmessage: message,
+                lastmessagedate: timecreated / 1000,
+                lastmessagepending: isPending,
+                sentfromcurrentuser: isOwn,
+            });
         } else if (userId && (message || timecreated)) {
             void this.refreshData();
         }
     }
+}
+
+/** The same record as on newer sites, for the same lists. */
+function toConversation({ fullname, profileimageurl, unread, message }: LegacyDiscussion): ConversationSummary {
+    return {
+        id: 0,
+        type: CONVERSATION_TYPES.INDIVIDUAL,
+        name: fullname,
+        userid: message?.user,
+        otherUser: message && { id: message.user, fullname, profileimageurl },
+        unreadcount: unread,
+        lastmessage: message?.message,
+        lastmessagedate: message && message.timecreated / 1000,
+        lastmessagepending: message?.pending,
+        sentfromcurrentuser: message?.isOwn,
+        members: [],
+        messages: [],
+    };
 }

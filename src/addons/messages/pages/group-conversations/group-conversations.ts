@@ -6,22 +6,17 @@ import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
-import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
-import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreMainMenuDeepLinkManager } from '@core/features/mainmenu/classes/deep-link-manager';
 import { CoreMainMenuUserButtonComponent } from '@core/features/mainmenu/components/user-menu-button/user-menu-button';
-import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
-import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
 import { CoreNavigator } from '@core/services/navigator';
-import { CorePlatform } from '@core/services/platform';
 import { CoreScreen } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
-import { isFalseOrZero } from '@core/utils/values';
 import { AddonMessagesConversationSections, type ConversationSection } from '../../classes/conversation-sections';
-import { openDiscussion } from '../../classes/open-discussion';
+import { type DiscussionPlace, isSamePlace, onNewMessages, openDiscussion } from '../../classes/open-discussion';
+import { AddonMessagesConversationRowsComponent } from '../../components/conversation-rows/conversation-rows';
 import { CONTACTS_PAGE_NAME, CONVERSATIONS_PAGE_NAME, MESSAGES_PAGE_NAME, SEARCH_PAGE_NAME } from '../../constants';
 import type { NewMessageData, UpdateConversationListData } from '../../services/events';
 import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
@@ -33,14 +28,12 @@ import type { ConversationSummary } from '../../services/types';
 @Component({
     selector: 'page-addon-messages-group-conversations',
     imports: [
+        AddonMessagesConversationRowsComponent,
         CoreEmptyBoxComponent,
-        CoreFormatTextDirective,
         CoreInfiniteLoadingComponent,
         CoreLoadingComponent,
         CoreMainMenuUserButtonComponent,
         CoreSplitViewComponent,
-        CoreTimeAgoPipe,
-        CoreUserAvatarComponent,
         LIST_PARTS,
         PAGE_PARTS,
     ],
@@ -53,8 +46,9 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
     protected readonly sections = new AddonMessagesConversationSections();
     protected loaded = false;
     protected contactRequestsCount = 0;
-    protected selectedConversationId?: number;
-    protected selectedUserId?: number;
+
+    /** What is open beside the list. */
+    protected selected: DiscussionPlace = {};
 
     private readonly route = inject(ActivatedRoute);
     private readonly siteId = CoreSites.getCurrentSiteId();
@@ -79,7 +73,7 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
 
         const first = this.sections.expanded?.conversations[0];
         if (CoreScreen.isTablet && first && !this.hasSelection() && !this.splitView.outletActivated) {
-            await this.gotoConversation(first);
+            await this.gotoConversation(first, true);
         }
         this.deepLinks.treatLink();
     }
@@ -136,16 +130,15 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         void refresher?.complete();
     }
 
-    protected async gotoConversation(conversation: Partial<ConversationSummary>): Promise<void> {
+    /** @param replace Nobody has chosen it: the way back leads past the list alone. */
+    protected async gotoConversation(conversation: Partial<ConversationSummary>, replace = false): Promise<void> {
         const { id, userid } = conversation;
 
-        [this.selectedConversationId, this.selectedUserId] = [id || undefined, id ? undefined : userid];
-        await openDiscussion(
-            CONVERSATIONS_PAGE_NAME,
-            { conversationId: id || undefined, userId: userid },
-            this.splitView,
-            id ? { conversation } : undefined,
-        );
+        this.selected = id ? { conversationId: id } : { userId: userid };
+        await openDiscussion(CONVERSATIONS_PAGE_NAME, this.selected, this.splitView, {
+            params: id ? { conversation } : undefined,
+            replace,
+        });
     }
 
     protected async gotoContacts(): Promise<void> {
@@ -156,14 +149,8 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         await CoreNavigator.navigateToSitePath(`${MESSAGES_PAGE_NAME}/${SEARCH_PAGE_NAME}`);
     }
 
-    protected isSelected({ id, userid }: ConversationSummary): boolean {
-        return this.selectedConversationId
-            ? id === this.selectedConversationId
-            : !!this.selectedUserId && userid === this.selectedUserId;
-    }
-
     private hasSelection(): boolean {
-        return !!this.selectedConversationId || !!this.selectedUserId;
+        return !!this.selected.conversationId || !!this.selected.userId;
     }
 
     /** Shows what the device has until the site answers. */
@@ -212,7 +199,7 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
 
         if (this.hasSelection()) {
             await Promise.all(sections.all.map(section => this.fetchSection(section)));
-            const selected = sections.find(this.selectedConversationId, this.selectedUserId);
+            const selected = sections.find(this.selected.conversationId, this.selected.userId);
             sections.expanded = selected ? sections.getSectionFor(selected) : sections.getFirst();
         } else {
             const first = sections.getFirst();
@@ -302,15 +289,10 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
                 const id = CoreNavigator.getRouteNumberParam('conversationId', { params });
                 const userId = CoreNavigator.getRouteNumberParam('userId', { params });
                 if (id || userId) {
-                    [this.selectedConversationId, this.selectedUserId] = [id, userId];
+                    this.selected = { conversationId: id, userId };
                 }
             }),
-            CorePlatform.resume.subscribe(() => this.loaded && void this.fetchData(true)),
-            CorePushNotificationsDelegate.on('receive').subscribe(({ notif, site }) => {
-                if (isFalseOrZero(notif) && site === siteId) {
-                    void this.fetchData(true);
-                }
-            }),
+            onNewMessages(siteId, () => this.loaded && void this.fetchData(true)),
         ];
     }
 
@@ -379,7 +361,7 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
 
             conversation.isfavourite = value;
             this.sections.move(conversation);
-            if (wasOpen && this.isSelected(conversation) && CoreScreen.isTablet) {
+            if (wasOpen && isSamePlace(conversation, this.selected) && CoreScreen.isTablet) {
                 this.sections.expanded = this.sections.getSectionFor(conversation);
                 void ignoreErrors(this.fetchSection(this.sections.expanded));
             }

@@ -150,7 +150,7 @@ export class AddonMessagesSearchPage implements OnDestroy {
             SEARCH_PAGE_NAME,
             { conversationId: conversationid || undefined, userId: userid },
             this.splitView,
-            { message: messageid },
+            { params: { message: messageid } },
         );
     }
 

@@ -1,14 +1,14 @@
 import { Injectable } from '@angular/core';
 import { CoreContentLinksHandlerBase } from '@core/features/contentlinks/classes/base-handler';
 import type { ContentLinkAction } from '@core/features/contentlinks/services/contentlinks-delegate';
-import { CoreNavigator } from '@core/services/navigator';
+import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { MESSAGES_PAGE } from '@core/site-protocol/messages';
 import { makeSingleton } from '@core/singletons/singletons';
-import { MESSAGES_FEATURE, MESSAGES_PAGE_NAME } from '../../constants';
+import { CONTACTS_PAGE_NAME, MESSAGES_FEATURE, MESSAGES_PAGE_NAME } from '../../constants';
 
 const PAGE = MESSAGES_PAGE.replace('.', '\\.');
-const open = (path: string): ContentLinkAction[] => [
-    { action: siteId => CoreNavigator.navigateToSitePath(path, { siteId, preferCurrentTab: false }) },
+const open = (path: string, params?: NavigationOptions['params']): ContentLinkAction[] => [
+    { action: siteId => CoreNavigator.navigateToSitePath(path, { params, siteId, preferCurrentTab: false }) },
 ];
 
 /** Opens the messages. */
@@ -49,7 +49,7 @@ export class AddonMessagesContactRequestLinkHandlerService extends CoreContentLi
     override pattern = new RegExp(`${PAGE}.*[?&]view=contactrequests`);
 
     override getActions(): ContentLinkAction[] {
-        return open(`${MESSAGES_PAGE_NAME}/contacts`);
+        return open(`${MESSAGES_PAGE_NAME}/${CONTACTS_PAGE_NAME}`, { requests: true });
     }
 }
 

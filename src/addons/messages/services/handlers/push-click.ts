@@ -4,7 +4,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CONTACT_REQUEST_PUSH, CONVERSATION_TYPES } from '@core/site-protocol/messages';
 import { makeSingleton } from '@core/singletons/singletons';
 import { isFalseOrZero } from '@core/utils/values';
-import { MESSAGES_FEATURE, MESSAGES_PAGE_NAME } from '../../constants';
+import { CONTACTS_PAGE_NAME, MESSAGES_FEATURE, MESSAGES_PAGE_NAME } from '../../constants';
 
 /** Opens the conversation that a message belongs to. */
 @Injectable({ providedIn: 'root' })
@@ -22,14 +22,18 @@ export class AddonMessagesPushClickHandlerService implements PushClickHandler {
         let page = '';
 
         if (name === CONTACT_REQUEST_PUSH) {
-            page = '/contacts';
+            page = `/${CONTACTS_PAGE_NAME}`;
         } else if (Number(convid)) {
             page = `/discussion/${Number(convid)}`;
         } else if (!isGroup && Number(userfromid) > 0) {
             page = `/discussion/user/${Number(userfromid)}`;
         }
 
-        await CoreNavigator.navigateToSitePath(MESSAGES_PAGE_NAME + page, { siteId: site, preferCurrentTab: false });
+        await CoreNavigator.navigateToSitePath(MESSAGES_PAGE_NAME + page, {
+            params: { requests: name === CONTACT_REQUEST_PUSH || undefined },
+            siteId: site,
+            preferCurrentTab: false,
+        });
     }
 }
 

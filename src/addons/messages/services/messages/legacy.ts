@@ -139,9 +139,10 @@ export async function getDiscussions(
         discussions[otherUserId] = {
             fullname: name || known?.fullname || '',
             profileimageurl: known?.profileimageurl ?? pictures.get(otherUserId),
-            unread: !!known?.unread || (message.useridfrom === otherUserId && message.read === false),
+            unread: (known?.unread ?? 0) + Number(message.useridfrom === otherUserId && message.read === false),
             message: {
                 id: message.id,
+                isOwn: message.useridfrom === userId,
                 user: otherUserId,
                 message: message.text,
                 timecreated: message.timecreated,

@@ -21,24 +21,23 @@ import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { NOTIFICATION_PREFERENCES_PAGE, PUSH_PROCESSOR } from '@core/site-protocol/notifications';
 import { ignoreErrors } from '@core/utils/promises';
+import { PreferencesUpdate } from '../../classes/preferences-update';
+import { AddonNotificationsSwitchesComponent } from '../../components/notification-switches';
 import { AddonNotifications } from '../../services/notifications';
 import { AddonNotificationsHelper } from '../../services/notifications-helper';
-import type {
-    NotificationKind,
-    NotificationPreferences,
-    NotificationProcessor,
-    NotificationsComponent,
-} from '../../services/types';
-
-type State = 'loggedin' | 'loggedoff';
-
-/** Milliseconds without a further change, until the preferences are read anew. */
-const UPDATE_DELAY = 5000;
+import type { NotificationPreferences, NotificationsComponent } from '../../services/types';
 
 /** What the site tells the user, and on which ways. */
 @Component({
     selector: 'page-addon-notifications-settings',
-    imports: [CoreLoadErrorComponent, CoreLoadingComponent, FORM_PARTS, LIST_PARTS, PAGE_PARTS],
+    imports: [
+        AddonNotificationsSwitchesComponent,
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+        FORM_PARTS,
+        LIST_PARTS,
+        PAGE_PARTS,
+    ],
     templateUrl: './settings.html',
     styleUrl: './settings.scss',
 })
@@ -51,11 +50,10 @@ export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
     notificationSound: boolean | number = false;
     readonly canChangeSound = CoreLocalNotifications.canDisableSound();
 
-    /** Older sites tell people who are on the site from those who aren't. */
-    readonly loggedInOffLegacyMode = !CoreSites.getCurrentSite()?.isVersionGreaterEqualThan('4.0');
-
-    protected readonly states: State[] = ['loggedin', 'loggedoff'];
-    private updateTimeout?: ReturnType<typeof setTimeout>;
+    protected readonly update = new PreferencesUpdate(async () => {
+        await ignoreErrors(AddonNotifications.invalidateNotificationPreferences());
+        await AddonNotifications.getNotificationPreferences();
+    });
     private readonly logView = CoreTime.once(() =>
         CoreAnalytics.logEvent({
             type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
@@ -78,10 +76,7 @@ export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
     }
 
     ngOnDestroy(): void {
-        if (this.updateTimeout) {
-            clearTimeout(this.updateTimeout);
-            void this.updatePreferences();
-        }
+        this.update.finish();
     }
 
     async fetchPreferences(): Promise<void> {
@@ -131,34 +126,6 @@ export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
         await CoreNavigator.navigateToSitePath(page, { params: pageParams });
     }
 
-    async changePreference(notification: NotificationKind): Promise<void> {
-        const processor = this.getProcessor(notification);
-        if (!processor) {
-            return;
-        }
-
-        await this.sendChange(
-            processor,
-            `${notification.preferencekey}_enabled`,
-            notification.processors.filter(({ enabled }) => enabled),
-            () => (processor.enabled = !processor.enabled),
-        );
-    }
-
-    async changePreferenceLegacy(notification: NotificationKind, stateName: State): Promise<void> {
-        const state = this.getProcessor(notification)?.[stateName];
-        if (!state) {
-            return;
-        }
-
-        await this.sendChange(
-            state,
-            `${notification.preferencekey}_${state.name}`,
-            notification.processors.filter(processor => processor[stateName]?.checked),
-            () => (state.checked = !state.checked),
-        );
-    }
-
     async enableAll(enable: boolean): Promise<void> {
         const { preferences } = this;
         if (!preferences) {
@@ -169,7 +136,7 @@ export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
 
         try {
             await CoreUser.updateUserPreferences([], !enable);
-            this.updatePreferencesAfterDelay();
+            this.update.plan();
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
             preferences.enableall = !preferences.enableall;
@@ -190,45 +157,8 @@ export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
         void refresher?.complete();
     }
 
-    protected getProcessor({ processorsByName }: NotificationKind): NotificationProcessor | undefined {
-        return processorsByName?.[this.currentProcessorName];
-    }
-
     /** A switch has its new position already when it tells of it. */
     protected switched(event: Event): boolean {
         return (event as CustomEvent<{ checked: boolean }>).detail.checked;
-    }
-
-    private async sendChange(
-        control: { updating?: boolean },
-        preference: string,
-        chosen: NotificationProcessor[],
-        turnBack: () => void,
-    ): Promise<void> {
-        control.updating = true;
-
-        try {
-            await CoreUser.updateUserPreference(preference, chosen.map(({ name }) => name).join() || 'none');
-            this.updatePreferencesAfterDelay();
-        } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            turnBack();
-        } finally {
-            control.updating = false;
-        }
-    }
-
-    private updatePreferencesAfterDelay(): void {
-        clearTimeout(this.updateTimeout);
-        this.updateTimeout = setTimeout(() => {
-            this.updateTimeout = undefined;
-            void this.updatePreferences();
-        }, UPDATE_DELAY);
-    }
-
-    /** Only for the next time: what is shown is newer. */
-    private async updatePreferences(): Promise<void> {
-        await ignoreErrors(AddonNotifications.invalidateNotificationPreferences());
-        await ignoreErrors(AddonNotifications.getNotificationPreferences());
     }
 }

@@ -1,0 +1,30 @@
+import { ignoreErrors } from '@core/utils/promises';
+
+/** Milliseconds without a further change. */
+const DELAY = 5000;
+
+/** Reads preferences anew once the user has done with changing them, so that the device knows them the next time. */
+export class PreferencesUpdate {
+    private timeout?: ReturnType<typeof setTimeout>;
+
+    /** @param read What is shown meanwhile stays: it is newer. */
+    constructor(private readonly read: () => Promise<unknown>) {}
+
+    plan(): void {
+        clearTimeout(this.timeout);
+        this.timeout = setTimeout(() => this.run(), DELAY);
+    }
+
+    /** Doesn't wait any longer. For screens that close. */
+    finish(): void {
+        if (this.timeout) {
+            this.run();
+        }
+    }
+
+    private run(): void {
+        clearTimeout(this.timeout);
+        this.timeout = undefined;
+        void ignoreErrors(this.read());
+    }
+}

@@ -1,0 +1,93 @@
+import { Component, type ComponentRef, NgZone } from '@angular/core';
+import { CoreUser } from '@core/features/user/services/user';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { useApp } from '../../../testing/unit/app';
+import { render } from '../../../testing/unit/render';
+import type { NotificationKind } from '../services/types';
+import { AddonNotificationsSwitchesComponent } from './notification-switches';
+
+const KEY = 'message_provider_mod_forum_posts';
+
+/** Two ways of delivery, of which the first is on, as newer sites and older ones keep it. */
+const getKind = (isOlder: boolean): NotificationKind => ({
+    displayname: 'Posts',
+    preferencekey: KEY,
+    processors: ['popup', 'email'].map((name, index) => ({
+        name,
+        displayname: name,
+        ...(isOlder
+            ? {
+                  loggedin: { name: 'loggedin', displayname: 'Online', checked: !index },
+                  loggedoff: { name: 'loggedoff', displayname: 'Offline', checked: false },
+              }
+            : { enabled: !index }),
+    })),
+});
+
+@Component({
+    imports: [AddonNotificationsSwitchesComponent],
+    template: '<addon-notifications-switches [kinds]="kinds" [isSimple]="isSimple" [none]="none" />',
+})
+class PageComponent {
+    kinds: NotificationKind[] = [];
+    isSimple = false;
+    none = 'none';
+}
+
+describe('Switches for notifications', () => {
+    const app = useApp();
+    let page: ComponentRef<PageComponent>;
+    const update = vi.fn();
+
+    const show = (members: Partial<PageComponent>) => {
+        const { location } = (page = app.injector.get(NgZone).run(() => render(app, PageComponent, members)));
+        const toggles = [...(location.nativeElement as HTMLElement).querySelectorAll('ion-toggle')];
+
+        return {
+            press(text: string) {
+                const toggle = toggles.find(({ textContent }) => textContent?.trim() === text)!;
+
+                toggle.checked = !toggle.checked;
+                toggle.dispatchEvent(new CustomEvent('ionChange'));
+            },
+            isOn: () => toggles.map(({ checked }) => checked),
+        };
+    };
+
+    beforeEach(() => {
+        update.mockReset().mockResolvedValue(undefined);
+        vi.spyOn(CoreUser.instance, 'updateUserPreference').mockImplementation(update);
+        vi.spyOn(CoreDomUtils.instance, 'showErrorModal').mockResolvedValue(null);
+    });
+    afterEach(() => {
+        page.destroy();
+        vi.restoreAllMocks();
+    });
+
+    it.each([
+        { inputs: { kinds: [getKind(false)] }, press: 'email', sent: [[`${KEY}_enabled`, 'popup,email']] },
+        { inputs: { kinds: [getKind(false)] }, press: 'popup', sent: [[`${KEY}_enabled`, 'none']] },
+        { inputs: { kinds: [getKind(true)], none: '' }, press: 'popup, Online', sent: [[`${KEY}_loggedin`, '']] },
+        {
+            inputs: { kinds: [getKind(true)], isSimple: true },
+            press: 'email',
+            sent: [
+                [`${KEY}_loggedin`, 'popup,email'],
+                [`${KEY}_loggedoff`, 'popup,email'],
+            ],
+        },
+    ])('send $sent', async ({ inputs, press, sent }) => {
+        show(inputs).press(press);
+        await vi.waitFor(() => expect(update.mock.calls).toEqual(sent));
+    });
+
+    it('go back at once when the site refuses the change', async () => {
+        update.mockRejectedValue(new Error('No'));
+        const switches = show({ kinds: [getKind(false)] });
+
+        switches.press('popup');
+        await vi.waitFor(() => expect(update).toHaveBeenCalled());
+
+        await vi.waitFor(() => expect(switches.isOn()).toEqual([true, false]));
+    });
+});

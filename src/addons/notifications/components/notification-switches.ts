@@ -1,0 +1,128 @@
+import { Component, EventEmitter, Input, type OnChanges, Output } from '@angular/core';
+import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreUser } from '@core/features/user/services/user';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import type { NotificationKind, NotificationProcessor } from '../services/types';
+
+/** What the site keeps apart. Only older ones tell people who are on the site from those who aren't. */
+type Field = 'enabled' | 'loggedin' | 'loggedoff';
+
+interface Switch {
+    text: string;
+    kind: NotificationKind;
+    processor: NotificationProcessor;
+    fields: Field[];
+    isSaving?: boolean;
+}
+
+/** Turns the ways of delivery on and off for kinds of notifications. Each switch saves at once. */
+@Component({
+    selector: 'addon-notifications-switches',
+    imports: [BASIC_PARTS, FORM_PARTS, LIST_PARTS],
+    template: `
+        <ion-list class="core-card-list">
+            @for (item of switches; track item) {
+                <ion-item class="ion-text-wrap">
+                    @if (item.processor.locked) {
+                        <ion-label>
+                            {{ item.text }}
+                            <p>{{ item.processor.lockedmessage }}</p>
+                        </ion-label>
+                    } @else {
+                        <ion-toggle
+                            [checked]="isOn(item.processor, item.fields)"
+                            [disabled]="item.isSaving"
+                            (ionChange)="change(item, $event.target)"
+                        >
+                            {{ item.text }}
+                        </ion-toggle>
+                    }
+                </ion-item>
+            }
+        </ion-list>
+    `,
+    styles: `
+        ion-toggle::part(label) {
+            white-space: normal;
+        }
+    `,
+})
+export class AddonNotificationsSwitchesComponent implements OnChanges {
+    @Input({ required: true }) kinds!: NotificationKind[];
+
+    /** Shows this way of delivery only. */
+    @Input() processorName?: string;
+
+    /** One switch also where the site keeps two states. */
+    @Input() isSimple = false;
+
+    /** What the site calls it when no way is left. */
+    @Input() none = 'none';
+
+    @Output() readonly saved = new EventEmitter<void>();
+
+    protected switches: Switch[] = [];
+
+    ngOnChanges(): void {
+        const { processorName } = this;
+
+        this.switches = this.kinds.flatMap(kind =>
+            kind.processors
+                .filter(({ name }) => !processorName || name === processorName)
+                .flatMap(processor => this.getSwitches(kind, processor)),
+        );
+    }
+
+    protected isOn(processor: NotificationProcessor, fields: Field[]): boolean {
+        return fields.some(field => (field === 'enabled' ? processor.enabled : processor[field]?.checked));
+    }
+
+    protected async change(item: Switch, toggle: HTMLIonToggleElement): Promise<void> {
+        const { kind, processor, fields } = item;
+        const wasOn = this.isOn(processor, fields);
+
+        this.turn(item, !wasOn);
+        const names = kind.processors.filter(other => this.isOn(other, fields)).map(({ name }) => name);
+
+        item.isSaving = true;
+        try {
+            await Promise.all(
+                fields.map(field =>
+                    CoreUser.updateUserPreference(`${kind.preferencekey}_${field}`, names.join() || this.none),
+                ),
+            );
+            this.saved.emit();
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            this.turn(item, wasOn);
+            // When it fails at once, nothing has changed for the template.
+            toggle.checked = wasOn;
+        } finally {
+            item.isSaving = false;
+        }
+    }
+
+    private getSwitches(kind: NotificationKind, processor: NotificationProcessor): Switch[] {
+        const text = (this.processorName ? kind.displayname : processor.displayname) ?? processor.name;
+        const states = (['loggedin', 'loggedoff'] as const).filter(field => processor[field]);
+
+        return states.length && !this.isSimple && !processor.locked
+            ? states.map(field => ({
+                  text: `${text}, ${processor[field]!.displayname}`,
+                  kind,
+                  processor,
+                  fields: [field],
+              }))
+            : [{ text, kind, processor, fields: states.length ? states : ['enabled'] }];
+    }
+
+    private turn({ processor, fields }: Switch, isOn: boolean): void {
+        for (const field of fields) {
+            if (field === 'enabled') {
+                processor.enabled = isOn;
+            } else {
+                processor[field]!.checked = isOn;
+            }
+        }
+    }
+}
