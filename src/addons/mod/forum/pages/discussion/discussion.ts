@@ -15,16 +15,14 @@ import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation'
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
 import type { RatingInfo } from '@core/features/rating/services/types';
-import { CoreUser } from '@core/features/user/services/user';
 import type { CanLeave } from '@core/guards/can-leave';
-import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
-import { FORUM_DISPLAY_MODE_PREFERENCE, FORUM_DISPLAY_MODES, FORUM_RATINGS } from '@core/site-protocol/forum';
+import { FORUM_RATINGS } from '@core/site-protocol/forum';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { CoreObject } from '@core/singletons/object';
@@ -33,8 +31,11 @@ import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { wait } from '@core/utils/timing';
 import { waitBriefly } from '@core/utils/wait-briefly';
+import { logDiscussionOpened, logPostAction } from '../../classes/analytics';
 import { getDiscussionChoices } from '../../classes/discussion-actions';
 import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } from '../../classes/discussions-source';
+import { POSTS_ORDERS, readPostsOrder, storePostsOrder } from '../../classes/posts-order';
+import { sendChange, sendReply } from '../../classes/send-post';
 import { arrangePosts, type PostsOrder, type ShownPost, sortPosts } from '../../classes/thread';
 import { isOfflineReply, type OfflineReply, readOfflineReplies } from '../../classes/offline-replies';
 import { AddonModForumPostComponent } from '../../components/post/post';
@@ -42,18 +43,9 @@ import { AddonModForumPostFormComponent, hasChanged, type PostDraft } from '../.
 import { FORUM_COMPONENT } from '../../component';
 import { getAvailabilityMessage, isCutoffDateReached } from '../../services/availability';
 import { AddonModForum } from '../../services/forum';
-import { AddonModForumOffline, readOptions } from '../../services/forum-offline';
+import { AddonModForumOffline } from '../../services/forum-offline';
 import { AddonModForumSync } from '../../services/forum-sync';
 import type { ForumAccessInformation, ForumDiscussionRecord, ForumPostRecord, ForumRecord } from '../../services/types';
-
-/** Where the device keeps the order that the user has chosen here. */
-const ORDER_SETTING = 'AddonModForumDiscussionSort';
-
-const ORDERS: { value: PostsOrder; label: string }[] = [
-    { value: 'nested', label: 'addon.mod_forum.modenested' },
-    { value: 'flat-oldest', label: 'addon.mod_forum.modeflatoldestfirst' },
-    { value: 'flat-newest', label: 'addon.mod_forum.modeflatnewestfirst' },
-];
 
 /** What stays free above an element that the page scrolls to, in pixels. */
 const SPACE_ABOVE = 16;
@@ -97,7 +89,7 @@ interface OpenForm {
 export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy {
     @ViewChild(AddonModForumPostFormComponent) protected formComponent?: AddonModForumPostFormComponent;
 
-    protected readonly orders = ORDERS;
+    protected readonly orders = POSTS_ORDERS;
     protected order: PostsOrder = 'nested';
 
     protected courseId!: number;
@@ -136,7 +128,9 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
     /** The list that it stands beside. */
     private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
-    private readonly logAnalytics = CoreTime.once((subject: string) => this.performLogAnalytics(subject));
+    private readonly logAnalytics = CoreTime.once((name: string) =>
+        logDiscussionOpened(this.forum, this.discussionId, name, this.postId),
+    );
 
     async ngOnInit(): Promise<void> {
         try {
@@ -152,7 +146,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         }
 
         this.discussion = CoreNavigator.getRouteParam<ForumDiscussionRecord>('discussion');
-        this.order = CoreNavigator.getRouteNumberParam('parent') ? 'nested' : await this.readOrder();
+        this.order = CoreNavigator.getRouteNumberParam('parent') ? 'nested' : await readPostsOrder();
         this.listeners = [
             CoreEvents.on(
                 'addon_mod_forum_autom_synced',
@@ -215,7 +209,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
     protected async changeOrder(order: PostsOrder): Promise<void> {
         this.order = order;
-        await CoreSites.getCurrentSite()?.setLocalSiteConfig(ORDER_SETTING, order);
+        await storePostsOrder(order);
         await this.showPosts();
     }
 
@@ -228,7 +222,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             {
                 icon: 'fas-up-right-from-square',
                 label: 'core.openinbrowser',
-                run: () => CoreSites.getRequiredCurrentSite().openInBrowserWithAutoLogin(this.getUrl()),
+                run: () => this.openInBrowser(),
             },
         ]);
     }
@@ -284,14 +278,16 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             this.openForm(post, false, { subject, message: null, files: [] });
         }
 
-        this.logPostView(post, 'mod_forum_add_discussion_post', 'reply');
+        logPostAction(this.forum, post, 'mod_forum_add_discussion_post', 'reply');
         await this.scrollTo('addon-mod-forum-post-form');
     }
 
     protected readonly send = (): Promise<boolean> => {
         const { post, isEditing, draft } = this.form!;
 
-        return isEditing && !isOfflineReply(post) ? this.sendChange(post, draft) : this.sendReply(post, draft);
+        return isEditing && !isOfflineReply(post)
+            ? sendChange(post, draft, this.forum!)
+            : sendReply(post, draft, this.forum!);
     };
 
     protected async showSent(isOnSite: boolean): Promise<void> {
@@ -324,7 +320,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         // The site sends subjects as HTML, which the plain field would show as it stands.
         const subject = isOfflineReply(post) ? post.subject : CoreTextUtils.decodeHTMLEntities(post.subject);
         this.openForm(post, true, { subject, message, files: attachments ?? [], isPrivate: isprivatereply });
-        this.logPostView(post, 'mod_forum_update_discussion_post', 'edit');
+        logPostAction(this.forum, post, 'mod_forum_update_discussion_post', 'edit');
         await this.scrollTo('addon-mod-forum-post-form');
     }
 
@@ -335,7 +331,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     }
 
     private async delete(post: ForumPostRecord): Promise<void> {
-        this.logPostView(post, 'mod_forum_delete_post', 'delete');
+        logPostAction(this.forum, post, 'mod_forum_delete_post', 'delete');
         await CoreDomUtils.showDeleteConfirm('addon.mod_forum.deletesure');
 
         const modal = await CoreDomUtils.showModalLoading('core.deleting', true);
@@ -358,37 +354,16 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         }
     }
 
+    private async openInBrowser(): Promise<void> {
+        const site = CoreSites.getRequiredCurrentSite();
+
+        await site.openInBrowserWithAutoLogin(
+            site.createSiteUrl('/mod/forum/discuss.php', { d: String(this.discussionId) }),
+        );
+    }
+
     private async goBack(): Promise<void> {
         await (this.splitView?.outletActivated ? this.splitView.closeItem() : CoreNavigator.back());
-    }
-
-    private async sendReply(post: ForumPostRecord, draft: PostDraft): Promise<boolean> {
-        const isOffline = isOfflineReply(post);
-        const forum = this.forum!;
-
-        return AddonModForum.replyPost({
-            postid: isOffline ? post.row.postid : post.id,
-            discussionid: this.discussionId,
-            forumid: forum.id,
-            name: forum.name,
-            courseid: this.courseId,
-            subject: draft.subject,
-            message: draft.message ?? '',
-            files: draft.files,
-            options: {
-                ...(isOffline ? { ...readOptions(post.row), attachmentsid: undefined } : undefined),
-                ...(draft.isPrivate ? { private: true } : { private: undefined }),
-            },
-        });
-    }
-
-    private async sendChange(post: ForumPostRecord, { subject, message, files }: PostDraft): Promise<boolean> {
-        const attachmentsid = CoreFileUploader.areFileListDifferent(files, post.attachments)
-            ? await CoreFileUploader.uploadOrReuploadFiles(files, FORUM_COMPONENT, this.forum!.id)
-            : undefined;
-        await AddonModForum.updatePost(post, subject, message ?? '', { attachmentsid });
-
-        return true;
     }
 
     /** Rejects when the user wants to go on writing. */
@@ -561,23 +536,6 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         );
     }
 
-    private async readOrder(): Promise<PostsOrder> {
-        const stored = await ignoreErrors(CoreSites.getCurrentSite()?.getLocalSiteConfig<string>(ORDER_SETTING));
-        const known = ORDERS.find(({ value }) => value === stored);
-        if (known) {
-            return known.value;
-        }
-
-        switch (Number(await ignoreErrors(CoreUser.getUserPreference(FORUM_DISPLAY_MODE_PREFERENCE)))) {
-            case FORUM_DISPLAY_MODES.NESTED:
-                return 'nested';
-            case FORUM_DISPLAY_MODES.FLAT_NEWEST:
-                return 'flat-newest';
-            default:
-                return 'flat-oldest';
-        }
-    }
-
     /** After it, the site takes the posts for read. */
     private async logView(): Promise<void> {
         const { forum, discussionId, courseId, cmId } = this;
@@ -585,30 +543,6 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         this.logAnalytics(this.startingPost?.subject ?? forum?.name ?? '');
         await ignoreErrors(AddonModForum.logDiscussionView(discussionId, forum?.id ?? -1));
         CoreEvents.trigger('addon_mod_forum_mark_read', { courseId, moduleId: cmId, discussionId }, this.siteId);
-    }
-
-    private performLogAnalytics(name: string): void {
-        const anchor = this.postId ? `#p${this.postId}` : '';
-
-        void CoreAnalytics.logEvent({
-            type: CoreAnalyticsEventType.VIEW_ITEM,
-            ws: 'mod_forum_view_forum_discussion',
-            name,
-            data: { id: this.discussionId, forumid: this.forum?.id, category: 'forum' },
-            url: `/mod/forum/discuss.php?d=${this.discussionId}${anchor}`,
-        });
-    }
-
-    private logPostView({ id, subject }: ForumPostRecord, ws: string, action: string): void {
-        if (id > 0) {
-            void CoreAnalytics.logEvent({
-                type: CoreAnalyticsEventType.VIEW_ITEM,
-                ws,
-                name: subject,
-                data: { id, forumid: this.forum?.id, category: 'forum' },
-                url: `/mod/forum/post.php?${action}=${id}`,
-            });
-        }
     }
 
     /** A link, or a notification, can lead to another post of the discussion that is open already. */
@@ -622,12 +556,6 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         if (this.postId) {
             await this.scrollTo(`#addon-mod_forum-post-${this.postId}`);
         }
-    }
-
-    private getUrl(): string {
-        return CoreSites.getRequiredCurrentSite().createSiteUrl('/mod/forum/discuss.php', {
-            d: String(this.discussionId),
-        });
     }
 }
 

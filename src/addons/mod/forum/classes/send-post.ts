@@ -1,0 +1,46 @@
+import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { FORUM_COMPONENT } from '../component';
+import type { PostDraft } from '../components/post-form/post-form';
+import { AddonModForum } from '../services/forum';
+import { readOptions } from '../services/forum-offline';
+import type { ForumPostRecord, ForumRecord } from '../services/types';
+import { isOfflineReply } from './offline-replies';
+
+/**
+ * Answers a post, now or after the next connection.
+ *
+ * @param post The one that is answered, or an answer that waits and has been changed.
+ * @returns Whether the site has it.
+ */
+export function sendReply(post: ForumPostRecord, draft: PostDraft, forum: ForumRecord): Promise<boolean> {
+    const isOffline = isOfflineReply(post);
+
+    return AddonModForum.replyPost({
+        postid: isOffline ? post.row.postid : post.id,
+        discussionid: post.discussionid,
+        forumid: forum.id,
+        name: forum.name,
+        courseid: forum.course,
+        subject: draft.subject,
+        message: draft.message ?? '',
+        files: draft.files,
+        options: {
+            ...(isOffline ? { ...readOptions(post.row), attachmentsid: undefined } : undefined),
+            private: draft.isPrivate || undefined,
+        },
+    });
+}
+
+/** Changes a post that the site has. */
+export async function sendChange(
+    post: ForumPostRecord,
+    { subject, message, files }: PostDraft,
+    forum: ForumRecord,
+): Promise<boolean> {
+    const attachmentsid = CoreFileUploader.areFileListDifferent(files, post.attachments)
+        ? await CoreFileUploader.uploadOrReuploadFiles(files, FORUM_COMPONENT, forum.id)
+        : undefined;
+    await AddonModForum.updatePost(post, subject, message ?? '', { attachmentsid });
+
+    return true;
+}
