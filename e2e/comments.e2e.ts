@@ -38,7 +38,7 @@ test('Somebody comments and deletes, with and without a connection, and each rea
     await app.expectAccessible();
 
     await app.setOffline(true);
-    await write('And cake');
+    await write('And <br> cake');
     await expect(page.getByText('Not sent yet')).toBeVisible();
     await page.getByRole('button', { name: 'Delete comments' }).click();
     await page.getByRole('button', { name: 'Delete: Maya Okafor' }).click();
@@ -51,6 +51,6 @@ test('Somebody comments and deletes, with and without a connection, and each rea
     await app.setOffline(false);
     await expect(page.getByText('Not sent yet')).toHaveCount(0);
     await expect(page.getByText('Tea for <everybody>')).toHaveCount(0);
-    await expect(page.getByText('And cake')).toBeVisible();
-    expect(getTexts()).toEqual(['I do 👢 &ndash; see you at the gate.', 'And cake']);
+    await expect(page.getByText('And <br> cake')).toBeVisible();
+    expect(getTexts()).toEqual(['I do 👢 &ndash; see you at the gate.', 'And &lt;br&gt; cake']);
 });

@@ -5,6 +5,7 @@ import { distinctUntilChanged, type Subscription } from 'rxjs';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreFileComponent } from '@core/components/file/file';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
@@ -48,6 +49,7 @@ type ShownEntry = BlogEntry & { author?: { fullname: string; profileimageurl?: s
         CoreFormatTextDirective,
         CoreInfiniteLoadingComponent,
         CoreLinkDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreMainMenuUserButtonComponent,
         CoreTagListComponent,

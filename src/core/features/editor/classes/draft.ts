@@ -56,7 +56,8 @@ export class EditorDraft {
 
         // Until something else is typed, the draft stays and can be chosen the next time.
         const isOutdated = !!originalContent && originalContent !== draft.originalcontent;
-        if (isOutdated && !(await askForDraft())) {
+        const isTyped = text !== draft.originalcontent?.trim();
+        if (isOutdated && !(isTyped && (await askForDraft()))) {
             return undefined;
         }
 

@@ -24,10 +24,15 @@ export class CoreTagAreaDelegateService extends CoreDelegate<TagAreaHandler> {
     }
 
     async parseContent(component: string, itemType: string, content: string): Promise<unknown[] | undefined> {
+        // Who opens the app with the address of a tag asks early.
+        await this.handlersInitPromise;
+
         return this.getHandler(`${component}/${itemType}`, true)?.parseContent(content);
     }
 
     async getComponent(component: string, itemType: string): Promise<Type<unknown> | undefined> {
+        await this.handlersInitPromise;
+
         return this.getHandler(`${component}/${itemType}`, true)?.getComponent();
     }
 

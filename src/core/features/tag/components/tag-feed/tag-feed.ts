@@ -14,7 +14,12 @@ import type { TagFeedItem } from '../../services/types';
             @for (item of items; track $index) {
                 <ion-item core-link [capture]="true" [href]="item.url" [button]="!!item.url" [detail]="!!item.url">
                     @if (item.isPortrait) {
-                        <core-user-avatar slot="start" aria-hidden="true" [profileUrl]="item.pictureUrl" />
+                        <core-user-avatar
+                            slot="start"
+                            aria-hidden="true"
+                            [fullname]="item.details"
+                            [profileUrl]="item.pictureUrl"
+                        />
                     } @else if (item.pictureUrl) {
                         <img slot="start" alt="" core-external-content [src]="item.pictureUrl" />
                     }
