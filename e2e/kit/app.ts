@@ -20,8 +20,8 @@ export class App {
             ({ json, isDefault }) => {
                 const key = 'development_setting_Config';
 
-                // Pages in frames have no storage, or one of their own.
-                if (window === top && (!isDefault || !localStorage.getItem(key))) {
+                // Pages in frames have no storage, or one of their own, and the empty page before the first has none.
+                if (window === top && origin !== 'null' && (!isDefault || !localStorage.getItem(key))) {
                     localStorage.setItem(key, json);
                 }
             },
