@@ -4,9 +4,25 @@ export function wait(milliseconds: number): Promise<void> {
     return new Promise(resolve => setTimeout(resolve, milliseconds));
 }
 
-/** Resolves on a later turn of the event loop, when pending promise continuations and rendering are done. */
+/** The turn that is waited for, and the function that has planned it: tests replace it with one of their own. */
+let nextTurn: { promise: Promise<void>; plannedBy: typeof setTimeout } | undefined;
+
+/**
+ * Resolves on a later turn of the event loop, when pending promise continuations and rendering are done. All who wait go on in
+ * the same turn: after each one, the whole page is looked at for changes.
+ */
 export function nextTick(): Promise<void> {
-    return wait(0);
+    if (nextTurn?.plannedBy !== setTimeout) {
+        const promise = new Promise<void>(resolve => {
+            setTimeout(() => {
+                nextTurn = undefined;
+                resolve();
+            });
+        });
+        nextTurn = { promise, plannedBy: setTimeout };
+    }
+
+    return nextTurn.promise;
 }
 
 export async function nextTicks(count: number): Promise<void> {

@@ -8,12 +8,8 @@ const BROKEN_ATTRIBUTE_NAME = /^[\x00-\x20\x7F-\x9F"'>/=]+$/;
 const CSS_URL = /url\(\s*["']?([^)]+)\)/gi;
 const CSS_ADDRESS = /^\s*["']?([^"']+?)\s*["']?\s*$/;
 
-/** The markup's elements in a container outside the page: no script in it runs and nothing is fetched. */
 export function convertToElement(html: string): HTMLElement {
-    const container = document.implementation.createHTMLDocument('').createElement('div');
-    container.innerHTML = html;
-
-    return container;
+    return CoreTextUtils.convertToElement(html);
 }
 
 export function fixHtml(template: HTMLTemplateElement, html: string): string {
