@@ -2,6 +2,7 @@ import { CorePath } from '@core/singletons/path';
 import { getFileUrl } from '../../file/remote-file';
 import type { RemoteFileInfo } from '../../file-helper';
 import { escapeForRegex } from './html';
+import { decodeOrKeep } from './plain';
 
 /** Stands in stored texts for the address of the folder that holds the text's files. */
 const PLACEHOLDER = '@@PLUGINFILE@@';
@@ -50,7 +51,7 @@ export function replaceDraftfileUrls(
     const newText = text.replace(draftUrl, url => {
         found = true;
         const name = url.slice(url.lastIndexOf('/') + 1).replace(/\?.*$/, '');
-        const fileUrl = name && fileUrls.get(name);
+        const fileUrl = name && (fileUrls.get(name) ?? fileUrls.get(decodeOrKeep(name, decodeURIComponent)));
 
         return fileUrl ? (replaceMap[url] = fileUrl) : url;
     });
@@ -76,9 +77,10 @@ export function restoreDraftfileUrls(
             return text;
         }
 
+        const names = [file.filename, encodeURIComponent(file.filename)].map(escapeForRegex).join('|');
         // "a.png" must not find "a.png.txt".
         const draftUrl = new RegExp(
-            `${base}(?:/[^/]+){4}/${escapeForRegex(file.filename)}(?:[?#&]${URL_CHARACTER}*)?(?!${URL_CHARACTER})`,
+            `${base}(?:/[^/]+){4}/(?:${names})(?:[?#&]${URL_CHARACTER}*)?(?!${URL_CHARACTER})`,
             'i',
         ).exec(originalText)?.[0];
 

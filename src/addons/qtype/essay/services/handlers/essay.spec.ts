@@ -97,12 +97,12 @@ describe('An essay', () => {
     it('keeps the pictures of its text, which have another address in each form', async () => {
         CoreFileSession.clearFiles(COMPONENT, SESSION);
         const siteUrl = CoreSites.getRequiredCurrentSite().getURL();
-        const getDraftUrl = (draft: number): string => `${siteUrl}/draftfile.php/5/user/draft/${draft}/cloud.png`;
-        const fileurl = `${siteUrl}/pluginfile.php/9/question/response_answer/1/cloud.png`;
+        const getDraftUrl = (draft: number): string => `${siteUrl}/draftfile.php/5/user/draft/${draft}/my%20cloud.png`;
+        const fileurl = `${siteUrl}/pluginfile.php/9/question/response_answer/1/my%20cloud.png`;
         const createForm = (draft: number): AttemptQuestion => ({
             ...createQuestion({ responseformat: 'editorfilepicker' }),
-            html: `<textarea name="q1:2_answer">&lt;img src="${getDraftUrl(draft)}"&gt;</textarea>`,
-            responsefileareas: [{ area: 'answer', files: [{ filename: 'cloud.png', fileurl }] }],
+            html: `<textarea name="q1:2_answer">&lt;img src=&quot;${getDraftUrl(draft)}&quot;&gt;</textarea>`,
+            responsefileareas: [{ area: 'answer', files: [{ filename: 'my cloud.png', fileurl }] }],
         });
         const prepare = async (offline: boolean): Promise<string> => {
             const answers = { 'q1:2_answer': `<p><img src="${fileurl}"></p>` };

@@ -332,6 +332,8 @@ export function isPlainText({ parsedSettings, html }: AttemptQuestion): boolean 
 async function restoreFilesOfText(question: AttemptQuestion, text: string, siteId?: string): Promise<string> {
     const site = await CoreSites.getSite(siteId);
     const files = CoreQuestionHelper.getResponseFileAreaFiles(question, 'answer');
+    // As the field holds it: within the HTML around it, the text is escaped.
+    const original = CoreTextUtils.convertToElement(question.html).querySelector<HTMLTextAreaElement>(TEXT_FIELD);
 
-    return CoreTextUtils.restoreDraftfileUrls(site.getURL(), text, question.html, files);
+    return CoreTextUtils.restoreDraftfileUrls(site.getURL(), text, original?.value ?? '', files);
 }
