@@ -67,6 +67,10 @@ test('An exam goes on where it was when the app dies and the session ends, and i
     await expect(page.getByText('Attempt 1', { exact: true })).toBeVisible();
     await expect(page.getByText('Not yet graded')).toBeVisible();
     await expect(page.getByRole('alertdialog')).toHaveCount(0);
+
+    // Each attempt is one of few: an address begins none.
+    await page.goto(`/main/home/mod_quiz/3/${getModuleId('quiz', EXAM)}/player`);
+    await expect(player.getByText('No attempt is in progress.')).toBeVisible();
     expect(getAttempts(site, EXAM)).toEqual([
         ['finished', '0', 'Air pressure', '<p>Rain, because the wind has turned.</p>', '1'],
     ]);

@@ -423,14 +423,27 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
             return;
         }
 
+        const { summary, questions } = this;
         await this.whileSending(async () => {
             if (this.summary || (await this.savePage())) {
                 await this.showPage(page);
             }
         });
+        if (summary !== this.summary || questions !== this.questions) {
+            await this.focusHeading();
+        }
         if (slot !== undefined) {
             await scrollToQuestion(this.element, slot);
         }
+    }
+
+    /** The keyboard goes on at the top of the new page, and who can't see it hears where they are. */
+    private async focusHeading(): Promise<void> {
+        await nextTick();
+        const heading = this.element.querySelector<HTMLElement>('.core-quiz-page h2');
+
+        heading?.setAttribute('tabindex', '-1');
+        heading?.focus({ preventScroll: true });
     }
 
     private async showPage(page: number): Promise<void> {

@@ -1,3 +1,4 @@
+import { CoreError } from '@core/classes/errors/error';
 import { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
@@ -5,6 +6,7 @@ import { CoreQuestion } from '@core/features/question/services/question';
 import type { AttemptQuestion } from '@core/features/question/services/types';
 import { CoreSites } from '@core/services/sites';
 import { QUIZ_ALL_PAGES, QUIZ_NO_REVIEW_ERROR_CODE } from '@core/site-protocol/quiz';
+import { Translate } from '@core/singletons/translate';
 import { objectToArrayOfObjects, objectToKeyValueMap } from '@core/utils/objects';
 import { QUIZ_COMPONENT } from '../../component';
 import type {
@@ -169,7 +171,10 @@ export const toPairs = (record: object, isSorted = false): NameValuePair[] =>
 async function readQuestions<Answer extends { questions: AttemptQuestion[] }>(
     ...parameters: Parameters<typeof read>
 ): Promise<Answer> {
-    const answer = await read<Answer>(...parameters);
+    const answer = await read<Answer | null>(...parameters);
+    if (!Array.isArray(answer?.questions)) {
+        throw new CoreError(Translate.instant('addon.mod_quiz.errorgetquestions'));
+    }
     CoreQuestion.parseQuestions(answer.questions);
 
     return answer;

@@ -2,6 +2,7 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import type { QuestionAnswersMap } from '@core/features/question/services/types';
 import { CoreSites } from '@core/services/sites';
+import { Translate } from '@core/singletons/translate';
 import type { QuizAttempt, QuizPreflightData, QuizWarning } from '../types';
 import { toPairs } from './reads';
 
@@ -15,11 +16,14 @@ export async function startAttempt(
     forceNew = false,
     siteId?: string,
 ): Promise<QuizAttempt> {
-    const { attempt } = await write<Answer & { attempt: QuizAttempt }>(
+    const { attempt } = await write<Answer & { attempt?: QuizAttempt }>(
         'start_attempt',
         { quizid: quizId, preflightdata: toPairs(preflightData), forcenew: forceNew },
         siteId,
     );
+    if (!attempt) {
+        throw new CoreError(Translate.instant('addon.mod_quiz.errorgetattempt'));
+    }
 
     return attempt;
 }
@@ -49,7 +53,7 @@ export async function processAttemptOnline(
     timeUp = false,
     siteId?: string,
 ): Promise<string> {
-    const { state } = await write<Answer & { state: string }>(
+    const { state } = await write<Answer & { state?: string }>(
         'process_attempt',
         {
             attemptid: attemptId,
@@ -60,6 +64,11 @@ export async function processAttemptOnline(
         },
         siteId,
     );
+
+    if (!state) {
+        // Half an answer confirms nothing. The answers are sent again.
+        throw new CoreError(Translate.instant('addon.mod_quiz.errorsaveattempt'));
+    }
 
     return state;
 }
@@ -80,9 +89,12 @@ async function write<Result extends Answer>(
     siteId?: string,
 ): Promise<Result> {
     const site = await CoreSites.getSite(siteId);
-    const answer = await site.write<Result>(`mod_quiz_${functionName}`, parameters);
-    if (answer.warnings?.length) {
+    const answer = await site.write<Result | null>(`mod_quiz_${functionName}`, parameters);
+    if (answer?.warnings?.length) {
         throw new CoreWSError(answer.warnings[0]);
+    }
+    if (!answer) {
+        throw new CoreError(Translate.instant('addon.mod_quiz.errorsaveattempt'));
     }
 
     return answer;
