@@ -289,9 +289,11 @@ export class AddonModQuizAutoSave {
     }
 
     private async store({ quiz, attempt, preflightData, offline, questions }: AnsweredPage, answers: PageAnswers) {
+        // What the site has already isn't ours to send later: it may have changed on another device by then.
+        const waiting = offline ? answers : answers.getChanges(this.previousAnswers);
         const prepared = await CoreQuestionHelper.prepareAnswers(
-            questions,
-            { ...answers.fields },
+            questions.filter(question => waiting.has(question)),
+            { ...waiting.fields },
             true,
             QUIZ_COMPONENT,
             quiz.coursemodule,

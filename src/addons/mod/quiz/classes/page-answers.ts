@@ -55,6 +55,15 @@ export class PageAnswers {
         );
     }
 
+    /** Only the questions that held something else then. */
+    getChanges(since?: PageAnswers): PageAnswers {
+        return since ? this.without(since.contents) : this;
+    }
+
+    has({ slot }: AttemptQuestion): boolean {
+        return this.contents.has(slot);
+    }
+
     /** Leaves out the questions that still hold what is given. */
     without(contents: ReadonlyMap<number, string>): PageAnswers {
         const isLeft = (slot: number): boolean => !contents.has(slot) || contents.get(slot) !== this.contents.get(slot);
