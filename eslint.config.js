@@ -35,6 +35,12 @@ export default defineConfig(
                     selector: 'MemberExpression[object.property.name="constructor"][property.name="name"]',
                     message: 'Builds shorten class names. Write the name as a text.',
                 },
+                {
+                    // Those of links have parameters, and run when one is tapped.
+                    selector: 'MethodDefinition[key.name="isEnabled"][value.params.length=0] ImportExpression',
+                    message:
+                        'Each start of an account asks this, and would wait for the code. Ask the site in a small function, such as addons/blog/enabled.ts.',
+                },
             ],
             '@typescript-eslint/await-thenable': 'error',
             '@typescript-eslint/no-floating-promises': 'error',

@@ -32,7 +32,15 @@ export function findScripts(scripts: Map<string, string>, neededCode: RegExp[]):
     return found;
 }
 
+/** The script that another one only leads to, without code of its own. */
+export function findDoor(code = ''): string | undefined {
+    const [, exported] = /export\s*\{([^}]*)\}/.exec(code) ?? [];
+    const rest = code.replace(/\b(?:import|export)\b\s*(?:\{[^}]*\})?\s*(?:from)?\s*(?:"[^"]*")?;?/g, '');
+
+    return exported && !rest.trim() ? /\}\s*from\s*"\.\/([^"]+)"/.exec(code)?.[1] : undefined;
+}
+
 const isLoadedLater = (name: string): boolean => name.startsWith('chunk-');
 
 const getImports = (code = ''): string[] =>
-    [...code.matchAll(/\b(?:import|from)\s*"\.\/([^"]+)"/g)].map(([, name]) => name);
+    [...code.matchAll(/\b(?:import|from)\s*["'`]\.\/([^"'`]+)["'`]/g)].map(([, name]) => name);

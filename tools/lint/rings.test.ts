@@ -1,20 +1,12 @@
 import assert from 'node:assert/strict';
-import { existsSync, readFileSync } from 'node:fs';
-import { dirname, join, posix } from 'node:path';
 import { it } from 'node:test';
-import { findFiles, ROOT } from '../files';
+import { imports } from './imports';
 
 /**
  * Files that import each other in a ring come all or not at all: whoever uses one of them loads all, and a change to one can
  * break any other. Accounts, requests and dialogs still make up such a ring. It may shrink, never grow.
  */
 const LARGEST_RING = 40;
-
-const imports = new Map(
-    findFiles('src', '.ts')
-        .filter(file => !/\.(spec|d)\.ts$|^src\/testing\//.test(file))
-        .map(file => [file, readImports(file)]),
-);
 
 it('no more files import each other in a ring than did before', () => {
     const largest = findRings().reduce((a, b) => (b.length > a.length ? b : a), []);
@@ -25,20 +17,6 @@ it('no more files import each other in a ring than did before', () => {
             largest.sort().join('\n'),
     );
 });
-
-/** The project's own files that a file can't load without. */
-function readImports(file: string): string[] {
-    const code = readFileSync(join(ROOT, file), 'utf8');
-    const statements = code.matchAll(/^(?:import|export) (?!type )([^'";]*?)\s?(?:from )?'([^']+)';$/gm);
-
-    return [...statements]
-        .filter(([, names]) => !/^\{(\s*type [^,}]+,?)+\s*\}$/.test(names))
-        .map(([, , source]) =>
-            source.startsWith('.') ? posix.join(dirname(file), source) : source.replace(/^@(core|addons)\//, 'src/$1/'),
-        )
-        .map(path => `${path}.ts`)
-        .filter(path => existsSync(join(ROOT, path)));
-}
 
 /** Groups of files that all reach each other (Tarjan's algorithm). */
 function findRings(): string[][] {

@@ -18,6 +18,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { createSiteId } from '@core/site-protocol/site-id';
 import type { AsyncInstance } from '@core/utils/async-instance';
+import { untilCalm } from '@core/utils/calm';
 import { CoreFeatures } from '@core/utils/feature';
 import { ignoreErrors } from '@core/utils/promises';
 import * as releases from '@core/utils/releases';
@@ -79,8 +80,10 @@ export class CoreSitesProvider {
     );
     private readonly accounts = new SiteAccounts(this.schemas, this.logger);
     private readonly session = new SiteSession(this.accounts, this.logger, site => {
-        void this.getPublicConfigAndCheckApplication(site);
-        void ignoreErrors(this.updateSiteInfo(site.getId()));
+        void untilCalm().then(() => {
+            void this.getPublicConfigAndCheckApplication(site);
+            void ignoreErrors(this.updateSiteInfo(site.getId()));
+        });
     });
 
     // Start.

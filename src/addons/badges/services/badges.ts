@@ -4,6 +4,7 @@ import { CoreSite } from '@core/classes/site/site';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { areBadgesEnabled } from '../enabled';
 
 /** A badge that somebody has got. */
 export interface IssuedBadge {
@@ -59,9 +60,7 @@ const CACHE_KEY = 'zqaBadges:';
 @Injectable({ providedIn: 'root' })
 export class AddonBadgesProvider {
     async isPluginEnabled(siteId?: string): Promise<boolean> {
-        const site = await CoreSites.getSite(siteId);
-
-        return site.canUseAdvancedFeature('enablebadges') && site.wsAvailable('core_badges_get_user_badges');
+        return areBadgesEnabled(await CoreSites.getSite(siteId));
     }
 
     /** @param courseId 0 for the badges of all courses and of the site. */

@@ -3,6 +3,7 @@ import { CoreSite } from '@core/classes/site/site';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { BLOG_COMMENTS, BLOG_FILTERS } from '@core/site-protocol/blog';
+import { isBlogEnabled } from '../enabled';
 import type { BlogEntriesAnswer, BlogEntriesFilter } from './types';
 
 const CACHE_KEY = 'addonBlog:';
@@ -14,9 +15,7 @@ export class AddonBlogProvider {
     static readonly ENTRIES_PER_PAGE = 10;
 
     async isPluginEnabled(siteId?: string): Promise<boolean> {
-        const site = await CoreSites.getSite(siteId);
-
-        return site.wsAvailable('core_blog_get_entries') && site.canUseAdvancedFeature('enableblogs');
+        return isBlogEnabled(await CoreSites.getSite(siteId));
     }
 
     /** @param page Counts from 0, which has the newest entries. */

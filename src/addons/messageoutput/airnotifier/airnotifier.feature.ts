@@ -1,5 +1,6 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import { CoreEvents } from '@core/singletons/events';
+import { untilCalm } from '@core/utils/calm';
 import { onAppStart } from '@core/utils/feature';
 import { ignoreErrors } from '@core/utils/promises';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
@@ -23,8 +24,9 @@ export const AddonMessageOutputAirnotifierModule = makeEnvironmentProviders([
         CoreEvents.on(CoreEvents.DEVICE_REGISTERED_IN_ORVELA, ({ siteId }) =>
             ignoreErrors(load().then(service => service.getUserDevices(true, siteId))),
         );
-        CoreEvents.on(CoreEvents.LOGIN, ({ siteId }) =>
-            ignoreErrors(load().then(service => service.warnPushDisabledForAdmin(siteId))),
-        );
+        CoreEvents.on(CoreEvents.LOGIN, async ({ siteId }) => {
+            await untilCalm();
+            await ignoreErrors(load().then(service => service.warnPushDisabledForAdmin(siteId)));
+        });
     }),
 ]);

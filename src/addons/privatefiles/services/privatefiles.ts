@@ -5,6 +5,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { makeSingleton } from '@core/singletons/singletons';
 import { PRIVATE_FILES_ROOT, SITE_FILES_ROOT } from '@core/site-protocol/private-files';
+import { arePrivateFilesEnabled, areSiteFilesEnabled, ownsFiles } from '../enabled';
 
 export type PrivateFilesRoot = 'my' | 'site';
 
@@ -137,13 +138,11 @@ export class AddonPrivateFilesProvider {
     // What the current site allows.
 
     canViewPrivateFiles(): boolean {
-        return ownsFiles(CoreSites.getCurrentSite()) && !this.isPrivateFilesDisabledInSite();
+        return arePrivateFilesEnabled();
     }
 
     canViewSiteFiles(): boolean {
-        const site = CoreSites.getCurrentSite();
-
-        return !!site && !site.isFeatureDisabled('AddonPrivateFilesSiteFiles');
+        return areSiteFilesEnabled();
     }
 
     canUploadFiles(): boolean {
@@ -168,8 +167,3 @@ export class AddonPrivateFilesProvider {
 }
 
 export const AddonPrivateFiles = makeSingleton(AddonPrivateFilesProvider);
-
-/** Old sites don't tell, and let everybody have some. */
-function ownsFiles(site?: CoreSite): boolean {
-    return !!site && site.getInfo()?.usercanmanageownfiles !== false;
-}

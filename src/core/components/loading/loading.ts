@@ -5,10 +5,13 @@ import {
     inject,
     Input,
     type OnChanges,
+    type OnDestroy,
+    type OnInit,
     type SimpleChanges,
 } from '@angular/core';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { beginLoading, endLoading } from '@core/utils/calm';
 import { CorePromisedValue } from '@core/utils/promised-value';
 
 /** Waits that follow each other within this time, in ms, are one to who waits. */
@@ -46,7 +49,7 @@ let lastSeen = -SAME_WAIT;
         '[class.core-loading-continued]': 'isContinued',
     },
 })
-export class CoreLoadingComponent implements OnChanges {
+export class CoreLoadingComponent implements OnChanges, OnDestroy, OnInit {
     /** Whether the content can be shown. */
     @Input({ transform: booleanAttribute }) hideUntil = false;
 
@@ -70,11 +73,23 @@ export class CoreLoadingComponent implements OnChanges {
             return;
         }
 
+        endLoading(this);
+
         if (hideUntil && !hideUntil.firstChange && (this.isContinued || performance.now() - this.start > DELAY)) {
             lastSeen = performance.now();
         }
         // The content is on the screen after this round of drawing.
         setTimeout(() => this.loaded.resolve());
+    }
+
+    ngOnInit(): void {
+        if (!this.hideUntil) {
+            beginLoading(this);
+        }
+    }
+
+    ngOnDestroy(): void {
+        endLoading(this);
     }
 
     /** Resolves once the content is shown. */

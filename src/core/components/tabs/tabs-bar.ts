@@ -40,9 +40,14 @@ export class CoreTabsBarComponent implements AfterViewChecked, AfterViewInit, On
     /** Position of the first button that can be seen. */
     protected readonly firstVisible = signal(0);
     private readonly width = signal(0);
+    /** 1 is the usual one. Read while nothing has changed: asked at each redraw, the browser would style the page anew. */
+    private readonly textSize = signal(1);
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     private readonly zone = inject(NgZone);
-    private readonly resizeObserver = new ResizeObserver(() => this.width.set(this.element.offsetWidth));
+    private readonly resizeObserver = new ResizeObserver(() => {
+        this.width.set(this.element.offsetWidth);
+        this.textSize.set(parseFloat(getComputedStyle(document.documentElement).fontSize) / 16);
+    });
     private revealed?: string;
     private isInTransition = false;
     private scrollEnd?: ReturnType<typeof setTimeout>;
@@ -65,11 +70,11 @@ export class CoreTabsBarComponent implements AfterViewChecked, AfterViewInit, On
     }
 
     protected hasArrows(): boolean {
-        return this.tabs.length > countFitting(this.width());
+        return this.tabs.length > this.countFitting(this.width());
     }
 
     protected getShownCount(): number {
-        const maxCount = countFitting(this.hasArrows() ? this.width() - 2 * ARROW_WIDTH : this.width());
+        const maxCount = this.countFitting(this.hasArrows() ? this.width() - 2 * ARROW_WIDTH : this.width());
 
         return Math.min(maxCount, this.tabs.length);
     }
@@ -118,11 +123,9 @@ export class CoreTabsBarComponent implements AfterViewChecked, AfterViewInit, On
     private getButtons(): HTMLElement[] {
         return [...this.list.nativeElement.children] as HTMLElement[];
     }
-}
 
-/** Before it is measured, as many as on a small phone. */
-function countFitting(width: number): number {
-    const textSize = parseFloat(getComputedStyle(document.documentElement).fontSize) / 16;
-
-    return width ? Math.max(1, Math.floor(width / (MIN_TAB_WIDTH * textSize))) : 3;
+    /** Before it is measured, as many as on a small phone. */
+    private countFitting(width: number): number {
+        return width ? Math.max(1, Math.floor(width / (MIN_TAB_WIDTH * this.textSize()))) : 3;
+    }
 }

@@ -1,14 +1,13 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
-import { ApplicationInit } from '@core/singletons/angular';
+import { untilCalm } from '@core/utils/calm';
 import { onAppStart } from '@core/utils/feature';
 import { REMINDERS_SITE_SCHEMA } from './services/database/reminders';
 
 export const CoreRemindersModule = makeEnvironmentProviders([
     { provide: CORE_SITE_SCHEMAS, useValue: [REMINDERS_SITE_SCHEMA], multi: true },
     onAppStart(() => {
-        // Notifications have time until the first page is there.
-        void ApplicationInit.donePromise.then(async () => {
+        void untilCalm().then(async () => {
             const { CoreReminders } = await import('./services/reminders');
             CoreReminders.initialize();
         });

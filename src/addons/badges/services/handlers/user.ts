@@ -8,6 +8,7 @@ import {
 } from '@core/features/user/services/user-delegate';
 import { CoreNavigator } from '@core/services/navigator';
 import { makeSingleton } from '@core/singletons/singletons';
+import { areBadgesEnabled } from '../../enabled';
 import { BADGES_PAGE_NAME } from '../../constants';
 
 /** Leads from the user menu and from profiles to somebody's badges. */
@@ -18,10 +19,8 @@ export class AddonBadgesUserHandlerService implements ProfileHandler {
     readonly type = CoreUserDelegateService.TYPE_NEW_PAGE;
     readonly cacheEnabled = true;
 
-    async isEnabled(): Promise<boolean> {
-        const { AddonBadges } = await import('../badges');
-
-        return AddonBadges.isPluginEnabled();
+    isEnabled(): boolean {
+        return areBadgesEnabled();
     }
 
     async isEnabledForContext(

@@ -8,6 +8,7 @@ import { CoreCourseProvider } from '@core/features/course/services/course';
 import type { CourseAnyRecord } from '@core/features/course/services/types';
 import type { CourseOptionFlags } from '@core/features/courses/services/types';
 import { makeSingleton } from '@core/singletons/singletons';
+import { isBlogEnabled } from '../../enabled';
 
 /** The entries of a course, a tab beside its contents. */
 @Injectable({ providedIn: 'root' })
@@ -18,10 +19,8 @@ export class AddonBlogCourseOptionHandlerService implements CourseTabHandler {
     readonly name = 'AddonBlog';
     readonly priority = 100;
 
-    async isEnabled(): Promise<boolean> {
-        const { AddonBlog } = await import('../blog');
-
-        return AddonBlog.isPluginEnabled();
+    isEnabled(): boolean {
+        return isBlogEnabled();
     }
 
     isEnabledForCourse(_courseId: number, { type }: CourseAccess, navOptions?: CourseOptionFlags): boolean {

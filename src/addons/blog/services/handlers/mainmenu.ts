@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { MainMenuHandler, MainMenuHandlerData } from '@core/features/mainmenu/services/mainmenu-delegate';
 import { makeSingleton } from '@core/singletons/singletons';
+import { isBlogEnabled } from '../../enabled';
 
 /** Puts the site's blog into the main menu. */
 @Injectable({ providedIn: 'root' })
@@ -10,10 +11,8 @@ export class AddonBlogMainMenuHandlerService implements MainMenuHandler {
     readonly name = 'AddonBlog';
     readonly priority = 500;
 
-    async isEnabled(): Promise<boolean> {
-        const { AddonBlog } = await import('../blog');
-
-        return AddonBlog.isPluginEnabled();
+    isEnabled(): boolean {
+        return isBlogEnabled();
     }
 
     getDisplayData(): MainMenuHandlerData {

@@ -2,6 +2,7 @@ import { Injectable, type Type } from '@angular/core';
 import type { TagAreaHandler } from '@core/features/tag/services/tag-area-delegate';
 import { makeSingleton } from '@core/singletons/singletons';
 import { BLOG_TAG_AREA } from '@core/site-protocol/blog';
+import { isBlogEnabled } from '../../enabled';
 
 /** Lists entries by their tags. */
 @Injectable({ providedIn: 'root' })
@@ -9,10 +10,8 @@ export class AddonBlogTagAreaHandlerService implements TagAreaHandler {
     readonly name = 'AddonBlogTagAreaHandler';
     readonly type = BLOG_TAG_AREA;
 
-    async isEnabled(): Promise<boolean> {
-        const { AddonBlog } = await import('../blog');
-
-        return AddonBlog.isPluginEnabled();
+    isEnabled(): boolean {
+        return isBlogEnabled();
     }
 
     async parseContent(content: string): Promise<unknown[]> {

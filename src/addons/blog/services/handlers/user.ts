@@ -8,6 +8,7 @@ import {
 } from '@core/features/user/services/user-delegate';
 import { CoreNavigator } from '@core/services/navigator';
 import { makeSingleton } from '@core/singletons/singletons';
+import { isBlogEnabled } from '../../enabled';
 
 /** Leads from the user menu and from profiles to what somebody has written. */
 @Injectable({ providedIn: 'root' })
@@ -17,10 +18,8 @@ export class AddonBlogUserHandlerService implements ProfileHandler {
     readonly type = CoreUserDelegateService.TYPE_NEW_PAGE;
     readonly cacheEnabled = true;
 
-    async isEnabled(): Promise<boolean> {
-        const { AddonBlog } = await import('../blog');
-
-        return AddonBlog.isPluginEnabled();
+    isEnabled(): boolean {
+        return isBlogEnabled();
     }
 
     async isEnabledForContext(

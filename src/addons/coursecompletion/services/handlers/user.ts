@@ -7,6 +7,7 @@ import {
     type ProfileUser,
 } from '@core/features/user/services/user-delegate';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { COMPLETION_PAGE_NAME } from '../../constants';
 
@@ -18,10 +19,8 @@ export class AddonCourseCompletionUserHandlerService implements ProfileHandler {
     readonly type = CoreUserDelegateService.TYPE_NEW_PAGE;
     readonly cacheEnabled = true;
 
-    async isEnabled(): Promise<boolean> {
-        const { AddonCourseCompletion } = await import('../coursecompletion');
-
-        return AddonCourseCompletion.isPluginViewEnabled();
+    isEnabled(): boolean {
+        return CoreSites.isLoggedIn();
     }
 
     async isEnabledForContext(context: CoreUserDelegateContext, courseId: number): Promise<boolean> {

@@ -7,6 +7,7 @@ import { CoreSites } from '@core/services/sites';
 import { CONTACT_REQUEST_PUSH } from '@core/site-protocol/messages';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { untilCalm } from '@core/utils/calm';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isFalseOrZero } from '@core/utils/values';
 import { MESSAGES_FEATURE, MESSAGES_PAGE_NAME } from '../../constants';
@@ -77,7 +78,7 @@ export class AddonMessagesMainMenuHandlerService implements MainMenuHandler, Cro
 
     getDisplayData(): MainMenuHandlerData {
         if (this.data.loading) {
-            void this.refreshBadge();
+            void untilCalm().then(() => this.refreshBadge());
         }
 
         return this.data;

@@ -5,6 +5,7 @@ import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { untilCalm } from '@core/utils/calm';
 import { ignoreErrors } from '@core/utils/promises';
 import { isTrueOrOne } from '@core/utils/values';
 import { NOTIFICATIONS_PAGE_NAME } from '../../constants';
@@ -50,7 +51,7 @@ export class AddonNotificationsMainMenuHandlerService implements MainMenuHandler
 
     getDisplayData(): MainMenuHandlerData {
         if (this.data.loading) {
-            void this.updateBadge();
+            void untilCalm().then(() => this.updateBadge());
         }
 
         return this.data;

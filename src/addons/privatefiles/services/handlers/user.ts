@@ -7,6 +7,7 @@ import {
 } from '@core/features/user/services/user-delegate';
 import { CoreNavigator } from '@core/services/navigator';
 import { makeSingleton } from '@core/singletons/singletons';
+import { arePrivateFilesEnabled, areSiteFilesEnabled } from '../../enabled';
 import { PRIVATE_FILES_PAGE_NAME } from '../../constants';
 
 /** Leads from the user menu to the user's own files, or to those of the site. */
@@ -17,10 +18,8 @@ export class AddonPrivateFilesUserHandlerService implements ProfileHandler {
     readonly type = CoreUserDelegateService.TYPE_NEW_PAGE;
     readonly cacheEnabled = true;
 
-    async isEnabled(): Promise<boolean> {
-        const { AddonPrivateFiles } = await import('../privatefiles');
-
-        return AddonPrivateFiles.canViewPrivateFiles() || AddonPrivateFiles.canViewSiteFiles();
+    isEnabled(): boolean {
+        return arePrivateFilesEnabled() || areSiteFilesEnabled();
     }
 
     async isEnabledForContext(context: CoreUserDelegateContext): Promise<boolean> {

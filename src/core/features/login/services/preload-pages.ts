@@ -1,5 +1,6 @@
 import { CoreConstants } from '@core/constants';
 import { CoreEvents } from '@core/singletons/events';
+import { beginStart } from '@core/utils/calm';
 import { CoreFeatures } from '@core/utils/feature';
 import { ignoreErrors } from '@core/utils/promises';
 
@@ -13,6 +14,7 @@ export function preloadFirstPage(): void {
 
     // Whoever needs it is told when it can't be loaded.
     if (localStorage.getItem(SIGNED_IN_KEY)) {
+        beginStart();
         void ignoreErrors(CoreFeatures.register());
     } else if (CoreConstants.CONFIG.sites.length !== 1) {
         void ignoreErrors(import('../pages/site/site'));

@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreSite } from '@core/classes/site/site';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
+import { areReportsEnabled } from '../enabled';
 import type { LoadedReport, ReportListEntry } from './types';
 
 const CACHE_KEY = 'zqaReportBuilder:';
@@ -16,11 +17,7 @@ export class CoreReportBuilderService {
     static readonly REPORT_ROWS_LIMIT = 20;
 
     async isEnabled(siteId?: string): Promise<boolean> {
-        const site = await CoreSites.getSite(siteId);
-
-        return (
-            site.wsAvailable('core_reportbuilder_list_reports') && site.getStoredConfig('enablecustomreports') !== '0'
-        );
+        return areReportsEnabled(await CoreSites.getSite(siteId));
     }
 
     /** @param page Begins at 0. Past the end there are none. */

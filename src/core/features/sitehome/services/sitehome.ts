@@ -23,11 +23,9 @@ export class CoreSiteHomeProvider {
             if (this.isDisabledInSite(site)) {
                 return false;
             }
-            if (await ignoreErrors(this.hasContent(site), false)) {
-                return true;
-            }
+            const items = await this.getFrontPageItems(site.getStoredConfig('frontpageloggedin'));
 
-            return (await this.getFrontPageItems(site.getStoredConfig('frontpageloggedin'))).length > 0;
+            return items.length > 0 || (await ignoreErrors(this.hasContent(site), false));
         } catch {
             return false;
         }

@@ -5,11 +5,10 @@ import { CoreSite } from '@core/classes/site/site';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
-import { NO_TAGS_FOUND, TAG_FEATURE } from '@core/site-protocol/tag';
+import { NO_TAGS_FOUND } from '@core/site-protocol/tag';
 import { ignoreErrors } from '@core/utils/promises';
+import { areTagsEnabled } from '../enabled';
 import type { TagCloud, TagCollection, TagIndexArea } from './types';
-
-const FUNCTIONS = ['core_tag_get_tagindex_per_area', 'core_tag_get_tag_cloud', 'core_tag_get_tag_collections'];
 
 /** Reads the tags of a site, and what has them. */
 @Injectable({ providedIn: 'root' })
@@ -20,7 +19,7 @@ export class CoreTagProvider {
 
     /** Whether a site has tags; without one, the current site. */
     areTagsAvailableInSite(site: CoreSite | undefined = CoreSites.getCurrentSite()): boolean {
-        return !!site && FUNCTIONS.every(name => site.wsAvailable(name)) && !site.isFeatureDisabled(TAG_FEATURE);
+        return areTagsEnabled(site);
     }
 
     /** Like `areTagsAvailableInSite`; a site that can't be loaded has none. */

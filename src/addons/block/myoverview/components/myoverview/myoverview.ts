@@ -1,5 +1,7 @@
 import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { IonSearchbar } from '@ionic/angular/ion-searchbar';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { invalidateListedCourses } from '@addons/block/recentlyaccessedcourses/classes/invalidate-courses';
 import type { PageLoadWatcher } from '@core/classes/page-load-watcher';
 import { PageLoadsManager } from '@core/classes/page-loads-manager';
@@ -9,7 +11,8 @@ import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreSearchFieldNameDirective } from '@core/directives/search-field-name';
 import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
 import { CoreBlockBaseComponent } from '@core/features/block/classes/base-block-component';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
@@ -54,8 +57,10 @@ type Sort = 'fullname' | 'shortname' | 'lastaccess';
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreUpdateNonReactiveAttributesDirective,
-        FORM_PARTS,
+        CoreSearchFieldNameDirective,
         FormsModule,
+        IonSearchbar,
+        IonSelectOption,
         LIST_PARTS,
     ],
     templateUrl: './myoverview.html',

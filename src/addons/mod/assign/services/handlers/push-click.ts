@@ -1,11 +1,9 @@
 import { Injectable } from '@angular/core';
-import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import type { PushClickHandler, PushNotificationData } from '@core/features/pushnotifications/services/push-delegate';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
 import { isTrueOrOne } from '@core/utils/values';
-import { AddonModAssign } from '../assign';
 
 /** Opens the assignment that a notification is about. */
 @Injectable({ providedIn: 'root' })
@@ -22,9 +20,14 @@ export class AddonModAssignPushClickHandlerService implements PushClickHandler {
         const courseId = Number(courseid) || undefined;
 
         if (courseId) {
+            const { AddonModAssign } = await import('../assign');
+
             // It tells of something new.
             await ignoreErrors(AddonModAssign.invalidateContent(moduleId, courseId, site));
         }
+
+        const { CoreCourseHelper } = await import('@core/features/course/services/course-helper');
+
         await CoreCourseHelper.navigateToModule(moduleId, { courseId, siteId: site });
     }
 }

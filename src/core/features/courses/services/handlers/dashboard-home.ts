@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import type { HomeHandler, HomeHandlerData } from '@core/features/mainmenu/services/home-delegate';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
+import { CoreCoursesDashboard } from '../dashboard';
 
 /** Offers the dashboard on the home page. */
 @Injectable({ providedIn: 'root' })
@@ -12,7 +13,6 @@ export class CoreDashboardHomeHandlerService implements HomeHandler {
     readonly priority = 1100;
 
     async isEnabled(): Promise<boolean> {
-        const { CoreCoursesDashboard } = await import('../dashboard');
         // Sites that can't tell their blocks get those that everybody needs.
         const siteId = CoreSites.getCurrentSiteId();
 

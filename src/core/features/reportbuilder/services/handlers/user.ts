@@ -7,6 +7,7 @@ import {
 } from '@core/features/user/services/user-delegate';
 import { CoreNavigator } from '@core/services/navigator';
 import { makeSingleton } from '@core/singletons/singletons';
+import { areReportsEnabled } from '../../enabled';
 import { REPORTS_PAGE_NAME } from '../../constants';
 
 /** Leads from the user menu to the site's reports. */
@@ -17,10 +18,8 @@ export class CoreReportBuilderUserHandlerService implements ProfileHandler {
     readonly type = CoreUserDelegateService.TYPE_NEW_PAGE;
     readonly cacheEnabled = true;
 
-    async isEnabled(): Promise<boolean> {
-        const { CoreReportBuilder } = await import('../reportbuilder');
-
-        return CoreReportBuilder.isEnabled();
+    isEnabled(): boolean {
+        return areReportsEnabled();
     }
 
     async isEnabledForContext(context: CoreUserDelegateContext): Promise<boolean> {

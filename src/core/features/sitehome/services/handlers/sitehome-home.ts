@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import type { HomeHandler, HomeHandlerData } from '@core/features/mainmenu/services/home-delegate';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
+import { CoreSiteHome } from '../sitehome';
 
 /** Offers the site's front page on the home page. */
 @Injectable({ providedIn: 'root' })
@@ -11,9 +12,7 @@ export class CoreSiteHomeHomeHandlerService implements HomeHandler {
     readonly name = 'CoreSiteHomeDashboard';
     readonly priority = 1000;
 
-    async isEnabled(): Promise<boolean> {
-        const { CoreSiteHome } = await import('../sitehome');
-
+    isEnabled(): Promise<boolean> {
         return CoreSiteHome.isAvailable(CoreSites.getCurrentSiteId());
     }
 

@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { MainMenuHandler, MainMenuHandlerData } from '@core/features/mainmenu/services/mainmenu-delegate';
 import { makeSingleton } from '@core/singletons/singletons';
+import { areTagsEnabled } from '../../enabled';
 
 /** Offers the tags of the site in the main menu. */
 @Injectable({ providedIn: 'root' })
@@ -10,10 +11,8 @@ export class CoreTagMainMenuHandlerService implements MainMenuHandler {
     readonly name = 'CoreTag';
     readonly priority = 300;
 
-    async isEnabled(): Promise<boolean> {
-        const { CoreTag } = await import('../tag');
-
-        return CoreTag.areTagsAvailable();
+    isEnabled(): boolean {
+        return areTagsEnabled();
     }
 
     getDisplayData(): MainMenuHandlerData {
