@@ -4,6 +4,7 @@ import { ApplicationInit } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
+import { untilCalm } from '@core/utils/calm';
 import { wait } from '@core/utils/timing';
 import { FileMock } from './file-system';
 import { FolderFramesMock } from './folder-frames';
@@ -35,9 +36,7 @@ export class CoreEmulatorHelperProvider {
         }
 
         // Its hundreds of files would hold up the first page, and so would the search for a newer worker.
-        ApplicationInit.whenDone(() =>
-            setTimeout(() => this.tryWithWorker(worker => worker?.postMessage('store-app')), STORING_DELAY),
-        );
+        afterFirstPage(() => this.tryWithWorker(worker => worker?.postMessage('store-app')));
     }
 
     /** Does what only somebody with an account needs. The page for signing in comes first, and without questions. */
@@ -46,14 +45,10 @@ export class CoreEmulatorHelperProvider {
             // Else the browser may delete everything when the device runs out of space. Some ask the user.
             void navigator.storage.persist();
 
-            ApplicationInit.whenDone(() =>
-                setTimeout(
-                    () =>
-                        this.frames
-                            .prepare()
-                            .catch(error => this.logger.warn('HTML files of courses need a connection', error)),
-                    STORING_DELAY,
-                ),
+            afterFirstPage(() =>
+                this.frames
+                    .prepare()
+                    .catch(error => this.logger.warn('HTML files of courses need a connection', error)),
             );
         });
     }
@@ -69,6 +64,14 @@ export class CoreEmulatorHelperProvider {
 }
 
 export const CoreEmulatorHelper = makeSingleton(CoreEmulatorHelperProvider);
+
+function afterFirstPage(run: () => Promise<void>): void {
+    ApplicationInit.whenDone(async () => {
+        await wait(STORING_DELAY);
+        await untilCalm();
+        await run();
+    });
+}
 
 async function registerFilesWorker(): Promise<ServiceWorkerRegistration> {
     await navigator.serviceWorker.register('/files-worker.js');
