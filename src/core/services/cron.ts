@@ -7,6 +7,7 @@ import { CoreLogger } from '@core/singletons/logger';
 import { CoreMath } from '@core/singletons/math';
 import { makeSingleton } from '@core/singletons/singletons';
 import { asyncInstance } from '@core/utils/async-instance';
+import { untilCalm } from '@core/utils/calm';
 import { allPromises, ignoreErrors, timeoutPromise } from '@core/utils/promises';
 import { APP_SCHEMA, CRON_TABLE_NAME, type CronRow } from './database/cron';
 import { openAppTable } from './database/open-app-table';
@@ -115,6 +116,7 @@ export class CoreCronDelegateService {
             return;
         }
 
+        await untilCalm();
         const nextDelay = delay || (await this.getDelay(name));
 
         // A run in progress schedules the next one when it ends.
