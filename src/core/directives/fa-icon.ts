@@ -22,7 +22,9 @@ export class CoreFaIconDirective implements OnChanges {
         const [, library, icon] = /^(fa[srb])-(.+)$/.exec(name ?? '') ?? [];
 
         if (icon) {
-            this.element.src = CoreIcons.getIconSrc('font-awesome', LIBRARIES[library], icon);
+            this.element.src =
+                CoreIcons.getPicture(`${library}-${icon}`) ??
+                CoreIcons.getIconSrc('font-awesome', LIBRARIES[library], icon);
         } else if (name?.startsWith('orvela-')) {
             this.element.src = CoreIcons.getIconSrc('orvela', 'orvela', name.substring('orvela-'.length));
         } else {
