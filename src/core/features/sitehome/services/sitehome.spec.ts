@@ -51,6 +51,7 @@ describe("the site's front page", () => {
         site.setConfig(await site.getConfig(undefined, true));
         await site.invalidateWsCache();
 
-        expect(await CoreSiteHome.isAvailable(CoreSites.getCurrentSiteId())).toBe(isAvailable);
+        // What is on the device decides, and the site's answer from the next time on.
+        await expect.poll(() => CoreSiteHome.isAvailable(CoreSites.getCurrentSiteId())).toBe(isAvailable);
     });
 });
