@@ -1,5 +1,7 @@
 import { CoreSites } from '@core/services/sites';
 
 export function areReportsEnabled(site = CoreSites.getCurrentSite()): boolean {
-    return !!site?.wsAvailable('core_reportbuilder_list_reports') && site.getStoredConfig('enablecustomreports') !== '0';
+    return (
+        !!site?.wsAvailable('core_reportbuilder_list_reports') && site.getStoredConfig('enablecustomreports') !== '0'
+    );
 }
