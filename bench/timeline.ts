@@ -6,6 +6,7 @@ import { type Benchmark, findMedian } from './kit/benchmark';
 import { nextFrame, show } from './kit/screen';
 
 const PAGE = 20;
+const LOOKS = 5;
 
 /** Puts that many events of the next days on the device, page by page, as the user has read them. */
 async function store(count: number): Promise<void> {
@@ -49,13 +50,18 @@ async function open(): Promise<number> {
     return time;
 }
 
-/** How long a timeline with that many events takes. */
+/** How long a timeline with that many events takes. It takes few frames, so a single look would count whole ones. */
 async function measure(count: number): Promise<number> {
-    await store(count);
-    // Writing takes longer the more there is, and the first look after a pause is slow, whatever is stored.
-    await open();
+    let time = 0;
 
-    return open();
+    await store(count);
+    // The first look after a pause is slow, whatever is stored. Writing takes longer the more there is.
+    await open();
+    for (let look = 0; look < LOOKS; look++) {
+        time += await open();
+    }
+
+    return time;
 }
 
 const benchmarks: Benchmark[] = [
