@@ -117,6 +117,8 @@ export class AddonModForumIndexComponent
             CoreEvents.on('addon_mod_forum_mark_read', data => this.followReading(data), this.siteId),
             CoreEvents.on('addon_mod_forum_new_discussion', data => void this.followNewDiscussion(data), this.siteId),
             CoreEvents.on('addon_mod_forum_reply_discussion', data => void this.followReply(data), this.siteId),
+            CoreEvents.on('core_rating_saved', data => void this.followRating(data), this.siteId),
+            CoreEvents.on('core_rating_synced', data => void this.followRating(data), this.siteId),
         ];
 
         await this.loadContent(false, true);
@@ -274,6 +276,15 @@ export class AddonModForumIndexComponent
         if (cmId === this.module.id) {
             this.checkCompletion();
             await this.refreshContent(false);
+        }
+    }
+
+    /** Ratings that wait are work of the forum, too. */
+    private async followRating({ instanceId }: { instanceId: number }): Promise<void> {
+        if (instanceId === this.module.id && this.forum) {
+            this.hasOffline =
+                this.offlineDiscussions.length > 0 ||
+                (await AddonModForumSync.hasAnswers(this.forum.id, instanceId, this.siteId));
         }
     }
 
