@@ -96,8 +96,10 @@ const benchmarks: Benchmark[] = [
             await signIn();
             const { AddonModForumIndexComponent } = await import('@addons/mod/forum/components/index/index');
             const { element, remove } = show(ForumComponent, { screen: AddonModForumIndexComponent });
-            await nextFrame();
-            // The list stands in a frame of its own.
+            while (!element.querySelector('ion-content.menu')) {
+                await nextFrame();
+            }
+            // The list has a frame of its own.
             const view = await element.querySelector<HTMLIonContentElement>('ion-content.menu')!.getScrollElement();
             // Each time that somebody comes to the end, the next ones are loaded.
             while (element.querySelectorAll('li').length < DISCUSSIONS) {

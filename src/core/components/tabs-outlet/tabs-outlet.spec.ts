@@ -1,6 +1,6 @@
 import { Location } from '@angular/common';
 import { Component } from '@angular/core';
-import { provideRouter, Router, RouteReuseStrategy } from '@angular/router';
+import { NavigationEnd, provideRouter, Router, RouteReuseStrategy } from '@angular/router';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
@@ -9,6 +9,7 @@ import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { NgZone } from '@core/singletons/angular';
+import { wait } from '@core/utils/timing';
 import { useApp } from '../../../testing/unit/app';
 import { render } from '../../../testing/unit/render';
 import { CoreTabsOutletComponent } from './tabs-outlet';
@@ -71,6 +72,7 @@ describe('CoreTabsOutletComponent', () => {
             },
             { path: 'start', component: TopPageComponent },
             { path: 'top', component: TopPageComponent },
+            { path: 'slow', component: TopPageComponent, canActivate: [() => wait(50).then(() => true)] },
         ]),
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     ]);
@@ -110,6 +112,20 @@ describe('CoreTabsOutletComponent', () => {
 
         NgZone.run(() => app.injector.get(Location).back());
         await vi.waitFor(() => expect(CoreNavigator.getCurrentPath()).toBe('/start'));
+    });
+
+    it('calls nobody back who is on the way to another page before the first tab opens', async () => {
+        const navigations = app.injector.get(Router).events.subscribe(event => {
+            if (event instanceof NavigationEnd && event.url === '/home') {
+                navigations.unsubscribe();
+                void open('/slow');
+            }
+        });
+        await open('/home');
+        await vi.waitFor(() => expect(CoreNavigator.getCurrentPath()).toBe('/slow'));
+
+        await NgZone.run(() => CoreNavigator.back());
+        await expectTab('News', 'news');
     });
 
     it('stays on the page of a tab that it was opened with', async () => {

@@ -1,5 +1,5 @@
 import { Component, inject, Input, type OnDestroy, ViewChild } from '@angular/core';
-import { ActivatedRoute, NavigationEnd, type Params, Router } from '@angular/router';
+import { ActivatedRoute, NavigationCancel, NavigationEnd, NavigationError, type Params, Router } from '@angular/router';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { CoreTabsBaseComponent, type TabItem } from '@core/classes/tabs';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
@@ -66,9 +66,15 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem>
     @ViewChild(IonRouterOutlet, { static: true }) protected outlet!: IonRouterOutlet;
 
     private readonly route = inject(ActivatedRoute);
-    private readonly navigations = inject(Router).events.subscribe(
-        event => event instanceof NavigationEnd && void this.returnToTab(),
-    );
+    private readonly router = inject(Router);
+    private readonly navigations = this.router.events.subscribe(event => {
+        if (event instanceof NavigationEnd) {
+            void this.returnToTab();
+        } else if (event instanceof NavigationCancel || event instanceof NavigationError) {
+            // The page may have stayed without a tab.
+            void this.init();
+        }
+    });
     private activePage?: HTMLElement;
     /** The page inside that was open when the page around was left. */
     private leftPage?: HTMLElement;
@@ -85,6 +91,13 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem>
 
     getOutlet(): IonRouterOutlet {
         return this.outlet;
+    }
+
+    /** The first tab doesn't call back somebody who is on the way to another page, as after a tap on a notification. */
+    protected override async init(): Promise<void> {
+        if (!this.isBeingLeft()) {
+            await super.init();
+        }
     }
 
     protected initTab(tab: T): void {
@@ -175,6 +188,17 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem>
         if (tab && this.isCurrentView && !this.outlet.isActivated && CoreNavigator.isCurrent(this.getOwnPath())) {
             await this.loadTab(tab);
         }
+    }
+
+    private isBeingLeft(): boolean {
+        const url = this.router.currentNavigation()?.extractedUrl;
+        const target = `${decodeURIComponent(String(url ?? '').replace(/[?#].*$/, ''))}/`;
+
+        return (
+            !!url &&
+            !`${this.getOwnPath()}/`.startsWith(target) &&
+            !this.tabs.some(tab => target.startsWith(`${this.getPath(tab)}/`))
+        );
     }
 
     private getOwnPath(): string {
