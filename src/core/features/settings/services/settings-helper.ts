@@ -12,6 +12,7 @@ import { CoreSites } from '@core/services/sites';
 import { STAGING_SITES_SETTING } from '@core/services/sites/fixed-sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
@@ -233,16 +234,9 @@ export class CoreSettingsHelperProvider {
 
     /** Deletes an account's files and stored data once the user agrees. What waits to be sent stays. */
     async deleteSiteStorage(siteName: string, siteId: string): Promise<SiteSpaceUsage> {
-        const { CoreFilter } = await import('@core/features/filter/services/filter');
-        const name = await CoreFilter.formatText(
-            siteName,
-            { clean: true, singleLine: true, filter: false },
-            [],
-            siteId,
-        );
         await CoreDomUtils.showDeleteConfirm(
             'addon.storagemanager.deleteallsitedatainfo',
-            { name },
+            { name: await getPlainName(siteName) },
             { header: Translate.instant('addon.storagemanager.confirmdeleteallsitedata') },
         );
 
