@@ -226,6 +226,9 @@ describe('the answers of a page', () => {
         type('reed');
         autoSave.leaveToSite([1, 2]);
         expect(await send()).toEqual({ 'q1:1_answer': 'reed' });
+        expect(vi.mocked(AddonModQuizOffline.instance.keepTypedAnswers).mock.lastCall?.[2]).toEqual({
+            'q1:1_answer': 'reed',
+        });
         expect(autoSave.hasUnsavedAnswers).toBe(false);
 
         other.value = 'sedge';
