@@ -164,13 +164,18 @@ function summarize(call: Call, assignment: Assignment, groupId: number): Value<t
     const work = getWork(site, assignment, getParticipants(call, assignment, groupId));
     const isUngrouped = assignment.teamsubmission && work.some(({ student }) => !getTeam(site, assignment, student));
     const { REQUIRED, OPTIONAL } = ASSIGN_GROUP_WARNINGS;
+    // A team counts once.
+    const count = (rows: typeof work): number =>
+        assignment.teamsubmission
+            ? new Set(rows.map(({ student }) => getTeam(site, assignment, student)?.id)).size
+            : rows.length;
 
     return {
-        participantcount: work.length,
-        submissiondraftscount: work.filter(({ isDraft }) => isDraft).length,
+        participantcount: count(work),
+        submissiondraftscount: count(work.filter(({ isDraft }) => isDraft)),
         submissionsenabled: true,
-        submissionssubmittedcount: work.filter(({ isSubmitted }) => isSubmitted).length,
-        submissionsneedgradingcount: work.filter(({ needsGrading }) => needsGrading).length,
+        submissionssubmittedcount: count(work.filter(({ isSubmitted }) => isSubmitted)),
+        submissionsneedgradingcount: count(work.filter(({ needsGrading }) => needsGrading)),
         warnofungroupedusers: isUngrouped ? (assignment.preventsubmissionnotingroup ? REQUIRED : OPTIONAL) : '',
     };
 }

@@ -3,6 +3,7 @@ import {
     ASSIGN_REOPEN_METHODS,
     ASSIGN_UNLIMITED_ATTEMPTS,
 } from '../../../src/core/site-protocol/assign';
+import { GROUP_MODES } from '../../../src/core/site-protocol/groups';
 import { ASSIGN_AREAS, getArea } from '../../kit/assign';
 import { daysAgo, daysAhead } from '../../kit/clock';
 import {
@@ -54,6 +55,7 @@ assignments.add(() => [
         intro: '<p>What do you see from your window? Up to a hundred words, please.</p>',
         accepts: { text: true, comments: true },
         wordlimit: 100,
+        groupmode: GROUP_MODES.SEPARATE,
     }),
     homework(IDS.dialogue, 'At the market, in pairs', 'Auf dem Markt, zu zweit', {
         intro: '<p>One of you sells, the others buy. Your table hands in one dialogue.</p>',

@@ -15,7 +15,47 @@ import {
 } from './database/assign';
 import type { AssignGrading, AssignOfflineGradeRow, AssignOfflineSubmissionRow, AssignPluginData } from './types';
 
-type Conditions<Row> = Partial<Record<keyof Row, number>>;
+/** Work of one kind: of each assignment and user, one row. Without a user, or with 0, the account's own is meant. */
+class WaitingWork<Row extends object, Stored extends object> {
+    constructor(
+        private readonly table: string,
+        private readonly read: (row: Stored) => Row,
+    ) {}
+
+    /** Rejects when there is none. */
+    async get(assignId: number, userId?: number, siteId?: string): Promise<Row> {
+        const [row] = await this.getAll(assignId, await getUserId(userId, siteId), siteId);
+        if (!row) {
+            throw new CoreError('No records found.');
+        }
+
+        return row;
+    }
+
+    /** @param userId Without it, the work of all users. */
+    async getAll(assignId: number, userId?: number, siteId?: string): Promise<Row[]> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const conditions = { assignid: assignId, ...(userId && { userid: userId }) };
+
+        return (await db.getRecords<Stored>(this.table, conditions)).map(this.read);
+    }
+
+    /** Takes the place of what the same user has there. */
+    async store(row: Stored, siteId?: string): Promise<Stored> {
+        await (await CoreSites.getSiteDb(siteId)).insertRecord(this.table, row);
+
+        return row;
+    }
+
+    async delete(assignId: number, userId?: number, siteId?: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        await db.deleteRecords(this.table, { assignid: assignId, userid: await getUserId(userId, siteId) });
+    }
+}
+
+const submissions = new WaitingWork(SUBMISSIONS_TABLE, readSubmission);
+const grades = new WaitingWork(SUBMISSIONS_GRADES_TABLE, readGrade);
 
 /** Keeps submissions and grades until the site has them. Without a user, or with 0, the account's own is meant. */
 @Injectable({ providedIn: 'root' })
@@ -40,12 +80,12 @@ export class AddonModAssignOfflineProvider {
         const stored = await ignoreErrors(this.getSubmission(assignId, userId, siteId));
         const now = CoreTimeUtils.timestamp();
 
-        return this.storeSubmission(
+        return submissions.store(
             {
                 assignid: assignId,
                 userid: await getUserId(userId, siteId),
                 courseid: courseId,
-                plugindata: { ...stored?.plugindata, ...pluginData },
+                plugindata: JSON.stringify({ ...stored?.plugindata, ...pluginData }),
                 onlinetimemodified: stored?.onlinetimemodified ?? timemodified,
                 timecreated: now,
                 timemodified: now,
@@ -69,16 +109,16 @@ export class AddonModAssignOfflineProvider {
         const stored = await ignoreErrors(this.getSubmission(assignId, userId, siteId));
         const now = CoreTimeUtils.timestamp();
 
-        return this.storeSubmission(
+        return submissions.store(
             {
                 assignid: assignId,
                 userid: await getUserId(userId, siteId),
                 courseid: courseId,
-                plugindata: {},
                 onlinetimemodified: timemodified,
                 timecreated: now,
                 timemodified: now,
                 ...stored,
+                plugindata: JSON.stringify(stored?.plugindata ?? {}),
                 submitted: Number(submitted),
                 submissionstatement: Number(acceptStatement),
             },
@@ -87,74 +127,44 @@ export class AddonModAssignOfflineProvider {
     }
 
     /** Rejects when there is none. */
-    async getSubmission(assignId: number, userId?: number, siteId?: string): Promise<AssignOfflineSubmissionRow> {
-        const conditions = { assignid: assignId, userid: await getUserId(userId, siteId) };
-
-        return getFirst(await this.getAssignSubmissionsFormatted(conditions, siteId));
+    getSubmission(assignId: number, userId?: number, siteId?: string): Promise<AssignOfflineSubmissionRow> {
+        return submissions.get(assignId, userId, siteId);
     }
 
     getAssignSubmissions(assignId: number, siteId?: string): Promise<AssignOfflineSubmissionRow[]> {
-        return this.getAssignSubmissionsFormatted({ assignid: assignId }, siteId);
+        return submissions.getAll(assignId, undefined, siteId);
     }
 
-    async getAssignSubmissionsFormatted(
-        conditions?: Conditions<AssignOfflineSubmissionRow>,
-        siteId?: string,
-    ): Promise<AssignOfflineSubmissionRow[]> {
-        const db = await CoreSites.getSiteDb(siteId);
-
-        return (await db.getRecords<StoredSubmission>(SUBMISSIONS_TABLE, conditions)).map(readSubmission);
-    }
-
-    async deleteSubmission(assignId: number, userId?: number, siteId?: string): Promise<void> {
-        const db = await CoreSites.getSiteDb(siteId);
-
-        await db.deleteRecords(SUBMISSIONS_TABLE, { assignid: assignId, userid: await getUserId(userId, siteId) });
+    deleteSubmission(assignId: number, userId?: number, siteId?: string): Promise<void> {
+        return submissions.delete(assignId, userId, siteId);
     }
 
     // Grades.
 
     /** Takes the place of the student's grade that still waits. */
-    async submitGradingForm(grading: AssignGrading, siteId?: string): Promise<StoredGrade> {
-        const db = await CoreSites.getSiteDb(siteId);
-        const row: StoredGrade = {
-            ...grading,
-            outcomes: JSON.stringify(grading.outcomes),
-            plugindata: JSON.stringify(grading.plugindata),
-            timemodified: CoreTimeUtils.timestamp(),
-        };
-        await db.insertRecord(SUBMISSIONS_GRADES_TABLE, row);
-
-        return row;
+    submitGradingForm(grading: AssignGrading, siteId?: string): Promise<StoredGrade> {
+        return grades.store(
+            {
+                ...grading,
+                outcomes: JSON.stringify(grading.outcomes),
+                plugindata: JSON.stringify(grading.plugindata),
+                timemodified: CoreTimeUtils.timestamp(),
+            },
+            siteId,
+        );
     }
 
     /** Rejects when there is none. */
-    async getSubmissionGrade(assignId: number, userId?: number, siteId?: string): Promise<AssignOfflineGradeRow> {
-        const conditions = { assignid: assignId, userid: await getUserId(userId, siteId) };
-
-        return getFirst(await this.getAssignSubmissionsGradeFormatted(conditions, siteId));
+    getSubmissionGrade(assignId: number, userId?: number, siteId?: string): Promise<AssignOfflineGradeRow> {
+        return grades.get(assignId, userId, siteId);
     }
 
     getAssignSubmissionsGrade(assignId: number, siteId?: string): Promise<AssignOfflineGradeRow[]> {
-        return this.getAssignSubmissionsGradeFormatted({ assignid: assignId }, siteId);
+        return grades.getAll(assignId, undefined, siteId);
     }
 
-    async getAssignSubmissionsGradeFormatted(
-        conditions?: Conditions<AssignOfflineGradeRow>,
-        siteId?: string,
-    ): Promise<AssignOfflineGradeRow[]> {
-        const db = await CoreSites.getSiteDb(siteId);
-
-        return (await db.getRecords<StoredGrade>(SUBMISSIONS_GRADES_TABLE, conditions)).map(readGrade);
-    }
-
-    async deleteSubmissionGrade(assignId: number, userId?: number, siteId?: string): Promise<void> {
-        const db = await CoreSites.getSiteDb(siteId);
-
-        await db.deleteRecords(SUBMISSIONS_GRADES_TABLE, {
-            assignid: assignId,
-            userid: await getUserId(userId, siteId),
-        });
+    deleteSubmissionGrade(assignId: number, userId?: number, siteId?: string): Promise<void> {
+        return grades.delete(assignId, userId, siteId);
     }
 
     /** Whether anything of the assignment waits, of any user. */
@@ -190,17 +200,6 @@ export class AddonModAssignOfflineProvider {
     ): Promise<string> {
         return CorePath.concatenatePaths(await this.getSubmissionFolder(assignId, userId, siteId), pluginName);
     }
-
-    private async storeSubmission(
-        { plugindata, ...submission }: AssignOfflineSubmissionRow,
-        siteId?: string,
-    ): Promise<StoredSubmission> {
-        const db = await CoreSites.getSiteDb(siteId);
-        const row = { ...submission, plugindata: JSON.stringify(plugindata) };
-        await db.insertRecord(SUBMISSIONS_TABLE, row);
-
-        return row;
-    }
 }
 
 export const AddonModAssignOffline = makeSingleton(AddonModAssignOfflineProvider);
@@ -220,12 +219,4 @@ export function readGrade(row: StoredGrade): AssignOfflineGradeRow {
 /** Teams have the user id 0: what is stored for them is the user's own. */
 async function getUserId(userId?: number, siteId?: string): Promise<number> {
     return userId || (await CoreSites.getSite(siteId)).getUserId() || 0;
-}
-
-function getFirst<Row>(rows: Row[]): Row {
-    if (!rows.length) {
-        throw new CoreError('No records found.');
-    }
-
-    return rows[0];
 }

@@ -26,6 +26,7 @@ import { ASSIGN_COMPONENT } from '../component';
 import { AddonModAssignOffline } from './assign-offline';
 import { AddonModAssignSync } from './assign-sync';
 import { GRADES, SUBMISSIONS } from './outboxes';
+import { getAssignPluginFiles } from './plugin-parts';
 import * as rules from './rules';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
 import type {
@@ -227,10 +228,8 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
         return rules.getSubmissionObjectFromAttempt(assign, attempt);
     }
 
-    getSubmissionPluginAttachments({ fileareas = [] }: AssignPluginRecord): RemoteFileInfo[] {
-        return fileareas
-            .flatMap(({ files = [] }) => files)
-            .map(file => ({ ...file, filename: file.filename || file.filepath?.split(/[\\/]/).pop() }));
+    getSubmissionPluginAttachments(plugin: AssignPluginRecord): RemoteFileInfo[] {
+        return getAssignPluginFiles(plugin);
     }
 
     /** @param keepUrls Leaves the placeholders of files as they are stored. */

@@ -8,7 +8,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { AddonModAssign } from '../../services/assign';
 import { AddonModAssignOffline } from '../../services/assign-offline';
 import type { AssignFeedbackPluginHandler } from '../../services/feedback-delegate';
-import { getAssignPluginName } from '../../services/plugin-name';
+import { getAssignPluginName } from '../../services/plugin-parts';
 import type {
     AssignInputData,
     AssignPluginData,

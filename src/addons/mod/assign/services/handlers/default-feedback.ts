@@ -1,6 +1,6 @@
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import type { AssignFeedbackPluginHandler } from '../feedback-delegate';
-import { getAssignPluginName } from '../plugin-name';
+import { getAssignPluginName } from '../plugin-parts';
 import type { AssignPluginRecord } from '../types';
 
 /**

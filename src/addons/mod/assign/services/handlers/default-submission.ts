@@ -1,6 +1,6 @@
 import type { Type } from '@angular/core';
 import type { RemoteFileInfo } from '@core/services/file-helper';
-import { getAssignPluginName } from '../plugin-name';
+import { getAssignPluginName } from '../plugin-parts';
 import type { AssignSubmissionPluginHandler } from '../submission-delegate';
 import type { AssignPluginRecord, AssignRecord } from '../types';
 

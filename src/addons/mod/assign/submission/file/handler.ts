@@ -1,17 +1,14 @@
 import { Injectable, type Type } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
-import { CoreFileHelper, type FileItem, type RemoteFileInfo } from '@core/services/file-helper';
+import { CoreFileHelper, type FileItem } from '@core/services/file-helper';
 import { CoreFileSession } from '@core/services/file-session';
 import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
 import { ASSIGN_COMPONENT } from '../../component';
-import { AddonModAssign } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
 import { AddonModAssignOffline } from '../../services/assign-offline';
-import { getAssignPluginName } from '../../services/plugin-name';
-import type { AssignSubmissionPluginHandler } from '../../services/submission-delegate';
 import type {
     AssignInputData,
     AssignOfflineSubmissionRow,
@@ -20,6 +17,7 @@ import type {
     AssignRecord,
     AssignSubmissionRecord,
 } from '../../services/types';
+import { AddonModAssignOwnSubmissionHandler } from '../own-handler';
 
 /** The field that the form has once its list of files is there. Without it, nothing is known of the list. */
 export const FILES_FIELD = 'files_filemanager';
@@ -29,38 +27,22 @@ export const FILES_FIELD = 'files_filemanager';
  * to be sent lie in a folder of their own.
  */
 @Injectable({ providedIn: 'root' })
-export class AddonModAssignSubmissionFileHandlerService implements AssignSubmissionPluginHandler {
+export class AddonModAssignSubmissionFileHandlerService extends AddonModAssignOwnSubmissionHandler {
     static readonly FOLDER_NAME = 'submission_file';
 
-    readonly name = 'AddonModAssignSubmissionFile';
-    readonly type = 'file';
+    override readonly name = 'AddonModAssignSubmissionFile';
+    override readonly type = 'file';
 
-    isEnabled(): boolean {
-        return true;
-    }
-
-    async getComponent(): Promise<Type<unknown>> {
+    override async getComponent(): Promise<Type<unknown>> {
         return (await import('./file')).AddonModAssignSubmissionFileComponent;
     }
 
-    getPluginName(plugin: AssignPluginRecord): string {
-        return getAssignPluginName('submission', plugin);
-    }
-
-    isSupportedForEdit(): boolean {
-        return true;
-    }
-
-    canEditOffline(): boolean {
-        return true;
-    }
-
     isEmpty(_assign: AssignRecord, plugin: AssignPluginRecord): boolean {
-        return !getFiles(plugin).length;
+        return !this.getFiles(plugin).length;
     }
 
     getSizeForCopy(_assign: AssignRecord, plugin: AssignPluginRecord): Promise<number> {
-        return CoreFileHelper.getTotalFilesSize(getFiles(plugin));
+        return CoreFileHelper.getTotalFilesSize(this.getFiles(plugin));
     }
 
     async getSizeForEdit(
@@ -99,7 +81,7 @@ export class AddonModAssignSubmissionFileHandlerService implements AssignSubmiss
         const waiting = await ignoreErrors(AddonModAssignOffline.getSubmission(assign.id, submission.userid));
         const summary = waiting && readSummary(waiting);
         if (!summary) {
-            const files = getFiles(plugin);
+            const files = this.getFiles(plugin);
 
             return { files, count: files.length, isWaiting: false };
         }
@@ -145,7 +127,7 @@ export class AddonModAssignSubmissionFileHandlerService implements AssignSubmiss
         _userId?: number,
         siteId?: string,
     ): Promise<void> {
-        pluginData['files_filemanager'] = await AddonModAssignHelper.uploadFiles(id, getFiles(plugin), siteId);
+        pluginData['files_filemanager'] = await AddonModAssignHelper.uploadFiles(id, this.getFiles(plugin), siteId);
     }
 
     async prepareSubmissionData(
@@ -209,21 +191,9 @@ export class AddonModAssignSubmissionFileHandlerService implements AssignSubmiss
 
         await ignoreErrors(AddonModAssignHelper.deleteStoredSubmissionFiles(id, FOLDER_NAME, userid, siteId));
     }
-
-    getPluginFiles(
-        _assign: AssignRecord,
-        _submission: AssignSubmissionRecord,
-        plugin: AssignPluginRecord,
-    ): RemoteFileInfo[] {
-        return getFiles(plugin);
-    }
 }
 
 export const AddonModAssignSubmissionFileHandler = makeSingleton(AddonModAssignSubmissionFileHandlerService);
-
-function getFiles(plugin: AssignPluginRecord): RemoteFileInfo[] {
-    return AddonModAssign.getSubmissionPluginAttachments(plugin);
-}
 
 function getFormFiles({ id }: AssignRecord): FileItem[] {
     return CoreFileSession.getFiles(ASSIGN_COMPONENT, id);

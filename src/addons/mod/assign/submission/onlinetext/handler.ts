@@ -1,6 +1,5 @@
 import { Injectable, type Type } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
-import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFileHelper } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { ASSIGN_PLUGIN_SUBTYPES } from '@core/site-protocol/assign';
@@ -11,8 +10,6 @@ import { ignoreErrors } from '@core/utils/promises';
 import { AddonModAssign } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
 import { AddonModAssignOffline } from '../../services/assign-offline';
-import { getAssignPluginName } from '../../services/plugin-name';
-import type { AssignSubmissionPluginHandler } from '../../services/submission-delegate';
 import type {
     AssignInputData,
     AssignOfflineSubmissionRow,
@@ -21,6 +18,7 @@ import type {
     AssignRecord,
     AssignSubmissionRecord,
 } from '../../services/types';
+import { AddonModAssignOwnSubmissionHandler } from '../own-handler';
 
 /** The field of the form that has the text. */
 export const ONLINE_TEXT_FIELD = 'onlinetext_editor_text';
@@ -36,28 +34,12 @@ interface EditorValue {
 
 /** Submissions that are written in the app. */
 @Injectable({ providedIn: 'root' })
-export class AddonModAssignSubmissionOnlineTextHandlerService implements AssignSubmissionPluginHandler {
-    readonly name = 'AddonModAssignSubmissionOnlineText';
-    readonly type = 'onlinetext';
+export class AddonModAssignSubmissionOnlineTextHandlerService extends AddonModAssignOwnSubmissionHandler {
+    override readonly name = 'AddonModAssignSubmissionOnlineText';
+    override readonly type = 'onlinetext';
 
-    isEnabled(): boolean {
-        return true;
-    }
-
-    async getComponent(): Promise<Type<unknown>> {
+    override async getComponent(): Promise<Type<unknown>> {
         return (await import('./onlinetext')).AddonModAssignSubmissionOnlineTextComponent;
-    }
-
-    getPluginName(plugin: AssignPluginRecord): string {
-        return getAssignPluginName('submission', plugin);
-    }
-
-    isSupportedForEdit(): boolean {
-        return true;
-    }
-
-    canEditOffline(): boolean {
-        return true;
     }
 
     isEmpty(_assign: AssignRecord, plugin: AssignPluginRecord): boolean {
@@ -165,12 +147,6 @@ export class AddonModAssignSubmissionOnlineTextHandlerService implements AssignS
         }
     }
 
-    getPluginFiles(
-        ...[, , plugin]: Parameters<AssignSubmissionPluginHandler['getPluginFiles'] & {}>
-    ): RemoteFileInfo[] {
-        return this.getFiles(plugin);
-    }
-
     /** Nothing without a limit. */
     getWordLimit(assign: AssignRecord): number | undefined {
         const { wordlimitenabled, wordlimit } = AddonModAssignHelper.getPluginConfig(
@@ -181,10 +157,6 @@ export class AddonModAssignSubmissionOnlineTextHandlerService implements AssignS
         const limit = parseInt(wordlimit);
 
         return parseInt(wordlimitenabled) && !Number.isNaN(limit) ? limit : undefined;
-    }
-
-    private getFiles(plugin: AssignPluginRecord): RemoteFileInfo[] {
-        return AddonModAssign.getSubmissionPluginAttachments(plugin);
     }
 
     /** With a text, the site takes all its files anew: those that it has would go. */

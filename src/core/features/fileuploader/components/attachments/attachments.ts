@@ -4,7 +4,7 @@ import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
 import { BASIC_PARTS } from '@core/components/parts';
 import type { FileEntry } from '@core/native/file-system';
 import { CoreFile, CoreFileProvider } from '@core/services/file';
-import type { FileItem } from '@core/services/file-helper';
+import { CoreFileHelper, type FileItem } from '@core/services/file-helper';
 import { CoreFileSession } from '@core/services/file-session';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -139,15 +139,30 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
         const known = new Set(this.files.map(file => this.isLocal(file) && file.toURL()));
         const missing = kept.filter(file => !known.has(file.toURL()));
 
-        if (missing.length) {
-            this.update([...this.files, ...missing]);
+        for (const file of missing) {
+            const isSaved = await this.isInForm(file);
+
+            if (isSaved) {
+                CoreFileUploader.clearTmpFiles([file]);
+            } else {
+                this.update([...this.files, await this.keep(file)]);
+            }
         }
+    }
+
+    /** The app may have closed right after the form was saved, before its copies were gone. */
+    private async isInForm(file: FileEntry): Promise<boolean> {
+        const same = this.files.find(other => getKey(other) === getKey(file));
+        const size = same && (await ignoreErrors(CoreFileHelper.getFileSize(same)));
+
+        return size !== undefined && size === (await CoreFileHelper.getFileSize(file));
     }
 
     /** Two files of the same name would be one on the site, so a name that is taken changes. */
     private async keep(file: FileEntry): Promise<FileEntry> {
         const isTaken = this.files.some(other => getKey(other) === getKey(file));
-        if (!isTaken && !this.draftId) {
+        const isKept = !this.draftId || file.fullPath.includes(`${this.folder}/`);
+        if (!isTaken && isKept) {
             return file;
         }
 

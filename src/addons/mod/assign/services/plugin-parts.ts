@@ -1,3 +1,4 @@
+import type { RemoteFileInfo } from '@core/services/file-helper';
 import { Translate } from '@core/singletons/translate';
 import type { AssignPluginRecord } from './types';
 
@@ -7,4 +8,11 @@ export function getAssignPluginName(kind: 'submission' | 'feedback', { type, nam
     const translated = Translate.instant(key);
 
     return translated === key ? name || '' : translated;
+}
+
+/** The files that the site has of it. */
+export function getAssignPluginFiles({ fileareas = [] }: AssignPluginRecord): RemoteFileInfo[] {
+    return fileareas
+        .flatMap(({ files = [] }) => files)
+        .map(file => ({ ...file, filename: file.filename || file.filepath?.split(/[\\/]/).pop() }));
 }
