@@ -1,6 +1,7 @@
 import { isSameText } from '@core/classes/outbox/same-text';
 import type { OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import type {
+    AssignFeedbackRecord,
     AssignOfflineGradeRow,
     AssignOfflineSubmissionRow,
     AssignPluginRecord,
@@ -23,29 +24,35 @@ export function isSameSubmission(sent: AssignOfflineSubmissionRow, onSite?: Assi
 /** Whether the site has a grade that a teacher has given, with the comment. */
 export function isSameGrade(
     sent: AssignOfflineGradeRow,
-    { feedback, lastattempt, previousattempts }: AssignSubmissionStatusRecord,
+    status: AssignSubmissionStatusRecord,
     teacherId?: number,
 ): boolean {
     const comment = sent.plugindata['assignfeedbackcomments_editor'] as { text: string } | undefined;
-    // The teacher may have given another attempt with the grade.
-    const earlier = previousattempts?.find(({ attemptnumber }) => attemptnumber === sent.attemptnumber);
-    const current = lastattempt?.submission ?? lastattempt?.teamsubmission;
-    const { grade, plugins } =
-        earlier && current?.attemptnumber !== sent.attemptnumber
-            ? { grade: earlier.grade, plugins: earlier.feedbackplugins }
-            : { grade: feedback?.grade, plugins: feedback?.plugins };
+    const { grade, plugins, gradeddate } = getFeedbackOfAttempt(status, sent.attemptnumber);
 
     return (
         grade?.grader === teacherId &&
-        grade?.timemodified !== undefined &&
-        grade.timemodified > sent.onlinegradeddate &&
-        Number(grade.grade) === sent.grade &&
+        gradeddate > sent.onlinegradeddate &&
+        Number(grade?.grade) === sent.grade &&
         (!comment ||
             hasText(
                 plugins?.find(({ type }) => type === 'comments'),
                 comment.text,
             ))
     );
+}
+
+/** The student may have got another attempt since, with this grade or from somebody else. */
+export function getFeedbackOfAttempt(
+    { feedback, lastattempt, previousattempts }: AssignSubmissionStatusRecord,
+    attempt: number,
+): Partial<Pick<AssignFeedbackRecord, 'grade' | 'plugins'>> & { gradeddate: number } {
+    const current = lastattempt?.submission ?? lastattempt?.teamsubmission;
+    const earlier = previousattempts?.find(({ attemptnumber }) => attemptnumber === attempt);
+
+    return earlier && current?.attemptnumber !== attempt
+        ? { grade: earlier.grade, plugins: earlier.feedbackplugins, gradeddate: earlier.grade?.timemodified ?? 0 }
+        : { ...feedback, gradeddate: feedback?.gradeddate ?? 0 };
 }
 
 function hasText(plugin: AssignPluginRecord | undefined, text: string): boolean {

@@ -1,4 +1,6 @@
 import { Injectable } from '@angular/core';
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { ReadingStrategy } from '@core/classes/site/types';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import type { FileEntry } from '@core/native/file-system';
@@ -22,7 +24,9 @@ import type {
     AssignPluginData,
     AssignPluginRecord,
     AssignRecord,
+    AssignStatusOptions,
     AssignSubmissionRecord,
+    AssignSubmissionStatusRecord,
 } from './types';
 
 const { NEW, REOPENED } = AddonModAssignSubmissionStatusValues;
@@ -62,6 +66,33 @@ export class AddonModAssignHelperProvider {
         this.clearSubmissionPluginTmpData(assign, submission, inputData);
 
         return isOnSite;
+    }
+
+    /**
+     * Reads a submission for its form: the texts as they were written, and as the site has them now. Without a connection,
+     * rejects when the device has only older ones.
+     */
+    async getStatusToEdit(assign: AssignRecord, options: AssignStatusOptions): Promise<AssignSubmissionStatusRecord> {
+        const newest = { ...options, readingStrategy: ReadingStrategy.PREFER_NETWORK };
+        const [written, shown] = await Promise.allSettled([
+            AddonModAssign.getSubmissionStatus(assign.id, { ...newest, filter: false }),
+            AddonModAssign.getSubmissionStatus(assign.id, newest),
+        ]);
+        const getSubmission = (result: typeof written): AssignSubmissionRecord | undefined =>
+            result.status === 'fulfilled'
+                ? AddonModAssign.getSubmissionObjectFromAttempt(assign, result.value.lastattempt)
+                : undefined;
+        const getTime = (result: typeof written): number => getSubmission(result)?.timemodified ?? 0;
+
+        if (written.status === 'fulfilled' && getTime(written) >= getTime(shown)) {
+            return written.value;
+        }
+        // What was only looked at so far can still be begun. Other texts would come back with the site's filters in them.
+        if (shown.status === 'fulfilled' && this.isSubmissionEmpty(assign, getSubmission(shown))) {
+            return shown.value;
+        }
+
+        throw written.status === 'rejected' ? written.reason : new CoreNetworkError();
     }
 
     async canEditSubmissionOffline(assign: AssignRecord, submission?: AssignSubmissionRecord): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { ReadingStrategy } from '@core/classes/site/types';
 import type { FileEntry } from '@core/native/file-system';
 import { CoreFileTransfer } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
@@ -241,6 +242,23 @@ describe('Work on assignments that waits', () => {
 
         expect(await sync()).toMatchObject({ warnings: [] });
         expect(onSite.text).toBe('<p>From the train</p>');
+    });
+
+    test('What was saved can be gone on with without a connection, and what is older than the screen cannot', async () => {
+        const getText = async (): Promise<string | undefined> => {
+            const { lastattempt } = await AddonModAssignHelper.getStatusToEdit(await getAssign(), {});
+
+            return lastattempt?.submission?.plugins?.[0].editorfields?.[0].text;
+        };
+
+        expect(await getText()).toBe('');
+        await write('First');
+        await expect.poll(() => offline(getText)).toBe('<p>First</p>');
+
+        Object.assign(onSite, { text: '<p>From the desk</p>', timemodified: 900 });
+        await AddonModAssign.getSubmissionStatus(ASSIGN, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
+        await expect(offline(getText)).rejects.toThrow();
+        expect(await getText()).toBe('<p>From the desk</p>');
     });
 
     test('Who waits for the answer hears what the site refuses', async () => {

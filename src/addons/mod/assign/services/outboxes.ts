@@ -6,7 +6,7 @@ import { getPlainName } from '@core/services/utils/text/plain-name';
 import { AddonModAssignSubmissionStatusValues, ASSIGN_PLUGIN_SUBTYPES } from '@core/site-protocol/assign';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { isSameGrade, isSameSubmission } from './arrived';
+import { getFeedbackOfAttempt, isSameGrade, isSameSubmission } from './arrived';
 import { AddonModAssign } from './assign';
 import { AddonModAssignHelper } from './assign-helper';
 import { readGrade, readSubmission } from './assign-offline';
@@ -125,7 +125,7 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
     /** Somebody else has graded it since, or the teacher elsewhere. */
     async findNewer(row, siteId) {
         const status = await getStatusOnSite(row, siteId);
-        if ((status.feedback?.gradeddate ?? 0) <= row.onlinegradeddate) {
+        if (getFeedbackOfAttempt(status, row.attemptnumber).gradeddate <= row.onlinegradeddate) {
             return undefined;
         }
 
@@ -163,8 +163,12 @@ function getAssign({ courseid, assignid }: OfAssignment, siteId: string): Promis
     });
 }
 
-/** As the site has it now. */
-async function getStatusOnSite(row: OfAssignment, siteId: string): Promise<AssignSubmissionStatusRecord> {
+/** As the site has it now. @param filter False for the texts as they were written. */
+async function getStatusOnSite(
+    row: OfAssignment,
+    siteId: string,
+    filter = true,
+): Promise<AssignSubmissionStatusRecord> {
     const assign = await getAssign(row, siteId);
 
     return AddonModAssign.getSubmissionStatus(assign.id, {
@@ -173,6 +177,7 @@ async function getStatusOnSite(row: OfAssignment, siteId: string): Promise<Assig
         isBlind: 'grade' in row && isBlindMarking(assign),
         cmId: assign.cmid,
         readingStrategy: ReadingStrategy.ONLY_NETWORK,
+        filter,
         siteId,
     });
 }
@@ -183,9 +188,9 @@ async function getSubmissionOnSite(row: OfAssignment, siteId: string): Promise<A
     return getSubmissionObjectFromAttempt(assign, (await getStatusOnSite(row, siteId)).lastattempt);
 }
 
-/** So that the device shows what the site has now, also when the connection ends. */
+/** So that the device shows what the site has now, and people can go on with it, also when the connection ends. */
 async function readAgain(row: OfAssignment, siteId: string): Promise<void> {
-    await ignoreErrors(getStatusOnSite(row, siteId));
+    await Promise.allSettled([getStatusOnSite(row, siteId), getStatusOnSite(row, siteId, false)]);
 }
 
 /** Without a submission on the site, the plug-ins of the assignment's settings have the data. */

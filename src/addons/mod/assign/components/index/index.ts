@@ -12,6 +12,7 @@ import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreTime } from '@core/singletons/time';
@@ -114,6 +115,20 @@ export class AddonModAssignIndexComponent
         const summary = await this.readSummary(assign, groupId);
         if (groupId === this.group) {
             this.showSummary(summary);
+        }
+    }
+
+    /** Without a connection, the numbers of the group may be missing. Then the one before stays. */
+    protected async changeGroup(groupId: number): Promise<void> {
+        const { group } = this;
+
+        try {
+            await this.setGroup(groupId);
+        } catch (error) {
+            if (this.group === groupId) {
+                this.group = group;
+            }
+            void CoreDomUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
         }
     }
 

@@ -33,6 +33,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import {
     AddonModAssignSubmissionStatusValues,
     ASSIGN_LAST_ATTEMPT,
@@ -162,6 +163,9 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     protected timeLimitEndTime = 0;
     protected canEdit = false;
     protected canSubmit = false;
+
+    /** Nothing was handed in, and nothing can be any more. */
+    protected isOver = false;
     protected canAddAttempt = false;
     protected isStatementAccepted = false;
     protected isReopened = false;
@@ -582,8 +586,16 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     private showActions(assign: AssignRecord, status: AssignSubmissionStatusRecord): void {
         const { lastattempt } = status;
         const isWaitingToBeGraded = this.submittedOffline && !!assign.submissiondrafts;
+        // What the site has said may be from before the last date.
+        const isOpen = CoreNetwork.isOnline() || AddonModAssign.isSubmissionOpen(assign, status);
 
-        this.canEdit = !!lastattempt?.submissionsenabled && lastattempt.canedit && !isWaitingToBeGraded;
+        this.canEdit = !!lastattempt?.submissionsenabled && lastattempt.canedit && isOpen && !isWaitingToBeGraded;
+        this.isOver =
+            !this.canEdit &&
+            this.isEmpty &&
+            !this.hasOffline &&
+            (assign.allowsubmissionsfromdate ?? 0) < CoreTimeUtils.timestamp() &&
+            !AddonModAssign.isSubmissionOpen(assign, status);
         this.canSubmit =
             !!assign.submissiondrafts &&
             !isWaitingToBeGraded &&

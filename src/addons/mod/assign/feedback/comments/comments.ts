@@ -3,9 +3,14 @@ import { FormControl } from '@angular/forms';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
+import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { ignoreErrors } from '@core/utils/promises';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { AddonModAssignFeedbackPluginBaseComponent } from '../../classes/feedback-plugin-component';
 import { ASSIGN_COMPONENT } from '../../component';
+import { AddonModAssign } from '../../services/assign';
+import type { AssignPluginRecord } from '../../services/types';
 import { AddonModAssignFeedbackCommentsHandler } from './handler';
 
 /** The teacher's words on a submission: to read them, or to write them. */
@@ -29,9 +34,10 @@ export class AddonModAssignFeedbackCommentsComponent
     async ngOnInit(): Promise<void> {
         const { assign, userId, plugin } = this;
         const handler = AddonModAssignFeedbackCommentsHandler;
+        const draft = this.edit ? handler.getDraft(assign.id, userId) : undefined;
         const text =
-            (this.edit && handler.getDraft(assign.id, userId)?.text) ||
-            (await handler.getStartingText(assign.id, userId, plugin));
+            draft?.text ??
+            (await handler.getStartingText(assign.id, userId, this.edit ? await this.readWritten() : plugin));
 
         this.text = CoreTextUtils.replacePluginfileUrls(text, plugin.fileareas?.at(0)?.files);
         this.control.setValue(this.text);
@@ -45,5 +51,23 @@ export class AddonModAssignFeedbackCommentsComponent
 
         const text = CoreTextUtils.restorePluginfileUrls(this.control.value ?? '', this.plugin.fileareas?.at(0)?.files);
         AddonModAssignFeedbackCommentsHandler.saveDraft(this.assign.id, this.userId, { text });
+    }
+
+    /** The comment without the site's filters: the teacher goes on with it. */
+    private async readWritten(): Promise<AssignPluginRecord> {
+        const { assign, userId, plugin } = this;
+        if (!AddonModAssign.getSubmissionPluginText(plugin)) {
+            return plugin;
+        }
+
+        const reading = AddonModAssign.getSubmissionStatus(assign.id, {
+            userId,
+            isBlind: AddonModAssign.isBlindMarking(assign),
+            cmId: assign.cmid,
+            filter: false,
+        });
+        const status = await ignoreErrors(waitBriefly(reading, CoreSites.getCurrentSite()));
+
+        return status?.feedback?.plugins?.find(({ type }) => type === plugin.type) ?? plugin;
     }
 }

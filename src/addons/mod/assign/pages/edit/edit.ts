@@ -135,9 +135,9 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             this.assign = assign;
             this.title = assign.name ?? this.title;
 
-            // The texts as they were written, without the site's filters.
-            const options = { userId: this.userId, isBlind: this.isBlind, cmId: this.moduleId, filter: false };
-            const status = await this.startSubmissionIfNeeded(await this.readStatus(assign, options), options);
+            const options = { userId: this.userId, isBlind: this.isBlind, cmId: this.moduleId };
+            const begun = await AddonModAssignHelper.getStatusToEdit(assign, options);
+            const status = await this.startSubmissionIfNeeded(begun, options);
             const submission = AddonModAssign.getSubmissionObjectFromAttempt(assign, status.lastattempt);
             const plugins = submission?.plugins ?? [];
             const text = status.assignmentdata?.activity ?? assign.activity;
@@ -183,6 +183,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
 
         return AddonModAssign.getSubmissionStatus(assign.id, {
             ...options,
+            filter: false,
             readingStrategy: ReadingStrategy.ONLY_NETWORK,
         });
     }
@@ -248,25 +249,6 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     protected warn(event: BeforeUnloadEvent): void {
         if (this.isTouched) {
             event.preventDefault();
-        }
-    }
-
-    /** Without a connection, what was only read so far can still be begun. */
-    private async readStatus(
-        assign: AssignRecord,
-        options: AssignStatusOptions,
-    ): Promise<AssignSubmissionStatusRecord> {
-        try {
-            return await AddonModAssign.getSubmissionStatus(assign.id, options);
-        } catch (error) {
-            const status = await AddonModAssign.getSubmissionStatus(assign.id, { ...options, filter: true });
-            const submission = AddonModAssign.getSubmissionObjectFromAttempt(assign, status.lastattempt);
-            if (!AddonModAssignHelper.isSubmissionEmpty(assign, submission)) {
-                // What is written would come back with the site's filters in it.
-                throw error;
-            }
-
-            return status;
         }
     }
 

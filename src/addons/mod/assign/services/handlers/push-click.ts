@@ -10,6 +10,7 @@ import { isTrueOrOne } from '@core/utils/values';
 export class AddonModAssignPushClickHandlerService implements PushClickHandler {
     readonly name = 'AddonModAssignPushClickHandler';
     readonly priority = 200;
+    readonly featureName = 'CoreCourseModuleDelegate_AddonModAssign';
 
     async handles({ notif, orvelacomponent, contexturl }: PushNotificationData): Promise<boolean> {
         return isTrueOrOne(notif) && orvelacomponent === 'mod_assign' && !!getModuleId(contexturl);
