@@ -1,12 +1,9 @@
-import { type AfterViewInit, Component, inject, type OnDestroy, ViewChild } from '@angular/core';
+import { Component, inject, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { ITEM_LIST_PARTS } from '@core/components/item-list/item-list';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
-import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreExternalContentDirective } from '@core/directives/external-content';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreUser } from '@core/features/user/services/user';
@@ -14,7 +11,6 @@ import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonBadgesUserBadgesSource } from '../../classes/user-badges-source';
@@ -38,22 +34,17 @@ class AddonBadgesUserBadgesManager extends CoreListItemsManager<IssuedBadge, Add
 @Component({
     selector: 'page-addon-badges-user-badges',
     imports: [
-        CoreEmptyBoxComponent,
         CoreExternalContentDirective,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreSplitViewComponent,
+        ITEM_LIST_PARTS,
         LIST_PARTS,
         PAGE_PARTS,
     ],
     templateUrl: './user-badges.html',
     styleUrl: './user-badges.scss',
 })
-export class AddonBadgesUserBadgesPage implements AfterViewInit, OnDestroy {
-    @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
-
+export class AddonBadgesUserBadgesPage implements OnInit {
     private readonly route = inject(ActivatedRoute);
     readonly badges = new AddonBadgesUserBadgesManager(
         CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonBadgesUserBadgesSource, [
@@ -62,15 +53,13 @@ export class AddonBadgesUserBadgesPage implements AfterViewInit, OnDestroy {
         ]),
         AddonBadgesUserBadgesPage,
     );
-    protected loaded = false;
-    protected failed = false;
     protected readonly component = BADGES_COMPONENT;
     protected readonly now = Date.now() / 1000;
 
     /** Whose badges these are, unless they are the reader's own. */
     protected recipient?: string;
 
-    async ngAfterViewInit(): Promise<void> {
+    ngOnInit(): void {
         const { COURSE_ID, USER_ID } = this.badges.getSource();
 
         if (USER_ID !== CoreSites.getCurrentSiteUserId()) {
@@ -78,32 +67,14 @@ export class AddonBadgesUserBadgesPage implements AfterViewInit, OnDestroy {
                 user => (this.recipient = user?.fullname),
             );
         }
-
-        await this.load();
-        await this.badges.start(this.splitView);
     }
 
-    ngOnDestroy(): void {
-        this.badges.destroy();
-    }
-
-    async refreshBadges(refresher?: HTMLIonRefresherElement): Promise<void> {
+    protected readonly read = async (isRefresh: boolean): Promise<void> => {
         const { COURSE_ID, USER_ID } = this.badges.getSource();
 
-        await ignoreErrors(AddonBadges.invalidateUserBadges(COURSE_ID, USER_ID));
-        await this.load();
-        void refresher?.complete();
-    }
-
-    private async load(): Promise<void> {
-        try {
-            await this.badges.reload();
-            this.failed = false;
-        } catch (error) {
-            this.failed = !this.badges.items.length;
-            void CoreDomUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+        if (isRefresh) {
+            await ignoreErrors(AddonBadges.invalidateUserBadges(COURSE_ID, USER_ID));
         }
-
-        this.loaded = true;
-    }
+        await this.badges.reload();
+    };
 }

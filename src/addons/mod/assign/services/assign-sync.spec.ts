@@ -86,10 +86,11 @@ describe('Work on assignments that waits', () => {
         } satisfies AssignGrading);
     const offline = async <T>(act: () => Promise<T>): Promise<T> => {
         const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
-        const result = await act();
-        connection.mockRestore();
-
-        return result;
+        try {
+            return await act();
+        } finally {
+            connection.mockRestore();
+        }
     };
     /** The site does it, and the answer is lost on its way. */
     const loseReceiptOf = async <T>(name: string, act: () => Promise<T>): Promise<T> => {

@@ -1,6 +1,10 @@
 import { Component, Input, type OnChanges } from '@angular/core';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
-import { AddonModAssignGradingStates, AddonModAssignSubmissionStatusValues } from '@core/site-protocol/assign';
+import {
+    AddonModAssignGradingStates,
+    AddonModAssignSubmissionStatusValues,
+    ASSIGN_WORKFLOW_STATES,
+} from '@core/site-protocol/assign';
 import { AddonModAssign } from '../../services/assign';
 
 /** How far a submission and its grading are, in a few words. */
@@ -81,7 +85,10 @@ export class AddonModAssignStatusComponent implements OnChanges {
 
         if (needsGrading && grading === GRADED) {
             grading = GRADED_FOLLOWUP_SUBMIT;
-        } else if (grading === NOT_GRADED && status !== AddonModAssignSubmissionStatusValues.SUBMITTED) {
+        } else if (
+            (grading === NOT_GRADED || grading === ASSIGN_WORKFLOW_STATES[0]) &&
+            status !== AddonModAssignSubmissionStatusValues.SUBMITTED
+        ) {
             // Nobody has asked for a grade.
             grading = undefined;
         }

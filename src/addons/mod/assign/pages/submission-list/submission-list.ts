@@ -1,13 +1,10 @@
-import { type AfterViewInit, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreItemListComponent, ITEM_LIST_PARTS } from '@core/components/item-list/item-list';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
-import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
@@ -40,28 +37,22 @@ const TITLES: Record<string, string> = {
     selector: 'page-addon-mod-assign-submission-list',
     imports: [
         AddonModAssignStatusComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreGroupSelectorComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreSplitViewComponent,
         CoreUserAvatarComponent,
+        ITEM_LIST_PARTS,
         LIST_PARTS,
         PAGE_PARTS,
     ],
     templateUrl: './submission-list.html',
     styleUrl: './submission-list.scss',
 })
-export class AddonModAssignSubmissionListPage implements AfterViewInit, OnDestroy, OnInit {
-    @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
+export class AddonModAssignSubmissionListPage implements OnDestroy, OnInit {
+    @ViewChild(CoreItemListComponent) protected list?: CoreItemListComponent<AssignListedSubmission>;
 
     title = '';
     submissions?: CoreListItemsManager<AssignListedSubmission, AddonModAssignSubmissionsSource>;
 
-    protected isLoaded = false;
-    protected hasFailed = false;
-    private isDestroyed = false;
     private listeners: ListenerHandle[] = [];
     private stopListening?: () => void;
     private readonly route = inject(ActivatedRoute);
@@ -102,57 +93,28 @@ export class AddonModAssignSubmissionListPage implements AfterViewInit, OnDestro
         }
     }
 
-    async ngAfterViewInit(): Promise<void> {
-        if (!this.submissions) {
-            return;
-        }
-
-        await this.fetchAssignment(true);
-        if (!this.isDestroyed) {
-            await this.submissions.start(this.splitView);
-        }
-    }
-
     ngOnDestroy(): void {
-        this.isDestroyed = true;
         this.listeners.forEach(listener => listener.off());
         this.stopListening?.();
-        this.submissions?.destroy();
     }
 
-    protected async refreshList(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await this.refreshAllData(true);
-        await refresher?.complete();
-    }
+    protected readonly read = (isRefresh: boolean): Promise<void> => this.fetchAssignment(isRefresh, true);
 
     protected async changeGroup(groupId: number): Promise<void> {
+        const { list, submissions } = this;
+
         this.source!.groupId = groupId;
-        await this.reloadSubmissions();
-    }
-
-    /** After another group was chosen. */
-    protected async reloadSubmissions(): Promise<void> {
-        this.isLoaded = false;
-        try {
-            await this.submissions?.reload();
-            this.hasFailed = false;
-        } catch (error) {
-            this.showError(error);
-        } finally {
-            this.isLoaded = true;
+        if (list && submissions) {
+            list.loaded = false;
+            await list.load(() => submissions.reload());
         }
-    }
-
-    protected async tryAgain(): Promise<void> {
-        this.isLoaded = false;
-        await this.refreshAllData(true);
     }
 
     private listen(): void {
         const siteId = CoreSites.getCurrentSiteId();
         const followSync = ({ context }: AssignSyncEventData): void => {
-            if (this.isLoaded && context !== SUBMISSION_LIST_CONTEXT) {
-                void this.refreshAllData(false);
+            if (this.list?.loaded && context !== SUBMISSION_LIST_CONTEXT) {
+                void this.list.load(() => this.fetchAssignment(true, false));
             }
         };
 
@@ -161,11 +123,11 @@ export class AddonModAssignSubmissionListPage implements AfterViewInit, OnDestro
                 AddonModAssignProvider.GRADED_EVENT,
                 ({ assignmentId, userId }) => {
                     if (
-                        this.isLoaded &&
+                        this.list?.loaded &&
                         assignmentId === this.source?.assign?.id &&
                         userId === CoreSites.getCurrentSiteUserId()
                     ) {
-                        void this.refreshAllData(true);
+                        void this.list.refresh();
                     }
                 },
                 siteId,
@@ -175,30 +137,14 @@ export class AddonModAssignSubmissionListPage implements AfterViewInit, OnDestro
         ];
     }
 
-    private async refreshAllData(sync: boolean): Promise<void> {
-        await ignoreErrors(this.source?.invalidateCache());
-        await this.fetchAssignment(sync);
-    }
-
-    private async fetchAssignment(sync: boolean): Promise<void> {
+    private async fetchAssignment(isRefresh: boolean, sync: boolean): Promise<void> {
         const { source } = this;
 
-        try {
-            await source?.loadAssignment(sync);
-            this.hasFailed = false;
-            this.logView();
-        } catch (error) {
-            this.showError(error);
-        } finally {
-            this.isLoaded = true;
+        if (isRefresh) {
+            await ignoreErrors(source?.invalidateCache());
         }
-    }
-
-    private showError(error: unknown): void {
-        if (!this.isDestroyed) {
-            this.hasFailed = true;
-            void CoreDomUtils.showErrorModalDefault(error, 'Error getting assigment data.');
-        }
+        await source?.loadAssignment(sync);
+        this.logView();
     }
 
     private logView(): void {
