@@ -45,13 +45,18 @@ type State = 'choice' | 'tick';
 /** What people write: each has to arrive, and once. */
 type Writing = Exclude<Kind, State>;
 
-/** Where it is written, and in which field. */
-const DESKS: Record<Exclude<Writing, 'reply'>, { path: string; field: string }> = {
+/** Where it is written, in which field, and what is there already. */
+const DESKS: Record<Exclude<Writing, 'reply'>, { path: string; field: string; seen: string }> = {
     comment: {
         path: '/main/home/comments/course/2/block_comments/0?area=page_comments&courseId=2',
         field: 'Add a comment',
+        seen: 'see you at the gate',
     },
-    message: { path: `/main/messages/discussion/${CONVERSATIONS.reedBed}`, field: 'New message' },
+    message: {
+        path: `/main/messages/discussion/${CONVERSATIONS.reedBed}`,
+        field: 'New message',
+        seen: 'three seats are free',
+    },
 };
 
 interface Text {
@@ -69,6 +74,8 @@ class Walk {
         /** What they did last. Two things, if the app died in the moment of the second. */
         work: {} as Record<State, string[]>,
         texts: [] as Text[],
+        /** Where they have been, so that it is on the device. */
+        desks: new Set<keyof typeof DESKS>(),
         /** How many refusals they have read since. */
         refusals: { choice: 0, tick: 0, reply: 0, comment: 0, message: 0 },
     }));
@@ -163,7 +170,12 @@ class Walk {
     private async write(kind: keyof typeof DESKS): Promise<void> {
         const { page } = this.app;
 
+        if (!this.person.desks.has(kind)) {
+            this.site.faults.clear();
+            await page.context().setOffline(false);
+        }
         await this.openDesk(kind);
+        this.person.desks.add(kind);
         await this.fill(kind, DESKS[kind].field);
         if (page === this.app.page) {
             await this.openSection();
@@ -230,7 +242,7 @@ class Walk {
         this.note(`${kind}: ${result}`);
         await this.click(button);
         if (kind === 'choice' || kind === 'tick') {
-            person.work[kind] = mayDie ? [...(person.work[kind] ?? []), result] : [result];
+            person.work[kind] = mayDie ? [...(person.work[kind] ?? [this.getFromSite(kind)]), result] : [result];
             person.refusals[kind] = mayDie ? person.refusals[kind] : 0;
         } else {
             person.texts.push({ kind, text: result, isDoubtful: mayDie });
@@ -339,17 +351,16 @@ class Walk {
     }
 
     private async openDesk(kind: keyof typeof DESKS): Promise<void> {
-        const { path, field } = DESKS[kind];
-
-        await this.app.open(path);
-        await this.until(field, () => this.app.page.getByRole('textbox', { name: field }).isVisible());
+        await this.app.open(DESKS[kind].path);
+        await this.until(`the page of a ${kind}`, () => this.app.page.getByText(DESKS[kind].seen).isVisible());
     }
 
     /** From now on everything is on the device, and whatever the app has to tell was told. */
     private async readAll(): Promise<void> {
         await this.openDiscussion();
-        await this.openDesk('comment');
-        await this.openDesk('message');
+        for (const kind of this.person.desks) {
+            await this.openDesk(kind);
+        }
         await this.openSection();
         await this.click(this.app.page.getByText(CHOICE).first());
         await this.until('the choice', () => this.app.page.getByRole('radio', { name: DAYS[0] }).isVisible());

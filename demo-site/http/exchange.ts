@@ -62,7 +62,8 @@ export class Exchange {
 
     /** Drops the connection: the app gets no answer, or only its beginning. */
     cut(hasBegun = false): void {
-        if (!hasBegun) {
+        // Some scripts have answered by now.
+        if (!hasBegun || this.response.headersSent) {
             this.request.socket.destroy();
 
             return;
