@@ -147,6 +147,10 @@ export class AddonMessagesDiscussion {
         const isKnown = !!this.conversationId;
         await Promise.all([this.loadConversation(), isKnown && this.fetchMessages()]);
         if (!isKnown) {
+            // Which conversation it is may be known only now, also from the device.
+            if (this.conversation) {
+                await this.loadStored(this.conversation);
+            }
             await this.fetchMessages();
         }
         this.findUnread();
