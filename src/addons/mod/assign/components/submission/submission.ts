@@ -380,8 +380,9 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
                 // The editor of the comment forgets its draft.
                 CoreForms.triggerFormSubmittedEvent(this.gradingForm, isOnSite, this.siteId);
                 await this.discardDrafts();
-            } finally {
+                // What was refused stays in its form as it is: a new one would not come back when the app closes.
                 void this.invalidateAndRefresh(true);
+            } finally {
                 CoreEvents.trigger(
                     AddonModAssignProvider.GRADED_EVENT,
                     { assignmentId: assign.id, submissionId: submitId, userId: this.currentUserId },
