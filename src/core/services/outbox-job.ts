@@ -38,9 +38,14 @@ export class CoreOutboxJobService implements CronHandler {
     }
 
     async execute(siteId?: string): Promise<void> {
-        const siteIds = siteId ? [siteId] : await CoreSites.getLoggedInSitesIds();
+        try {
+            await this.sendAll(siteId);
+        } catch (error) {
+            // When the connection comes back, a site may still fail for a moment.
+            this.sendSoon();
 
-        await allPromises(siteIds.map(id => this.sendWork(id)));
+            throw error;
+        }
     }
 
     /** Sends what waits in a moment, and tries again some times when that fails. */
@@ -59,9 +64,15 @@ export class CoreOutboxJobService implements CronHandler {
         const { timer } = this;
 
         // Whatever waits is sent as soon as there is a connection again.
-        if (CoreNetwork.isOnline() && !(await promiseWorks(this.execute())) && timer === this.timer) {
+        if (CoreNetwork.isOnline() && !(await promiseWorks(this.sendAll())) && timer === this.timer) {
             this.sendSoon(tries + 1);
         }
+    }
+
+    private async sendAll(siteId?: string): Promise<void> {
+        const siteIds = siteId ? [siteId] : await CoreSites.getLoggedInSitesIds();
+
+        await allPromises(siteIds.map(id => this.sendWork(id)));
     }
 
     private async sendWork(siteId: string): Promise<void> {

@@ -306,6 +306,18 @@ describe('work that waits to be sent', () => {
         await vi.waitFor(() => expect(site).toEqual(['Hello', 'Is somebody there?']));
     });
 
+    test('So it does when the connection has just come back', async () => {
+        const job = Object.assign(new CoreOutboxJobService(), { pauses: [1, 1, 1] });
+        await write('Hello');
+        let faults = 2;
+        sendPost = async ({ content }) => (faults-- > 0 ? cut() : void site.push(content));
+        job.register({ rows: [{ table: 'posts' }], loadSender: async () => sync });
+        clearTimeout(job['timer']);
+
+        await expect(job.execute()).rejects.toThrow('Cut off');
+        await vi.waitFor(() => expect(site).toEqual(['Hello']));
+    });
+
     test('Without a connection nothing is tried', async () => {
         vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
 
