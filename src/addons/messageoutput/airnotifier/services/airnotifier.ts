@@ -60,6 +60,7 @@ export class AddonMessageOutputAirnotifierProvider {
             {
                 cacheKey: this.getSystemConfiguredCacheKey(),
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
+                typeExpected: 'number',
                 ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
             },
         );
