@@ -40,7 +40,7 @@ test('Somebody reads what the site has to tell, follows it, and chooses what to 
     );
     await expect(page.getByRole('log').getByText('the frog guide')).toBeVisible();
     await page.getByRole('button', { name: 'Back' }).last().click();
-    await expect(page.getByRole('button', { name: /Daniel Lindqvist/ })).toBeVisible();
+    await expect(page.getByRole('button', { name: /^Contacts/ })).toBeVisible();
 
     await page.goto('/main/home/preferences/notifications');
     await page.getByText('Forum digests').click();
