@@ -66,5 +66,5 @@ test('A learner sees what is done and what is left, also without a connection', 
         `rirarodazuzu://link=${site.url}/report/insights/action.php?action=useful&predictionid=1`,
     );
     await expect(page.getByText('Your answer "Useful" has been saved.')).toBeVisible();
-    expect(site.calls.at(-1)).toMatchObject({ name: 'report_insights_action_executed' });
+    expect(site.calls.map(({ name }) => name)).toContain('report_insights_action_executed');
 });

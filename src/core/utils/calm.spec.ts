@@ -8,7 +8,13 @@ describe('work that can wait', () => {
         return work;
     };
 
-    beforeEach(() => vi.useFakeTimers({ toFake: ['setTimeout', 'performance'] }));
+    beforeEach(async () => {
+        // Other tests may have left a start that never ended, and work that waits for it.
+        beginLoading('start');
+        endLoading('start');
+        await untilCalm();
+        vi.useFakeTimers({ toFake: ['setTimeout', 'performance'] });
+    }, 15_000);
     afterEach(() => vi.useRealTimers());
 
     it('begins at once when nobody waits', async () => {
