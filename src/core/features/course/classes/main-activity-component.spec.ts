@@ -27,6 +27,10 @@ class NotesScreen extends CoreCourseModuleMainActivityComponent {
         super('NotesScreen');
     }
 
+    handIn(deliver: () => Promise<boolean>): Promise<boolean | undefined> {
+        return this.submit(deliver, 'core.errorsync');
+    }
+
     protected override async fetchContent(
         refresh?: boolean,
         sync?: boolean,
@@ -158,6 +162,21 @@ describe("an activity's screen", () => {
         await screen.refreshContent(true, false);
         expect(error).not.toHaveBeenCalled();
         await screen.refreshContent(true, true);
+        expect(error).toHaveBeenCalledTimes(1);
+    });
+
+    test('Who hands something in is told whether the site has it', async () => {
+        const loading = { dismiss: async () => undefined };
+        vi.spyOn(CoreDomUtils.instance, 'showModalLoading').mockResolvedValue(loading as never);
+        const saved = vi.spyOn(CoreDomUtils.instance, 'showSaved').mockResolvedValue(undefined as never);
+        const error = showError();
+        const screen = await open();
+
+        await screen.handIn(async () => true);
+        await screen.handIn(async () => false);
+        await screen.handIn(() => Promise.reject(new CoreError('Closed')));
+
+        expect(saved.mock.calls).toEqual([[true], [false]]);
         expect(error).toHaveBeenCalledTimes(1);
     });
 

@@ -108,7 +108,7 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
     }
 
     /**
-     * Hands over what the user has done, and shows the activity as it is afterwards.
+     * Hands over what the user has done, says where it is, and shows the activity as it is afterwards.
      *
      * @param deliver Stores it, tries to send it, and tells whether the site has it.
      * @param defaultError Language key, for a refusal without a reason.
@@ -133,6 +133,7 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
             await (await modal).dismiss();
         }
 
+        void CoreDomUtils.showSaved(isOnSite);
         void this.content?.scrollToTop();
         if (isOnSite) {
             CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: this.module.modname });
