@@ -252,6 +252,23 @@ test('completes an activity by looking at it, and opens what waits for that', as
     );
 });
 
+test('tells which ticks change more of the course than themselves', async () => {
+    const getPages = async () => {
+        const sections = await call('core_course_get_contents', { courseid: 2 });
+        const modules = (
+            sections as unknown as { modules: { id: number; completiondata?: { valueused: boolean } }[] }[]
+        ).flatMap(section => section.modules);
+
+        return new Map(modules.map(({ id, completiondata }) => [id, completiondata?.valueused]));
+    };
+
+    const before = await getPages();
+    assert.deepEqual([before.get(16002), before.get(16005), before.has(16008)], [false, true, false]);
+
+    await call('core_completion_update_activity_completion_status_manually', { cmid: 16005, completed: 1 });
+    assert.equal((await getPages()).has(16008), true);
+});
+
 test('an old site lacks what came later', async () => {
     const old = await useSite('student', SITES.school);
     const errors = [

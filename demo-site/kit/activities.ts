@@ -192,6 +192,11 @@ export function getActivityType(name: string): ActivityType | undefined {
     return types.find(type => type.name === name);
 }
 
+/** Whether another activity opens when this one is complete. */
+export function opensOthers(site: Site, moduleId: number): boolean {
+    return types.some(type => site.rows(type).all.some(({ restriction }) => restriction?.after === moduleId));
+}
+
 /** The activities of a course, or of one of its sections, in the order of the course page. */
 export function getModules(site: Site, courseId: number, section?: number): Module[] {
     return types

@@ -2,7 +2,7 @@ import { COMPLETION_TRACKING } from '../../src/core/site-protocol/completion';
 import { getMimeType, getFileSize, type StoredFile } from '../content/files';
 import type { User } from '../content/people';
 import { getRole, isTeacher } from './access';
-import type { Module, ModuleContent } from './activities';
+import { type Module, type ModuleContent, opensOthers } from './activities';
 import { getRestrictions, isOpen } from './availability';
 import type { Call, GuestCall } from './call';
 import { daysAgo } from './clock';
@@ -151,7 +151,7 @@ export function getCompletionRecord(site: Call['site'], user: User, module: Modu
         state: getCompletionState(site, user, module) as number,
         timecompleted: getTimeCompleted(site, user, module),
         overrideby: getOverrider(site, user, module),
-        valueused: false,
+        valueused: opensOthers(site, module.id),
         hascompletion: tracking !== COMPLETION_TRACKING.NONE,
         isautomatic: tracking === COMPLETION_TRACKING.AUTOMATIC,
         istrackeduser: getRole(site, user, module.activity.course) === 'student',

@@ -30,6 +30,7 @@ defineSections(course, () => [
 
 const TIMETABLE = getModuleId('page', 1);
 const SOIL = getModuleId('page', 3);
+const LEVELS = getModuleId('page', 5);
 
 forums.add(() => [
     {
@@ -152,6 +153,15 @@ pages.add(() => [
         name: 'Map of the hides',
         stealth: true,
         content: '<p>North gate, boardwalk, first hide, second hide. Turn back there.</p>',
+    },
+    {
+        id: 8,
+        course,
+        section: 3,
+        position: 1,
+        name: 'The flood of last year',
+        restriction: { after: LEVELS, hidden: true },
+        content: '<p>In March the log itself was under water: 187 cm.</p>',
     },
 ]);
 
