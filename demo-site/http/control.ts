@@ -80,6 +80,7 @@ const KINDS: Record<string, { label: string; fault: Fault }> = {
             message: 'The site is undergoing maintenance and is currently not available',
         },
     },
+    bare: { label: 'Leaves out all that may be missing', fault: { bare: true } },
     expired: { label: 'Expired token', fault: { errorcode: 'invalidtoken', message: 'Invalid token - token expired' } },
 };
 

@@ -222,6 +222,21 @@ test('fails on purpose', async () => {
     assert.equal(await isTicked(), false);
 });
 
+test('leaves out all that may be missing', async () => {
+    const getFirst = async () => {
+        const sections = await call('core_course_get_contents', { courseid: 2 });
+
+        return (sections as unknown as { modules: { name: string; url?: string }[] }[])[0].modules[0];
+    };
+    const { name, url } = await getFirst();
+    assert.ok(url);
+
+    site.faults.set('core_course_get_contents', { bare: true, times: 1 });
+    const bare = await getFirst();
+    assert.equal(bare.name, name);
+    assert.equal('url' in bare, false);
+});
+
 test('completes an activity by looking at it, and opens what waits for that', async () => {
     const getState = async (cmid: number) => {
         const sections = await call('core_course_get_contents', {

@@ -17,6 +17,8 @@ export interface Fault {
     message?: string;
     /** Headers to send with `status`, such as "Retry-After". */
     headers?: Record<string, string>;
+    /** Answer without anything that may be missing. */
+    bare?: boolean;
     /** How many calls it hits. All of them unless given. */
     times?: number;
 }
@@ -62,7 +64,7 @@ export class Interruption extends Error {
 }
 
 /** Does some work, unless a fault is switched on that hinders it or its answer. */
-export async function withFaults<T>(faults: Faults, name: string, work: () => Promise<T>): Promise<T> {
+export async function withFaults<T>(faults: Faults, name: string, work: (fault?: Fault) => Promise<T>): Promise<T> {
     const fault = faults.take(name);
 
     if (fault?.delay) {
@@ -75,7 +77,7 @@ export async function withFaults<T>(faults: Faults, name: string, work: () => Pr
         throw refusal(fault.errorcode, fault.message ?? `The site refuses this with "${fault.errorcode}".`);
     }
 
-    const result = await work();
+    const result = await work(fault);
 
     if (fault?.cut) {
         throw new Interruption(fault);

@@ -1,3 +1,4 @@
+import { BATCH_FUNCTION } from '../../src/core/site-protocol/batch';
 import type { User } from '../content/people';
 import type { LoggedCall, Site } from '../site';
 import { Call, GuestCall, type CallSettings } from './call';
@@ -22,10 +23,13 @@ export interface Request {
 export async function runFunction(site: Site, request: Request, user?: User): Promise<unknown> {
     log(site, request);
 
-    return withFaults(site.faults, request.name, () => run(site, request, user));
+    return withFaults(site.faults, request.name, fault =>
+        // A batch only carries the answers of others.
+        run(site, request, user, fault?.bare && request.name !== BATCH_FUNCTION),
+    );
 }
 
-async function run(site: Site, { name, parameters, settings }: Request, user?: User): Promise<unknown> {
+async function run(site: Site, { name, parameters, settings }: Request, user?: User, isBare = false): Promise<unknown> {
     const definition = site.settings.missingFunctions.includes(name) ? undefined : site.functions.get(name);
 
     if (!definition) {
@@ -60,7 +64,7 @@ async function run(site: Site, { name, parameters, settings }: Request, user?: U
         );
     }
 
-    return answer;
+    return isBare ? type.strip(answer) : answer;
 }
 
 /** Refuses accounts that have to do something on the site first. */

@@ -9,6 +9,8 @@ export interface Type<T> {
     read(value: unknown, path: string): T;
     /** What is wrong with an answer, if anything. */
     check(value: unknown, path: string): string | undefined;
+    /** An answer without anything that may be missing. */
+    strip(value: unknown): unknown;
     /** The value of a missing parameter. Without this member the parameter is required. */
     fallback?: () => T;
     /** May be missing. */
@@ -44,10 +46,11 @@ export type Value<D> =
             >
           : never;
 
-function type<T>(read: Type<T>['read'], check: Type<T>['check']): Type<T> {
+function type<T>(read: Type<T>['read'], check: Type<T>['check'], strip: Type<T>['strip'] = value => value): Type<T> {
     const self: Type<T> = {
         read,
         check,
+        strip,
         optional: () => ({
             ...type<T | undefined>(read, (value, path) => (value === undefined ? undefined : check(value, path))),
             isOptional: true,
@@ -58,6 +61,7 @@ function type<T>(read: Type<T>['read'], check: Type<T>['check']): Type<T> {
             type<T | null>(
                 (value, path) => (value === null ? null : read(value, path)),
                 (value, path) => (value === null ? undefined : check(value, path)),
+                value => (value === null ? null : strip(value)),
             ),
     };
 
@@ -139,6 +143,7 @@ export function list(declaration: Fields | Type<unknown>): Type<unknown[]> {
             Array.isArray(value)
                 ? firstProblem(value.map((entry, index) => () => item.check(entry, `${path}[${index}]`)))
                 : `${path}: list expected, got ${JSON.stringify(value)}`,
+        value => (value as unknown[]).map(entry => item.strip(entry)),
     );
 }
 
@@ -147,6 +152,7 @@ export function record<F extends Fields>(fields: F): Type<Value<F>> {
     return type<Value<F>>(
         (value, path) => readFields(fields, value, path),
         (value, path) => checkFields(fields, value, path),
+        value => stripFields(fields, value as Record<string, unknown>),
     );
 }
 
@@ -198,6 +204,14 @@ function checkFields(fields: Fields, value: unknown, path: string): string | und
                 () =>
                     field.check(values[name], `${path}.${name}`),
         ),
+    );
+}
+
+function stripFields(fields: Fields, values: Record<string, unknown>): Record<string, unknown> {
+    return Object.fromEntries(
+        Object.entries(fields)
+            .filter(([, { isOptional }]) => !isOptional)
+            .map(([name, field]) => [name, field.strip(values[name])]),
     );
 }
 
