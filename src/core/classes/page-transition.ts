@@ -10,6 +10,12 @@ const CENTER = 'translateX(0)';
 
 const BUTTONS = 'ion-buttons, ion-menu-toggle';
 
+/** Two taps within this time, in ms, are one: the second must not press what the first has brought under the finger. */
+const DOUBLE_TAP = 300;
+
+let lastTap = -DOUBLE_TAP;
+document.addEventListener('pointerdown', ({ timeStamp }) => (lastTap = timeStamp), { capture: true, passive: true });
+
 /** Moves from one page to another: forward, the new page comes from where reading ends; back, it was below. */
 export function corePageTransition(_outlet: HTMLElement, options: TransitionOptions): Animation {
     const { enteringEl, leavingEl, direction } = options;
@@ -49,7 +55,13 @@ export function corePageTransition(_outlet: HTMLElement, options: TransitionOpti
         root.addAnimation(leaving.afterClearStyles(['opacity', 'transform']));
     }
 
-    return root;
+    // The kit lets pages take no taps while they move, but people already see what they want to press.
+    const taps = setTimeout(
+        () => enteringEl.style.removeProperty('pointer-events'),
+        lastTap + DOUBLE_TAP - performance.now(),
+    );
+
+    return root.onFinish(() => clearTimeout(taps));
 }
 
 /** What stands for a page: itself, a page right inside, or at least something that moves. */
