@@ -6,6 +6,8 @@ export default defineConfig({
     outputDir: 'test-results/e2e',
     fullyParallel: true,
     forbidOnly: !!process.env.CI,
+    // Most tests wait for something most of the time.
+    workers: '75%',
     retries: 1,
     // Machines with more to do than this can be late once. What failed is named in the report all the same.
     // Slow machines run several browsers at once.

@@ -21,7 +21,7 @@ interface Step {
 /** Where the test runners leave their numbers. */
 const RESULTS = join(ROOT, 'test-results');
 
-/** They read the code and run nothing of it, so they go side by side. */
+/** They run nothing of the app, so they go side by side. The build is what the end-to-end tests need later. */
 const CHECKS: Step[] = [
     {
         name: 'Code style',
@@ -40,6 +40,7 @@ const CHECKS: Step[] = [
     },
     { name: 'Unused code', commands: [['knip']] },
     { name: 'Texts', commands: [['tsx', 'tools/check-texts.ts']] },
+    { name: 'Build', commands: [['tsx', 'tools/build.ts']] },
 ];
 
 const TESTS: Step[] = [
