@@ -38,6 +38,9 @@ export class CoreContextMenuComponent implements OnInit, OnDestroy {
     /** The menu that lists this one's items in its place. */
     private parentMenu?: CoreContextMenuComponent;
     private isWithdrawn = false;
+
+    /** What the menu lists, also while it is open: what a page offers can depend on data that are on their way. */
+    private readonly visibleItems: CoreContextMenuItemComponent[] = [];
     private isPopoverOpen = false;
 
     constructor() {
@@ -69,7 +72,10 @@ export class CoreContextMenuComponent implements OnInit, OnDestroy {
     /** Shows the button while there is something to list. Items report during drawing, so it waits for the next round. */
     itemsChanged(): void {
         this.parentMenu?.itemsChanged();
-        setTimeout(() => (this.hideMenu = !this.getVisibleItems().length));
+        setTimeout(() => {
+            this.listItems();
+            this.hideMenu = !this.visibleItems.length;
+        });
     }
 
     mergeContextMenus(mainMenu: CoreContextMenuComponent): void {
@@ -93,13 +99,14 @@ export class CoreContextMenuComponent implements OnInit, OnDestroy {
         }
 
         this.isPopoverOpen = true;
+        this.listItems();
         try {
             const { CoreContextMenuPopoverComponent } = await import('./context-menu-popover');
             const item = await CoreDomUtils.openPopover<CoreContextMenuItemComponent>({
                 id: this.uniqueId,
                 event,
                 component: CoreContextMenuPopoverComponent,
-                componentProps: { items: this.getVisibleItems() },
+                componentProps: { items: this.visibleItems },
                 htmlAttributes: { role: 'dialog', 'aria-label': this.ariaLabel },
                 waitForDismissCompleted: true,
             });
@@ -110,7 +117,9 @@ export class CoreContextMenuComponent implements OnInit, OnDestroy {
         }
     }
 
-    private getVisibleItems(): CoreContextMenuItemComponent[] {
-        return [...this.items].filter(item => !item.hidden).sort((a, b) => b.priority - a.priority);
+    private listItems(): void {
+        const items = [...this.items].filter(item => !item.hidden).sort((a, b) => b.priority - a.priority);
+
+        this.visibleItems.splice(0, this.visibleItems.length, ...items);
     }
 }

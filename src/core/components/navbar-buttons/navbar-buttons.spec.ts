@@ -180,6 +180,17 @@ describe('CoreNavBarButtonsComponent', () => {
         }
     });
 
+    it('lists in the open menu what a page can offer only now', async () => {
+        page = render(app, PageComponent, { parts: [1] });
+        const popover = (await openMenu())[0].closest('ion-popover')!;
+
+        change({ parts: [1, 2] });
+        await vi.waitFor(() =>
+            expect([...popover.querySelectorAll('ion-item')].map(item => item.innerText)).toEqual(['Edit 2', 'Edit 1']),
+        );
+        await popover.dismiss();
+    });
+
     it('tells what a switch in the menu was set to', async () => {
         page = render(app, PageComponent, { parts: [9] });
         const [, item] = await openMenu();
