@@ -36,9 +36,11 @@ test('Somebody reads and writes messages, and what was written without a connect
     await expect(log.getByText('the frog guide')).toBeInViewport();
     await expect(log.getByText('New messages')).toBeVisible();
 
-    await write(page, 'if a<b then &amp; so');
-    await expect(log.getByText('if a<b then &amp; so')).toBeInViewport();
-    await expect.poll(() => getOwnTexts(site, CONVERSATIONS.teacher).at(-1)).toBe('if a&lt;b then &amp;amp; so');
+    await write(page, 'if a<b then &amp; <br> so');
+    await expect(log.getByText('if a<b then &amp; <br> so')).toBeInViewport();
+    await expect
+        .poll(() => getOwnTexts(site, CONVERSATIONS.teacher).at(-1))
+        .toBe('if a&lt;b then &amp;amp; &lt;br&gt; so');
     await app.expectAccessible();
 
     await app.setOffline(true);

@@ -14,11 +14,14 @@ describe('CoreSendMessageFormComponent', () => {
     const app = useApp();
     let form: ComponentRef<CoreSendMessageFormComponent>;
     let sent: string[];
+    let typed: string[];
 
     const open = async (members: Partial<CoreSendMessageFormComponent> = {}): Promise<HTMLTextAreaElement> => {
         form = render(app, CoreSendMessageFormComponent, { message: 'Hello', ...members });
         sent = [];
+        typed = [];
         form.instance.onSubmit.subscribe(message => sent.push(message));
+        form.instance.textSubmit.subscribe(message => typed.push(message));
         await CoreConfig.get(CoreConstants.SETTINGS_SEND_ON_ENTER, 1);
 
         return form.location.nativeElement.querySelector('textarea');
@@ -95,6 +98,7 @@ describe('CoreSendMessageFormComponent', () => {
 
         form.instance.submitForm(new Event('submit'));
         expect(sent).toEqual(['One<br>two']);
+        expect(typed).toEqual(['One\ntwo']);
         await vi.waitFor(() => expect(field.value).toBe(''));
 
         form.instance.message = ' \n ';

@@ -43,6 +43,9 @@ export class CoreSendMessageFormComponent implements OnInit, OnDestroy {
     /** The message, with "<br>" for every new line. */
     @Output() readonly onSubmit = new EventEmitter<string>();
 
+    /** The message as it was typed: only here can typed tags be told from those of the new lines. */
+    @Output() readonly textSubmit = new EventEmitter<string>();
+
     /** The field grew or shrank. */
     @Output() readonly onResize = new EventEmitter<void>();
 
@@ -83,6 +86,7 @@ export class CoreSendMessageFormComponent implements OnInit, OnDestroy {
         this.setMessage('');
         CoreForms.triggerFormSubmittedEvent(this.formElement, false, CoreSites.getCurrentSiteId());
         this.onSubmit.emit(CoreTextUtils.replaceNewLines(message, '<br>'));
+        this.textSubmit.emit(message);
     }
 
     protected setMessage(message: string): void {

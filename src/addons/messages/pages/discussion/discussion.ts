@@ -160,13 +160,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     protected async sendMessage(text: string): Promise<void> {
         const hadConversation = !!this.discussion.conversationId;
 
-        // The form writes breaks as tags. All else is what the user has typed.
-        const sending = this.discussion.send(
-            text
-                .split('<br>')
-                .map(line => CoreTextUtils.escapeHTML(line))
-                .join('<br>'),
-        );
+        const sending = this.discussion.send(CoreTextUtils.replaceNewLines(CoreTextUtils.escapeHTML(text), '<br>'));
         this.hasFailed = false;
         this.newMessages = 0;
         this.changeDetector.detectChanges();
@@ -176,7 +170,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
             await sending;
         } catch (error) {
             // The user may have gone on to the next one.
-            this.draft?.change([text.replaceAll('<br>', '\n'), this.draft.text].filter(Boolean).join('\n'));
+            this.draft?.change([text, this.draft.text].filter(Boolean).join('\n'));
             void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.messagenotsent', true);
 
             return;

@@ -131,15 +131,15 @@ describe('a chat room', () => {
         for (const later of ['', 'And cake?']) {
             const sending = new CorePromisedValue<number>();
             send.mockReturnValue(sending);
-            write(room, 'Milk\nor sugar?');
+            write(room, 'Milk\nor <br>?');
             await vi.waitFor(() => expect(sendButton.disabled).toBe(false));
             find<HTMLFormElement>(room, 'form').requestSubmit();
-            await vi.waitFor(() => expect(send).toHaveBeenCalledWith('visit', 'Milk<br>or sugar?', 0));
+            await vi.waitFor(() => expect(send).toHaveBeenCalledWith('visit', 'Milk<br>or &lt;br&gt;?', 0));
 
             await vi.waitFor(() => expect(field.value).toBe(''));
             write(room, later);
             sending.reject(new Error('No'));
-            await vi.waitFor(() => expect(field.value).toBe(['Milk\nor sugar?', later].filter(Boolean).join('\n')));
+            await vi.waitFor(() => expect(field.value).toBe(['Milk\nor <br>?', later].filter(Boolean).join('\n')));
             send.mockClear();
         }
     });

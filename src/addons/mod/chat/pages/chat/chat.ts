@@ -13,6 +13,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { NgZone } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
@@ -110,11 +111,12 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
 
         this.sending = true;
         try {
-            await AddonModChat.sendMessage(this.sessionId, text, beep);
+            const html = CoreTextUtils.replaceNewLines(CoreTextUtils.escapeHTML(text), '<br>');
+            await AddonModChat.sendMessage(this.sessionId, html, beep);
             void ignoreErrors(this.fetchMessagesInterval());
         } catch (error) {
             // The user may have gone on to the next one.
-            this.form.message = [text.replaceAll('<br>', '\n'), this.form.message].filter(Boolean).join('\n');
+            this.form.message = [text, this.form.message].filter(Boolean).join('\n');
             CoreApp.closeKeyboard();
             void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhilesendingmessage', true);
         } finally {

@@ -71,9 +71,6 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     /** What stands in the form. */
     protected draft!: TextDraft;
 
-    /** What stood there before it was emptied: the form does so just before it is sent. */
-    private lastText = '';
-
     private item!: CommentItem;
     private siteId = '';
 
@@ -145,16 +142,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
         }
     }
 
-    protected typed(text: string): void {
-        if (!text) {
-            this.lastText = this.draft.text;
-        }
-        this.draft.change(text);
-    }
-
-    protected async addComment(): Promise<void> {
-        // The form itself gives it with tags for new lines, which nobody can tell from those that somebody has typed.
-        const text = this.lastText.trim();
+    protected async addComment(text: string): Promise<void> {
         const modal = CoreDomUtils.showModalLoading('core.sending', true);
 
         this.sending = true;
