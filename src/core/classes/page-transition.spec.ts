@@ -14,7 +14,12 @@ test('A page that still moves takes taps, but not the second half of the one tha
 
     const start = performance.now();
     document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
-    corePageTransition(document.body, { enteringEl, leavingEl, direction: 'forward' } as TransitionOptions);
+    corePageTransition(document.body, {
+        baseEl: document.body,
+        enteringEl,
+        leavingEl,
+        direction: 'forward',
+    } as TransitionOptions);
 
     await vi.waitFor(() => expect(enteringEl.style.pointerEvents).toBe(''));
     expect(performance.now() - start).toBeGreaterThan(290);
