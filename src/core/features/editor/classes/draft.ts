@@ -1,6 +1,7 @@
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Translate } from '@core/singletons/translate';
 import { promiseWorks } from '@core/utils/promises';
+import type { EditorDraftRow } from '../services/database/editor';
 import { CoreEditorOffline } from '../services/editor-offline';
 
 /** How often a text is stored while somebody goes on typing, in milliseconds. */
@@ -35,33 +36,38 @@ export class EditorDraft {
     private readonly timer = setInterval(() => void this.save(), DRAFT_AUTOSAVE_FREQUENCY);
     private readonly pageInstance = `app_${Date.now()}`;
 
-    /** @param getText What the form holds now. */
+    /**
+     * @param getText What the form holds now.
+     * @param isTyped Whether that was typed, and doesn't come from the site: before the editor was ready, or in one that this
+     *     one takes the place of.
+     */
     constructor(
         private readonly field: DraftField,
         private readonly siteId: string,
         private readonly getText: () => string,
         private readonly onSaved: () => void,
+        private readonly isTyped = false,
     ) {
         this.originalContent = this.lastDraft = getText();
     }
 
     /** Resolves with what was typed here before, unless the field holds it already. */
     async restore(): Promise<{ text: string; isChanged: boolean } | undefined> {
-        const { field, pageInstance, originalContent, siteId } = this;
-        const draft = await CoreEditorOffline.resumeDraft(...field, pageInstance, originalContent, siteId);
-        const text = draft?.drafttext;
-        if (!text || EMPTY_TEXTS.includes(text) || text === this.getText()) {
+        const { field, isTyped, originalContent, pageInstance, siteId } = this;
+        const ground = isTyped ? undefined : originalContent;
+        const draft = await CoreEditorOffline.resumeDraft(...field, pageInstance, ground, siteId);
+        if (!draft || !(await this.isWanted(draft))) {
+            if (isTyped) {
+                // Perhaps nobody has stored it yet.
+                this.start(draft?.drafttext ?? '', draft?.originalcontent ?? '');
+                await this.save();
+            }
+
             return undefined;
         }
 
-        // Until something else is typed, the draft stays and can be chosen the next time.
-        const isOutdated = !!originalContent && originalContent !== draft.originalcontent;
-        const isTyped = text !== draft.originalcontent?.trim();
-        if (isOutdated && !(isTyped && (await askForDraft()))) {
-            return undefined;
-        }
-
-        this.start(text, isOutdated ? originalContent : (draft.originalcontent ?? ''));
+        const text = draft.drafttext;
+        this.start(text, originalContent || (draft.originalcontent ?? ''));
         this.wasRestored = true;
 
         return { text, isChanged: text !== this.originalContent };
@@ -110,6 +116,19 @@ export class EditorDraft {
         clearInterval(this.timer);
         clearTimeout(this.pause);
         void this.save();
+    }
+
+    /** Until something else is typed, a draft that isn't stays and can be chosen the next time. */
+    private async isWanted({ drafttext, originalcontent }: EditorDraftRow): Promise<boolean> {
+        const { originalContent } = this;
+        if (!drafttext || EMPTY_TEXTS.includes(drafttext) || drafttext === this.getText()) {
+            return false;
+        }
+        if (!originalContent || originalContent === originalcontent) {
+            return true;
+        }
+
+        return drafttext !== originalcontent?.trim() && (await askForDraft());
     }
 
     private start(text: string, originalContent: string): void {

@@ -41,6 +41,10 @@ export class AddonModAssignFeedbackCommentsComponent
 
         this.text = CoreTextUtils.replacePluginfileUrls(text, plugin.fileareas?.at(0)?.files);
         this.control.setValue(this.text);
+        if (draft) {
+            // Otherwise the editor would take it for the site's text, and not keep it on the device.
+            this.control.markAsDirty();
+        }
         this.loaded = true;
     }
 

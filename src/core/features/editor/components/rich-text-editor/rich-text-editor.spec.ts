@@ -39,10 +39,13 @@ class FormComponent {
 const forms: ComponentRef<FormComponent>[] = [];
 
 /** Opens a form with a text, and gives what a person sees and does there. */
-const open = async (text = '', elementId = 'message') => {
-    const ref = app.injector
-        .get(NgZone)
-        .run(() => render(app, FormComponent, { control: new FormControl<string | null>(text), elementId }));
+const open = async (text = '', elementId = 'message', isTyped = false) => {
+    const control = new FormControl<string | null>(text);
+    if (isTyped) {
+        control.markAsDirty();
+    }
+
+    const ref = app.injector.get(NgZone).run(() => render(app, FormComponent, { control, elementId }));
     const element: HTMLElement = ref.location.nativeElement;
     const area = element.querySelector<HTMLElement>('[role="textbox"]')!;
     forms.push(ref);
@@ -224,6 +227,32 @@ describe('Drafts', () => {
         close();
 
         await vi.waitFor(async () => expect((await getDrafts())[0]?.drafttext).toBe('<p>Reeds</p>'));
+    });
+
+    it('hold what was typed before the editor was ready', async () => {
+        await open('<p>half</p>', 'message', true);
+        await vi.waitFor(async () => expect((await getDrafts())[0]?.drafttext).toBe('<p>half</p>'));
+
+        const later = await open();
+        await vi.waitFor(() => expect(later.control.value).toBe('<p>half</p>'));
+    });
+
+    it('go on in the editor of a form that was loaded again, and are still made of the text of the site', async () => {
+        const ask = vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockRejectedValue(new CoreCanceledError());
+        const first = await open('<p>old</p>');
+        first.type('new ');
+        first.close();
+
+        const second = await open(first.control.value!, 'message', true);
+        await vi.waitFor(async () => expect((await getDrafts())[0].drafttext).toContain('new'));
+        second.type('more ');
+        second.close();
+        await vi.waitFor(async () => expect((await getDrafts())[0].drafttext).toContain('more'));
+
+        const third = await open('<p>old</p>');
+        await vi.waitFor(() => expect(third.control.value).toContain('more'));
+        expect(ask).not.toHaveBeenCalled();
+        ask.mockRestore();
     });
 
     it.each(['sent', 'left'])('go with the form when it is %s, and begin anew with what is typed later', async end => {

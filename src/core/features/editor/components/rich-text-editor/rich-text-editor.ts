@@ -366,6 +366,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
             siteId,
             () => this.getValue(),
             () => this.showMessage('core.editor.autosavesucceeded', SAVE_MESSAGE_CLEAR_TIME),
+            this.control?.dirty,
         );
         const listener = CoreEvents.on(
             CoreEvents.FORM_ACTION,
