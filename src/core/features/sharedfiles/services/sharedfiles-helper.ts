@@ -97,10 +97,7 @@ export class CoreSharedFilesHelperProvider {
             await CoreSharedFiles.storeFileInSite(fileEntry, name, siteId);
         } catch (error) {
             void CoreDomUtils.showErrorModal(error || 'Error moving file.');
-            // It is the only copy: the next search offers it again.
-            if (isInbox) {
-                await ignoreErrors(CoreSharedFiles.unmarkAsTreated(CoreSharedFiles.getFileId(fileEntry)));
-            }
+            await this.offerAgain(fileEntry, isInbox);
 
             return;
         }
@@ -131,11 +128,12 @@ export class CoreSharedFilesHelperProvider {
         });
     }
 
-    goToChooseSite(filePath: string, isInbox: boolean): void {
+    /** Resolves when the question is on the screen. */
+    async goToChooseSite(filePath: string, isInbox: boolean): Promise<void> {
         const path = `/${SHAREDFILES_PAGE_NAME}/choosesite`;
         const options = { params: { filePath, isInbox } };
 
-        void (CoreSites.isLoggedIn()
+        await (CoreSites.isLoggedIn()
             ? CoreNavigator.navigateToSitePath(path, options)
             : CoreNavigator.navigate(path, options));
     }
@@ -174,10 +172,36 @@ export class CoreSharedFilesHelperProvider {
         if (!siteIds.length) {
             void CoreDomUtils.showErrorModal('core.sharedfiles.errorreceivefilenosites', true);
             await this.removeSharedFile(file, isInbox);
-        } else if (siteIds.length === 1) {
+
+            return;
+        }
+
+        // The question may not open, or the app may end before somebody has answered.
+        await this.offerAgain(file, isInbox);
+        if (siteIds.length > 1) {
+            if (!this.isChoosingSite()) {
+                await this.goToChooseSite(file.toURL(), isInbox);
+            }
+
+            return;
+        }
+
+        try {
             await this.storeSharedFileInSite(file, siteIds[0], isInbox);
-        } else if (!this.isChoosingSite()) {
-            this.goToChooseSite(file.toURL(), isInbox);
+        } catch (error) {
+            // Who gives it no name doesn't want the file: the next search deletes it.
+            if (isInbox && CoreDomUtils.isCanceledError(error)) {
+                await CoreSharedFiles.markAsTreated(CoreSharedFiles.getFileId(file));
+            }
+
+            throw error;
+        }
+    }
+
+    /** Has the next search find a file that is still the only copy. */
+    private async offerAgain(file: FileEntry, isInbox: boolean): Promise<void> {
+        if (isInbox) {
+            await ignoreErrors(CoreSharedFiles.unmarkAsTreated(CoreSharedFiles.getFileId(file)));
         }
     }
 }

@@ -1,9 +1,15 @@
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import type { FileEntry } from '@core/native/file-system';
 import { CoreFile } from '@core/services/file';
+import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { NgZone } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openFiles } from '../../../../testing/unit/files';
+import { render } from '../../../../testing/unit/render';
+import { CoreSharedFilesChooseSitePage } from '../pages/choose-site/choose-site';
 import { CoreSharedFiles } from './sharedfiles';
 import { CoreSharedFilesHelper } from './sharedfiles-helper';
 
@@ -60,12 +66,22 @@ describe('A file that another app has shared', () => {
         const search = CoreSharedFilesHelper.searchIOSNewSharedFiles();
         await vi.waitFor(() => expect(ask).toHaveBeenCalled());
         await CoreSharedFilesHelper.searchIOSNewSharedFiles();
-        expect(await list('Inbox')).toEqual(['plan.txt']);
+        // The app may end now.
+        expect(await CoreSharedFiles.checkIOSNewFiles()).toMatchObject({ name: 'plan.txt' });
 
         answer('plan(1).txt');
         await search;
         expect(names).toEqual(['plan.txt', 'plan(1).txt']);
         expect(await CoreFile.readFile(`${folder}/plan(1).txt`)).toBe('second');
+
+        const id = CoreSharedFiles.getFileId({ name: 'plan.txt' } as FileEntry);
+        await vi.waitFor(() => expect(CoreSharedFiles.isFileTreated(id)).rejects.toThrow());
+        ask.mockRejectedValue(new CoreCanceledError());
+        await share('plan.txt', 'unwanted');
+        await CoreSharedFilesHelper.searchIOSNewSharedFiles();
+        await CoreSharedFilesHelper.searchIOSNewSharedFiles();
+        await vi.waitFor(async () => expect(await list('Inbox')).toEqual([]));
+        expect(ask).toHaveBeenCalledTimes(2);
     });
 
     it('shows in lists of its type', async () => {
@@ -76,5 +92,29 @@ describe('A file that another app has shared', () => {
 
         expect(await find('image/png')).toEqual(['notes.unheardof', 'photo.png']);
         expect(await find('text/plain')).toEqual(['notes.unheardof']);
+    });
+
+    it('is asked about with several accounts until somebody answers or goes back', async () => {
+        await signIn('bo');
+        const open = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(false);
+        const search = () => CoreSharedFilesHelper.searchIOSNewSharedFiles();
+
+        // The question doesn't open, or the app ends too early.
+        await share('map.txt');
+        await search();
+        await search();
+        expect(open).toHaveBeenCalledTimes(2);
+        expect(await list('Inbox')).toEqual(['map.txt']);
+
+        const params = open.mock.lastCall?.[1]?.params;
+        vi.spyOn(CoreNavigator.instance, 'getRouteParam').mockImplementation(name => params?.[name]);
+        const page = NgZone.run(() => render(app, CoreSharedFilesChooseSitePage));
+        await vi.waitFor(() => expect(page.instance.loaded).toBe(true));
+        page.instance.ionViewDidEnter();
+        page.destroy();
+        await vi.waitFor(async () => {
+            await search();
+            expect(await list('Inbox')).toEqual([]);
+        });
     });
 });
