@@ -1,5 +1,6 @@
 import { CoreQuestionHelper } from '@core/features/question/services/question-helper';
 import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
 import { wait } from '@core/utils/timing';
 import { useApp } from '../../../../testing/unit/app';
@@ -194,6 +195,25 @@ describe('the answers of a page', () => {
         await vi.advanceTimersByTimeAsync(60_000);
         expect(errors).toEqual([false, true, false]);
         expect(log.at(-1)).toEqual([185, 'site', 'sedge']);
+    });
+
+    test('Nobody is told that the device has them when it has no room', async () => {
+        const showNotice = vi.spyOn(CoreDomUtils.instance, 'openPopover').mockResolvedValue(undefined);
+        vi.mocked(AddonModQuizOffline.instance.keepTypedAnswers).mockRejectedValueOnce(new Error('The disk is full'));
+        vi.mocked(AddonModQuiz.instance.saveAttempt).mockRejectedValue(new Error('offline'));
+
+        open();
+        type('reed');
+        await vi.advanceTimersByTimeAsync(5000);
+        await autoSave.showAutoSaveError();
+        await vi.advanceTimersByTimeAsync(5000);
+        await autoSave.showAutoSaveError();
+
+        expect(showNotice.mock.calls.map(([{ componentProps }]) => componentProps)).toEqual([
+            { isKept: false },
+            { isKept: true },
+        ]);
+        expect(log).toEqual([[10, 'device', 'reed']]);
     });
 
     test('Old sequence checks are renewed without a word', async () => {

@@ -42,6 +42,9 @@ export interface AnsweredPage {
 export class AddonModQuizAutoSave {
     static readonly CHECK_CHANGES_INTERVAL = 5000;
 
+    /** False when the device had no room for what was typed last. */
+    isKept = true;
+
     private readonly errors = new BehaviorSubject(false);
     private readonly logger = CoreLogger.getInstance('AddonModQuizAutoSave');
     private page?: AnsweredPage;
@@ -52,7 +55,6 @@ export class AddonModQuizAutoSave {
 
     /** One after the other, so that nothing old replaces something newer. */
     private keeping: Promise<unknown> = Promise.resolve();
-    private isKeepingTold = false;
     private isPaused = false;
 
     /** Whether somebody has done something on the page. */
@@ -206,6 +208,7 @@ export class AddonModQuizAutoSave {
         this.page = undefined;
         this.previousAnswers = this.keptAnswers = undefined;
         this.isTouched = false;
+        this.isKept = true;
         this.answeredElsewhere = new Map();
     }
 
@@ -239,6 +242,7 @@ export class AddonModQuizAutoSave {
             await CoreDomUtils.openPopover({
                 id: NOTICE_ID,
                 component: AddonModQuizConnectionErrorComponent,
+                componentProps: { isKept: this.isKept },
                 event: event ?? ({ target } as unknown as Event),
                 keyboardClose: false,
                 focusTrap: false,
@@ -275,7 +279,7 @@ export class AddonModQuizAutoSave {
         const keeping = this.keeping.then(async () => {
             try {
                 await this.store(page, answers);
-                this.isKeepingTold = false;
+                this.isKept = true;
                 if (page.offline && this.page === page) {
                     this.previousAnswers = answers;
                 }
@@ -317,8 +321,11 @@ export class AddonModQuizAutoSave {
         if (this.keptAnswers === answers) {
             this.keptAnswers = undefined;
         }
-        if (page.offline && !this.isKeepingTold) {
-            this.isKeepingTold = true;
+
+        const wasKept = this.isKept;
+        this.isKept = false;
+        // Others reach the site soon, or a notice tells that they don't.
+        if (wasKept && (page.offline || !page.quiz.autosaveperiod)) {
             void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorsaveattempt', true);
         }
     }

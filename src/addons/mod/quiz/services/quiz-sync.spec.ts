@@ -362,11 +362,14 @@ describe('Answers that wait for the site', () => {
             expect(JSON.parse(answers)).toEqual({ ...write({ 1: 'cirrus' }), ...photo });
         });
 
-        test('are sent by a device that has no room for them', async () => {
+        test('are sent by a device that has no room for them, also those that have waited there', async () => {
+            await AddonModQuizOffline.keepTypedAnswers(quiz, exam.attempt, write({ 2: 'stratus' }));
             vi.spyOn(db, 'insertRecord').mockRejectedValue(new Error('The disk is full'));
-            await save(write({ 1: 'cirrus' }));
+            await sync();
+            expect(exam.answers).toEqual(['', 'stratus', '']);
 
-            expect(exam.answers).toEqual(['cirrus', '', '']);
+            await save(write({ 1: 'cirrus' }));
+            expect(exam.answers).toEqual(['cirrus', 'stratus', '']);
         });
 
         test('are handed in later when the time was up without a connection', async () => {

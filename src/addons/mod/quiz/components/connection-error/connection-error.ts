@@ -1,4 +1,4 @@
-import { Component } from '@angular/core';
+import { Component, Input } from '@angular/core';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 
 /** What the learner reads when answers could not be saved on the site. */
@@ -7,8 +7,13 @@ import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
     imports: [BASIC_PARTS, LIST_PARTS],
     template: `
         <ion-item lines="none" class="ion-text-wrap" role="alert">
-            <ion-label>{{ 'addon.mod_quiz.connectionerror' | translate }}</ion-label>
+            <ion-label>
+                {{ (isKept ? 'addon.mod_quiz.connectionerror' : 'addon.mod_quiz.connectionerrorfull') | translate }}
+            </ion-label>
         </ion-item>
     `,
 })
-export class AddonModQuizConnectionErrorComponent {}
+export class AddonModQuizConnectionErrorComponent {
+    /** Whether the answers are on the device. */
+    @Input() isKept = true;
+}

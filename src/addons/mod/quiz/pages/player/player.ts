@@ -206,7 +206,10 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         try {
             await this.whileSending(() => this.processAttempt(false, false));
         } catch {
-            await CoreDomUtils.showConfirm(Translate.instant('addon.mod_quiz.confirmleavequizonerror'));
+            // An attempt that is made on the device has nowhere else to go.
+            const isKept = this.autoSave.isKept && !this.played.offline;
+            const question = isKept ? 'confirmleavequizonerror' : 'confirmleavefull';
+            await CoreDomUtils.showConfirm(Translate.instant(`addon.mod_quiz.${question}`));
             CoreForms.triggerFormCancelledEvent(this.getForm(), siteId);
         }
 

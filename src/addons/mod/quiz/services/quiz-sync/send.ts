@@ -68,7 +68,8 @@ export async function sendAttempt(
     const left = AddonModQuizOffline.extractAnswersFromQuestions(answers);
 
     if (finish || Object.keys(left).length) {
-        await AddonModQuizOffline.beginSending(attempt.id, left, siteId);
+        // A device without room for this note sends them all the same.
+        await ignoreErrors(AddonModQuizOffline.beginSending(attempt.id, left, siteId));
         await AddonModQuiz.processAttemptOnline(attempt.id, left, preflightData, finish, isTimeUp, siteId);
     }
     if (!finish && currentPage !== undefined) {
