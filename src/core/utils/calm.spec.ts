@@ -8,12 +8,19 @@ describe('work that can wait', () => {
         return work;
     };
 
-    beforeEach(async () => {
-        // Other tests may have left a start that never ended, and work that waits for it.
+    const endStart = (): void => {
         beginLoading('start');
         endLoading('start');
+    };
+
+    beforeEach(async () => {
+        // Other tests may have left a start that never ended, and work that waits for it.
+        endStart();
         await untilCalm();
         vi.useFakeTimers({ toFake: ['setTimeout', 'performance'] });
+        // This clock begins at 0.
+        endStart();
+        await vi.advanceTimersByTimeAsync(1000);
     }, 15_000);
     afterEach(() => vi.useRealTimers());
 

@@ -44,12 +44,18 @@ export class CoreEditorOfflineProvider {
         siteId?: string,
     ): Promise<EditorDraftRow | undefined> {
         const field = [contextLevel, contextInstanceId, elementId, extraParams] as const;
-        const draft = await ignoreErrors(this.getDraft(...field, siteId));
+        let draft = await ignoreErrors(this.getDraft(...field, siteId));
 
         if (!draft) {
-            await this.saveDraft(...field, pageInstance, '', originalContent, siteId);
+            // What is typed meanwhile, here or in the editor before, stays.
+            if (await this.writeDraft(field, pageInstance, '', originalContent, siteId, 'NOTHING')) {
+                return undefined;
+            }
 
-            return undefined;
+            draft = await this.getDraft(...field, siteId);
+            if (draft.pageinstance === pageInstance) {
+                return undefined;
+            }
         }
 
         const changes = { pageinstance: pageInstance, timemodified: Date.now() };
@@ -70,25 +76,19 @@ export class CoreEditorOfflineProvider {
         originalContent?: string,
         siteId?: string,
     ): Promise<void> {
-        const db = await CoreSites.getSiteDb(siteId);
-        const key = this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams);
-        const now = Date.now();
-
-        // In one statement, so that nobody can take the draft over between the question whose it is and the change.
-        const { rowsAffected } = await db.execute(
-            `INSERT INTO ${DRAFT_TABLE} (contextlevel, contextinstanceid, elementid, extraparams,
-                drafttext, pageinstance, timecreated, timemodified, originalcontent)
-            VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
-            ON CONFLICT DO UPDATE SET drafttext = excluded.drafttext, timemodified = excluded.timemodified,
+        const field = [contextLevel, contextInstanceId, elementId, extraParams] as const;
+        const isWritten = await this.writeDraft(
+            field,
+            pageInstance,
+            draftText ?? '',
+            originalContent,
+            siteId,
+            `UPDATE SET drafttext = excluded.drafttext, timemodified = excluded.timemodified,
                 originalcontent = COALESCE(excluded.originalcontent, originalcontent)
             WHERE pageinstance = excluded.pageinstance`,
-            [
-                ...[key.contextlevel, key.contextinstanceid, key.elementid, key.extraparams],
-                ...[(draftText ?? '').trim(), pageInstance, now, now, originalContent || null],
-            ],
         );
 
-        if (!rowsAffected) {
+        if (!isWritten) {
             this.logger.warn(
                 `Discarding draft because of pageinstance. Context '${contextLevel}' '${contextInstanceId}', element '${elementId}'`,
             );
@@ -108,6 +108,36 @@ export class CoreEditorOfflineProvider {
         const key = this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams);
 
         await ignoreErrors(CoreSites.getSiteDb(siteId).then(db => db.deleteRecords(DRAFT_TABLE, key)));
+    }
+
+    /**
+     * In one statement, so that nobody can take the draft over between the question whose it is and the change.
+     *
+     * @param onConflict What to do when there is one.
+     */
+    private async writeDraft(
+        field: readonly [string, number, string, ExtraParams | undefined],
+        pageInstance: string,
+        draftText: string,
+        originalContent: string | undefined,
+        siteId: string | undefined,
+        onConflict: string,
+    ): Promise<boolean> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const key = this.fixDraftPrimaryData(...field);
+        const now = Date.now();
+        const { rowsAffected } = await db.execute(
+            `INSERT INTO ${DRAFT_TABLE} (contextlevel, contextinstanceid, elementid, extraparams,
+                drafttext, pageinstance, timecreated, timemodified, originalcontent)
+            VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
+            ON CONFLICT DO ${onConflict}`,
+            [
+                ...[key.contextlevel, key.contextinstanceid, key.elementid, key.extraparams],
+                ...[draftText.trim(), pageInstance, now, now, originalContent || null],
+            ],
+        );
+
+        return !!rowsAffected;
     }
 
     protected fixDraftPrimaryData(
