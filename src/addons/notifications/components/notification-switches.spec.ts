@@ -3,6 +3,7 @@ import { CoreUser } from '@core/features/user/services/user';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { useApp } from '../../../testing/unit/app';
 import { render } from '../../../testing/unit/render';
+import { PreferencesUpdate } from '../classes/preferences-update';
 import type { NotificationKind } from '../services/types';
 import { AddonNotificationsSwitchesComponent } from './notification-switches';
 
@@ -24,14 +25,17 @@ const getKind = (isOlder: boolean): NotificationKind => ({
     })),
 });
 
+const read = vi.fn(async () => undefined);
+
 @Component({
     imports: [AddonNotificationsSwitchesComponent],
-    template: '<addon-notifications-switches [kinds]="kinds" [isSimple]="isSimple" [none]="none" />',
+    template: '<addon-notifications-switches [kinds]="kinds" [isSimple]="isSimple" [none]="none" [update]="update" />',
 })
 class PageComponent {
     kinds: NotificationKind[] = [];
     isSimple = false;
     none = 'none';
+    update = new PreferencesUpdate(read);
 }
 
 describe('Switches for notifications', () => {
@@ -89,5 +93,18 @@ describe('Switches for notifications', () => {
         await vi.waitFor(() => expect(update).toHaveBeenCalled());
 
         await vi.waitFor(() => expect(switches.isOn()).toEqual([true, false]));
+    });
+
+    it('have the preferences read again also when the screen closes before the answer', async () => {
+        let answer = (): void => undefined;
+        update.mockReturnValue(new Promise<void>(resolve => (answer = resolve)));
+        show({ kinds: [getKind(false)] }).press('popup');
+        await vi.waitFor(() => expect(update).toHaveBeenCalled());
+
+        page.instance.update.finish();
+        page.destroy();
+        expect(read).not.toHaveBeenCalled();
+        answer();
+        await vi.waitFor(() => expect(read).toHaveBeenCalledOnce());
     });
 });

@@ -1,7 +1,8 @@
-import { Component, EventEmitter, Input, type OnChanges, Output } from '@angular/core';
+import { Component, Input, type OnChanges } from '@angular/core';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import type { PreferencesUpdate } from '../classes/preferences-update';
 import type { NotificationKind, NotificationProcessor } from '../services/types';
 
 /** What the site keeps apart. Only older ones tell people who are on the site from those who aren't. */
@@ -59,7 +60,8 @@ export class AddonNotificationsSwitchesComponent implements OnChanges {
     /** What the site calls it when no way is left. */
     @Input() none = 'none';
 
-    @Output() readonly saved = new EventEmitter<void>();
+    /** Is told of changes also when the screen has closed before the site's answer. */
+    @Input({ required: true }) update!: Pick<PreferencesUpdate, 'plan'>;
 
     protected switches: Switch[] = [];
 
@@ -91,7 +93,7 @@ export class AddonNotificationsSwitchesComponent implements OnChanges {
                     CoreUser.updateUserPreference(`${kind.preferencekey}_${field}`, names.join() || this.none),
                 ),
             );
-            this.saved.emit();
+            this.update.plan();
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
             this.turn(item, wasOn);

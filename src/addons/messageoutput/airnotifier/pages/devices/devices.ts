@@ -29,7 +29,8 @@ export class AddonMessageOutputAirnotifierDevicesPage implements OnInit {
         void refresher?.complete();
     }
 
-    async enableDevice(device: ListedDevice, enable: boolean): Promise<void> {
+    async enableDevice(device: ListedDevice, toggle: HTMLIonToggleElement): Promise<void> {
+        const enable = toggle.checked;
         device.enable = enable;
         device.updating = true;
 
@@ -39,6 +40,8 @@ export class AddonMessageOutputAirnotifierDevicesPage implements OnInit {
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
             device.enable = !enable;
+            // When it fails at once, nothing has changed for the template.
+            toggle.checked = !enable;
         } finally {
             device.updating = false;
         }
