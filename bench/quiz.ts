@@ -41,22 +41,18 @@ interface Page {
     questions: AttemptQuestion[];
 }
 
-let page: Promise<Page> | undefined;
+async function readPage(): Promise<Page> {
+    await signIn();
+    while (!CoreQuestionDelegate.isQuestionSupported('multichoice')) {
+        await nextFrame();
+    }
 
-function readPage(): Promise<Page> {
-    page ??= (async () => {
-        await signIn();
-        while (!CoreQuestionDelegate.isQuestionSupported('multichoice')) {
-            await nextFrame();
-        }
+    const quiz = await AddonModQuiz.getQuizById(COURSE, SIXTY_CLOUDS);
+    // Another row has begun one.
+    const [begun] = await AddonModQuiz.getUserAttempts(quiz.id, { status: 'unfinished' });
+    const { id } = begun ?? (await AddonModQuiz.startAttempt(quiz.id, {}));
 
-        const quiz = await AddonModQuiz.getQuizById(COURSE, SIXTY_CLOUDS);
-        const { id } = await AddonModQuiz.startAttempt(quiz.id, {});
-
-        return { quiz, ...(await AddonModQuiz.getAttemptData(id, 0, {})) };
-    })();
-
-    return page;
+    return { quiz, ...(await AddonModQuiz.getAttemptData(id, 0, {})) };
 }
 
 /** Shows the first questions of the page, and resolves when all can be answered. */

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { type Browser, chromium } from 'playwright';
+import { type Browser, chromium, type Page } from 'playwright';
 import { format } from 'prettier';
 import { measureStarts, type Row } from './bench-starts';
 import { APP_FOLDER, build, BUILD_SETTINGS, finishBuild } from './build';
@@ -111,16 +111,31 @@ async function measureOutside(): Promise<Row[]> {
     }
 }
 
-/** Runs the benchmarks of `bench/` in a page that has the app's services but no screen. */
+/**
+ * Runs the benchmarks of `bench/`, each in a page that has the app's services but no screen, and nothing from those before
+ * it.
+ */
 async function measureInside(browser: Browser): Promise<Row[]> {
-    const page = await browser.newPage();
-    page.on('pageerror', error => console.error(error));
-    await page.goto('http://localhost:8100');
+    const open = async (): Promise<Page> => {
+        const page = await browser.newPage();
+        page.on('pageerror', error => console.error(error));
+        await page.goto('http://localhost:8100');
+
+        return page;
+    };
+    const first = await open();
+    const benchmarks = await first.evaluate(() => startBenchmarks());
+    await first.close();
 
     const results: Row[] = [];
-    for (const [index, row] of (await page.evaluate(() => startBenchmarks())).entries()) {
+    for (const [index, row] of benchmarks.entries()) {
         if (isWanted(row.name)) {
+            // Tells which one takes long.
+            console.log(row.name);
+            const page = await open();
+            await page.evaluate(() => startBenchmarks());
             results.push({ ...row, ratio: await page.evaluate(position => measure(position), index) });
+            await page.close();
         }
     }
 
