@@ -231,6 +231,11 @@ describe('a text of the site', () => {
         expect([...element.querySelectorAll('*')].map(({ outerHTML }) => outerHTML)).toEqual([
             '<mark class="matchtext">tag</mark>',
         ]);
+
+        // The next search.
+        page.instance.highlight = 'One';
+        page.changeDetectorRef.detectChanges();
+        await vi.waitFor(() => expect(element.querySelector('mark')?.textContent).toBe('One'));
         page.destroy();
     });
 

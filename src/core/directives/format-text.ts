@@ -104,7 +104,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     }
 
     ngOnChanges(changes: Record<string, SimpleChange>): void {
-        if (changes['text'] || changes['filter'] || changes['contextLevel'] || changes['contextInstanceId']) {
+        if (['text', 'highlight', 'filter', 'contextLevel', 'contextInstanceId'].some(input => changes[input])) {
             void this.formatAndRenderContents();
 
             return;

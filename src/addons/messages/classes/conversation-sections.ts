@@ -1,4 +1,5 @@
 import { CoreUser } from '@core/features/user/services/user';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonMessages } from '../services/messages';
@@ -172,8 +173,8 @@ export class AddonMessagesConversationSections {
             return {
                 id: 0,
                 type: CONVERSATION_TYPES.INDIVIDUAL,
-                name: user?.fullname,
-                imageurl: user?.profileimageurl,
+                name: CoreTextUtils.escapeHTML(user?.fullname),
+                otherUser: user,
                 userid: message.touserid,
                 members: [],
                 messages: [],

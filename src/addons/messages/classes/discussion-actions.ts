@@ -72,20 +72,23 @@ const CONTACT_CHANGES: Record<ContactAction, ContactChange> = {
     },
     createContactRequest: {
         question: 'addon.messages.addcontactconfirm',
-        button: 'addon.messages.addcontact',
+        button: 'core.add',
         run: userId => AddonMessages.createContactRequest(userId),
     },
     confirmContactRequest: { run: userId => AddonMessages.confirmContactRequest(userId) },
     declineContactRequest: { run: userId => AddonMessages.declineContactRequest(userId) },
     removeContact: {
         question: 'addon.messages.removecontactconfirm',
-        button: 'addon.messages.removecontact',
+        button: 'core.remove',
         run: userId => AddonMessages.removeContact(userId),
     },
 };
 
 /** Changes what the user has to do with the other person. The screens hear of it by an event. */
-export async function changeContact({ otherMember }: AddonMessagesDiscussion, action: ContactAction): Promise<void> {
+export async function changeContact(
+    { otherMember, groupMessagingEnabled }: AddonMessagesDiscussion,
+    action: ContactAction,
+): Promise<void> {
     if (!otherMember) {
         return;
     }
@@ -98,7 +101,8 @@ export async function changeContact({ otherMember }: AddonMessagesDiscussion, ac
 
         return;
     }
-    if (question) {
+    // Older sites have the contact at once, and ask nobody.
+    if (question && (groupMessagingEnabled || action !== 'createContactRequest')) {
         await CoreDomUtils.showConfirm(Translate.instant(question, args), undefined, Translate.instant(button!));
     }
 

@@ -1,6 +1,7 @@
 import type { ConversationMember, ConversationSummary } from '../services/types';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
 import { CoreEvents } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
@@ -49,6 +50,8 @@ export class AddonMessagesDiscussion {
 
     /** In a conversation of two, on sites that have conversations. */
     otherMember?: ConversationMember;
+
+    /** HTML. */
     name = '';
 
     /** Older messages are on the site. */
@@ -105,6 +108,11 @@ export class AddonMessagesDiscussion {
         return otherMember.requirescontact ? 'requiresContact' : 'unable';
     }
 
+    /** Something keeps the two from writing to each other, or they have never done it. The other one can change that. */
+    get isUnsettled(): boolean {
+        return this.groupMessagingEnabled && (this.footerType !== 'message' || !this.conversationId);
+    }
+
     /** Shows what the device has, as long as the site says nothing. */
     async loadStored(listed?: ConversationSummary): Promise<void> {
         const conversation = listed ?? (await this.findInStoredLists());
@@ -136,9 +144,7 @@ export class AddonMessagesDiscussion {
     /** Reads all from the site. */
     async load(): Promise<void> {
         if (!this.groupMessagingEnabled) {
-            const user = await ignoreErrors(CoreUser.getProfile(this.userId!, undefined, true, this.siteId));
-            this.name = user?.fullname ?? '';
-            await this.fetchMessages();
+            await Promise.all([this.loadLegacyMember(this.userId!), this.fetchMessages()]);
             this.findUnread();
 
             return;
@@ -247,7 +253,7 @@ export class AddonMessagesDiscussion {
                 await AddonMessages.markAllConversationMessagesRead(this.conversationId);
             } else {
                 await AddonMessages.markAllMessagesRead(this.userId!);
-                this.list.onSite.forEach(message => (message.read = true));
+                this.list.onSite.filter(({ isOwn }) => !isOwn).forEach(message => (message.read = true));
             }
         } catch (error) {
             this.hasUnread = true;
@@ -281,7 +287,8 @@ export class AddonMessagesDiscussion {
             .find(conversation => isSamePlace(conversation, { conversationId, userId }));
     }
 
-    private async loadConversation(): Promise<void> {
+    /** Who takes part, and what they may do. */
+    async loadConversation(): Promise<void> {
         const conversation = await this.readConversation();
 
         if (conversation) {
@@ -289,7 +296,26 @@ export class AddonMessagesDiscussion {
         }
         if (this.userId && !this.isGroup && !this.isSelf) {
             this.otherMember = await this.readOtherMember(this.userId);
-            this.name ||= this.otherMember?.fullname ?? '';
+            if (this.footerType !== 'message') {
+                await AddonMessages.invalidateMemberInfo(this.userId, this.siteId);
+                this.otherMember = await this.readOtherMember(this.userId);
+            }
+            this.name ||= CoreTextUtils.escapeHTML(this.otherMember?.fullname);
+        }
+    }
+
+    /** Older sites have no record of what the user has to do with somebody, but lists of contacts and blocked people. */
+    private async loadLegacyMember(userId: number): Promise<void> {
+        const { siteId } = this;
+        const [user, isblocked, iscontact] = await Promise.all([
+            ignoreErrors(CoreUser.getProfile(userId, undefined, true, siteId)),
+            ignoreErrors(AddonMessages.isBlocked(userId, siteId)),
+            ignoreErrors(AddonMessages.isContact(userId, siteId)),
+        ]);
+
+        this.name = CoreTextUtils.escapeHTML(user?.fullname);
+        if (user && !this.isSelf) {
+            this.otherMember = { ...user, isblocked, iscontact, canmessage: true };
         }
     }
 
@@ -325,7 +351,7 @@ export class AddonMessagesDiscussion {
 
             // Nothing speaks against writing until the site does.
             const user = await ignoreErrors(CoreUser.getProfile(userId, undefined, true, this.siteId));
-            this.name ||= user?.fullname ?? '';
+            this.name ||= CoreTextUtils.escapeHTML(user?.fullname);
 
             return this.conversation?.otherUser;
         }

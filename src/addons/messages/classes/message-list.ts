@@ -58,8 +58,8 @@ export class AddonMessagesMessageList {
 
             read.add(identity);
             if (item) {
-                // What waits can be deleted only by the record of the device.
-                Object.assign(item, message.pending && message);
+                // What waits can be deleted only by the record of the device. Older sites count by what was read meanwhile.
+                Object.assign(item, message.pending ? message : 'read' in message && { read: message.read });
             } else {
                 added.push(this.toItem(message));
                 known.set(identity, added.at(-1)!);

@@ -38,6 +38,14 @@ export class ScrollKeeper {
         this.restore();
     }
 
+    /** Brings a row to the middle, and keeps it there while others come. */
+    scrollTo(row: Element): void {
+        row.scrollIntoView({ block: 'center' });
+        this.isAtEnd = false;
+        this.anchor = { row, distance: this.getDistance(row) };
+        [this.height, this.viewHeight] = [this.rows.offsetHeight, this.view.clientHeight];
+    }
+
     private readonly remember = (): void => {
         const { view } = this;
 

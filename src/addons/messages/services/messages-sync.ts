@@ -88,7 +88,7 @@ export const MESSAGES_TO_USERS: Outbox<OfflineMessageRow, MessagesSyncResult> = 
         name: async siteId => {
             const { fullname } = await CoreUser.getProfile(touserid, undefined, true, siteId);
 
-            return describe(fullname, smallmessage);
+            return describe(CoreTextUtils.escapeHTML(fullname), smallmessage);
         },
         userId: useridfrom,
         event: { userId: touserid },
@@ -200,7 +200,7 @@ async function rememberSent(row: LastSentRow, siteId: string): Promise<void> {
 }
 
 /** Keeps the words for the user, who may want to write them again. */
-const describe = (recipient: string, html: string): string => `${CoreTextUtils.escapeHTML(recipient)}: ${html}`;
+const describe = (recipient: string, html: string): string => `${recipient}: ${html}`;
 
 const isSame = ({ text, timecreated }: ConversationMessage, html: string, time: number): boolean =>
     isSameText({ html: text, time: timecreated / 1000 }, { html, time: time / 1000 });

@@ -50,6 +50,8 @@ export interface SummaryMessage {
 /** A conversation, with its newest message. */
 export interface ConversationSummary {
     id: number;
+
+    /** HTML. */
     name?: string | null;
     subname?: string | null;
     imageurl?: string | null;

@@ -2,6 +2,7 @@ import { Component, EventEmitter, Input, Output } from '@angular/core';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreTextUtils } from '@core/services/utils/text';
 import type { UserInList } from '../../services/types';
 
 /** People to write to. */
@@ -27,7 +28,7 @@ import type { UserInList } from '../../services/types';
                     />
                     <ion-label>
                         <core-format-text
-                            [text]="user.fullname"
+                            [text]="escape(user.fullname)"
                             contextLevel="system"
                             [contextInstanceId]="0"
                             [highlight]="highlight"
@@ -58,4 +59,6 @@ export class AddonMessagesUserListComponent {
     @Input() highlight = '';
 
     @Output() readonly choose = new EventEmitter<UserInList>();
+
+    protected readonly escape = (name: string): string => CoreTextUtils.escapeHTML(name);
 }

@@ -200,7 +200,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         const row = this.getNewRows()[0];
 
         if (row) {
-            row.scrollIntoView({ block: 'center' });
+            this.keeper?.scrollTo(row);
         } else {
             this.keeper?.scrollToEnd();
         }
@@ -335,7 +335,10 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
 
         this.foundMessageId = id;
         this.changeDetector.detectChanges();
-        this.rows.nativeElement.querySelector('.addon-messages-found')?.scrollIntoView({ block: 'center' });
+        const row = this.rows.nativeElement.querySelector('.addon-messages-found');
+        if (row) {
+            this.keeper?.scrollTo(row);
+        }
     }
 
     private listen(): void {
@@ -381,6 +384,9 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
             return;
         }
 
+        if (this.discussion.isUnsettled) {
+            await ignoreErrors(this.discussion.loadConversation());
+        }
         const added = await ignoreErrors(this.discussion.fetchMessages(), []);
 
         if (!this.keeper?.isAtEnd) {

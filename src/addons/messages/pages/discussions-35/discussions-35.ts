@@ -12,6 +12,7 @@ import { CoreNavigator, type NavigationOptions } from '@core/services/navigator'
 import { CoreScreen } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
@@ -64,9 +65,9 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
         this.listen();
         await this.fetchData();
 
-        const userId = this.discussions[0]?.userid;
-        if (!this.selected.userId && userId && CoreScreen.isTablet) {
-            await this.gotoDiscussion(userId, { replace: true });
+        const first = this.discussions.at(0);
+        if (!this.selected.userId && first?.lastmessagedate && CoreScreen.isTablet) {
+            await this.gotoDiscussion(first.userid!, { replace: true });
         }
         this.deepLinks.treatLink();
     }
@@ -137,7 +138,7 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
     }
 
     private async fetchDiscussions(): Promise<void> {
-        const discussions = Object.values(await AddonMessages.getDiscussions(this.siteId)).map(toConversation);
+        const discussions = Object.entries(await AddonMessages.getDiscussions(this.siteId)).map(toConversation);
 
         this.discussions = discussions.sort((a, b) => (b.lastmessagedate ?? 0) - (a.lastmessagedate ?? 0));
     }
@@ -175,7 +176,7 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
     private messageWritten({ userId, message, timecreated, isOwn, isPending }: NewMessageData): void {
         const discussion = this.find(userId);
 
-        if (discussion) {
+        if (discussion?.lastmessagedate) {
             Object.assign(discussion, {
                 lastmessage: message,
                 lastmessagedate: timecreated / 1000,
@@ -189,13 +190,16 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
 }
 
 /** The same record as on newer sites, for the same lists. */
-function toConversation({ fullname, profileimageurl, unread, message }: LegacyDiscussion): ConversationSummary {
+function toConversation([userId, discussion]: [string, LegacyDiscussion]): ConversationSummary {
+    const { fullname, profileimageurl, unread, message } = discussion;
+    const id = Number(userId);
+
     return {
         id: 0,
         type: CONVERSATION_TYPES.INDIVIDUAL,
-        name: fullname,
-        userid: message?.user,
-        otherUser: message && { id: message.user, fullname, profileimageurl },
+        name: CoreTextUtils.escapeHTML(fullname),
+        userid: id,
+        otherUser: { id, fullname, profileimageurl },
         unreadcount: unread,
         lastmessage: message?.message,
         lastmessagedate: message && message.timecreated / 1000,

@@ -1,3 +1,4 @@
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
 import type { ConversationSummary } from '../types';
 
@@ -22,7 +23,7 @@ export function formatConversation(conversation: ConversationSummary, userId: nu
     }
 
     return Object.assign(conversation, {
-        name: conversation.name || otherUser.fullname,
+        name: conversation.name || CoreTextUtils.escapeHTML(otherUser.fullname),
         imageurl: conversation.imageurl || otherUser.profileimageurl,
         otherUser,
         userid: otherUser.id,

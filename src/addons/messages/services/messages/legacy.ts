@@ -128,9 +128,8 @@ export async function getDiscussions(
         AddonMessagesOffline.getAllMessages(site.getId()),
         loadContacts(),
     ]);
-    const pictures = new Map(
-        Object.values(contacts).flatMap(users => (users ?? []).map(user => [user.id, user.profileimageurl] as const)),
-    );
+    const people = Object.values(contacts).flatMap(users => users ?? []);
+    const pictures = new Map(people.map(user => [user.id, user.profileimageurl]));
     const discussions: Record<string, LegacyDiscussion> = {};
 
     const add = (otherUserId: number, name: string | undefined, message: LegacyMessage): void => {
@@ -166,6 +165,12 @@ export async function getDiscussions(
                 () => ({ fullname: '' }),
             );
             add(message.touserid, fullname, message);
+        }
+    }
+    // What was written with them can be older than what was read.
+    if (received.length === limit || sent.length === limit) {
+        for (const { id, fullname, profileimageurl } of people) {
+            discussions[id] ??= { fullname, profileimageurl, unread: 0 };
         }
     }
 

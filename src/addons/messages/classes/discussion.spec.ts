@@ -1,0 +1,78 @@
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { useAccounts } from '../../../testing/unit/account';
+import { MESSAGES_OFFLINE_SITE_SCHEMA } from '../services/database/messages';
+import { AddonMessagesDiscussion } from './discussion';
+
+const OTHER_ID = 40;
+const NAME = 'Tom & Jerry <3';
+
+const user = (id: number, other: object = {}) => ({ id, fullname: NAME, profileimageurl: '', ...other });
+
+describe('AddonMessagesDiscussion', () => {
+    const { server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [MESSAGES_OFFLINE_SITE_SCHEMA], multi: true },
+    ]);
+
+    it('reads all of a long conversation on a site that counts what was read apart', async () => {
+        // 30 read and 30 unread ones of each.
+        const messages = Array.from({ length: 120 }, (_, index) => ({
+            id: index + 1,
+            isReceived: index % 2 === 0,
+            isRead: index < 60,
+            text: `Message ${index + 1}`,
+            timecreated: 1000 + index,
+        }));
+        Object.assign(server.functions, {
+            core_message_get_messages: (sent: Record<string, string>) => {
+                const isReceived = Number(sent['useridfrom']) === OTHER_ID;
+                const start = Number(sent['limitfrom']);
+
+                return {
+                    messages: messages
+                        .filter(
+                            message => message.isReceived === isReceived && message.isRead === !!Number(sent['read']),
+                        )
+                        .reverse()
+                        .slice(start, start + Number(sent['limitnum']))
+                        .map(message => ({ ...message, useridfrom: Number(sent['useridfrom']) })),
+                };
+            },
+            core_message_mark_all_messages_as_read: () => {
+                messages.filter(({ isReceived }) => isReceived).forEach(message => (message.isRead = true));
+
+                return true;
+            },
+            core_message_get_contacts: () => ({ online: [], offline: [user(OTHER_ID)], strangers: [] }),
+            core_message_get_blocked_users: () => ({ users: [user(OTHER_ID)] }),
+            core_user_get_users_by_field: () => [user(OTHER_ID)],
+        });
+        await signIn();
+
+        const discussion = new AddonMessagesDiscussion(undefined, OTHER_ID);
+        await discussion.load();
+        expect([discussion.name, discussion.footerType]).toEqual(['Tom &amp; Jerry &lt;3', 'blocked']);
+        await discussion.markMessagesAsRead();
+        for (let page = 0; page < 3 && discussion.canLoadMore; page++) {
+            await discussion.loadPrevious();
+        }
+
+        expect(discussion.list.items.map(({ id }) => id)).toEqual(messages.map(({ id }) => id));
+    });
+
+    it('lets somebody write as soon as the other one has accepted', async () => {
+        let canmessage = false;
+        Object.assign(server.functions, {
+            core_message_get_conversations: () => ({ conversations: [] }),
+            core_message_get_conversation_between_users: () => ({ exception: 'x', errorcode: 'none', message: 'None' }),
+            core_message_get_member_info: () => [user(OTHER_ID, { canmessage, requirescontact: true })],
+        });
+        await signIn('bo');
+
+        const discussion = new AddonMessagesDiscussion(undefined, OTHER_ID);
+        await discussion.load();
+        expect(discussion.footerType).toBe('requiresContact');
+        canmessage = true;
+        await discussion.load();
+        expect(discussion.footerType).toBe('message');
+    });
+});
