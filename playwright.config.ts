@@ -23,4 +23,13 @@ export default defineConfig({
         // A trace makes a test nearly twice as long, so only the second run of one that failed has it.
         trace: 'on-first-retry',
     },
+    projects: [
+        { name: 'Chromium' },
+        {
+            // The Firefox that Debian has lacks what Playwright 1.65 and newer ask of it (`setMediaFeaturesOverride`).
+            name: 'Firefox',
+            grep: /@firefox/,
+            use: { browserName: 'firefox', channel: 'moz-firefox' },
+        },
+    ],
 });

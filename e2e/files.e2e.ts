@@ -34,20 +34,30 @@ test('A page with a style sheet and a picture looks the same without a connectio
     await expect(walk.getByText('Count the coots')).toBeVisible();
 });
 
-test('A film that is on the device can be wound forward without a connection', async ({ app }) => {
+test('A page with a picture and a film is whole without a connection', { tag: '@firefox' }, async ({ app }) => {
     const { page } = app;
+    const picture = page.getByRole('img', { name: 'A moorhen among reeds' });
     const film = page.locator('video');
     const getSource = (): Promise<string> => film.evaluate((video: HTMLVideoElement) => video.currentSrc);
+    const expectWhole = async (): Promise<void> => {
+        await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+        await expect.poll(getSource).toContain('/_fs/');
+        await film.evaluate((video: HTMLVideoElement) => video.play());
+        await expect.poll(() => film.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0.5);
+    };
 
     await app.signIn();
     await page.getByText('Wetland Ecology').first().click();
     await page.getByRole('button', { name: 'Course index' }).click();
     await page.getByRole('button', { name: 'What makes a wetland', exact: true }).click();
     await page.getByText('Three tests for a wetland').first().click();
-    await expect.poll(getSource).toContain('/_fs/');
+    await expectWhole();
 
     await app.setOffline(true);
+    await page.reload();
+    await expectWhole();
     const time = await film.evaluate(async (video: HTMLVideoElement) => {
+        video.pause();
         await new Promise(done => {
             video.onseeked = done;
             video.currentTime = 3;

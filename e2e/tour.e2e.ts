@@ -45,6 +45,7 @@ const readCourse = async (driver: Driver): Promise<void> => {
 const openChoice = async (driver: Driver): Promise<void> => {
     await driver.press('Wetland Ecology');
     await driver.press('Course index');
+    await driver.see('All sections');
     await driver.press('What makes a wetland');
     await driver.press(CHOICE);
     await driver.see('Save my choice');
@@ -56,10 +57,7 @@ const chooseSaturday = async (driver: Driver): Promise<void> => {
     await driver.see('has changes that have not reached the site');
 };
 
-test('A course goes along without a connection, and what was chosen there reaches the site once', async ({
-    app,
-    site,
-}) => {
+test('What was chosen in a course without a connection arrives once', { tag: '@firefox' }, async ({ app, site }) => {
     test.setTimeout(180_000);
     const { page } = app;
     const driver = await start(page);

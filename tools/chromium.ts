@@ -2,34 +2,36 @@ import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
-
 /** The browser that the tests run in: the one CHROME_BIN names, else the first on the PATH. */
 export function findChromium(): string | undefined {
-    if (process.env.CHROME_BIN) {
-        return process.env.CHROME_BIN;
-    }
-
-    const folders = (process.env.PATH ?? '').split(delimiter);
-
-    return NAMES.flatMap(name => folders.map(folder => join(folder, name))).find(existsSync);
+    return (
+        process.env.CHROME_BIN || findProgram('chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable')
+    );
 }
 
 /** Finds the browser or installs one. What it starts from here on finds it by CHROME_BIN. */
 export async function provideChromium(): Promise<void> {
-    process.env.CHROME_BIN = findChromium() ?? installDebianPackage() ?? (await installWithPlaywright());
+    process.env.CHROME_BIN = findChromium() ?? installDebianPackage('chromium') ?? (await installWithPlaywright());
 }
 
-function installDebianPackage(): string | undefined {
+/** The path of the first of these that the PATH has. */
+export function findProgram(...names: string[]): string | undefined {
+    const folders = (process.env.PATH ?? '').split(delimiter);
+
+    return names.flatMap(name => folders.map(folder => join(folder, name))).find(existsSync);
+}
+
+/** Installs a package where that is possible, and finds the program of the same name. */
+export function installDebianPackage(name: string): string | undefined {
     if (process.getuid?.() !== 0 || !existsSync('/etc/debian_version')) {
         return undefined;
     }
 
-    console.log('Chromium is missing. Installing the package "chromium" with apt-get.');
+    console.log(`Installing the package "${name}" with apt-get.`);
     run('apt-get', ['-qq', 'update']);
-    run('apt-get', ['-qq', 'install', '--yes', '--no-install-recommends', 'chromium']);
+    run('apt-get', ['-qq', 'install', '--yes', '--no-install-recommends', name]);
 
-    return findChromium();
+    return findProgram(name);
 }
 
 async function installWithPlaywright(): Promise<string> {

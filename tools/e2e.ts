@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { build } from './build';
 import { provideChromium } from './chromium';
+import { provideFirefox } from './firefox';
 
 /**
  * Runs end-to-end tests against the built app and the demo site: all of them, or those whose file is named.
@@ -9,6 +10,7 @@ import { provideChromium } from './chromium';
  *     npm run e2e -- login --headed
  */
 await provideChromium();
+provideFirefox();
 await build();
 
 // Playwright's own loader for TypeScript can't read the packages that hold plain data.

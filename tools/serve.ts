@@ -41,6 +41,8 @@ export interface Servers {
     oldSite: RunningSite;
     /** They make Chromium find these servers under the usual addresses. */
     browserArguments: string[];
+    /** They do the same in Firefox. */
+    firefoxPreferences: Record<string, string>;
     /** Whether browsers may keep the app for times without a connection. It takes them seconds, which most tests can save. */
     isAppKept: boolean;
     stop(): Promise<void>;
@@ -68,6 +70,11 @@ export async function startServers(folder?: string): Promise<Servers> {
         oldSite,
         isAppKept: true,
         browserArguments: [`--host-resolver-rules=${rules.join()}`],
+        firefoxPreferences: {
+            'network.socket.forcePort': Object.entries(ports)
+                .map(([usual, real]) => `${usual}=${real}`)
+                .join(';'),
+        },
         async stop() {
             for (const server of [app, frames]) {
                 server.closeAllConnections();

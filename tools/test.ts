@@ -8,6 +8,8 @@ import { generate } from './generate';
 interface Result {
     passed: number;
     failed: number;
+    /** Tests that this machine can't run. */
+    skipped?: number;
 }
 
 interface Step {
@@ -80,12 +82,12 @@ const TESTS: Step[] = [
         count: () => {
             const { stats } = readJson<'stats', Record<string, number>>('e2e.json');
 
-            return { passed: stats.expected + stats.flaky, failed: stats.unexpected };
+            return { passed: stats.expected + stats.flaky, failed: stats.unexpected, skipped: stats.skipped };
         },
     },
 ];
 
-const total: Result = { passed: 0, failed: 0 };
+const total = { passed: 0, failed: 0, skipped: 0 };
 
 rmSync(RESULTS, { recursive: true, force: true });
 mkdirSync(RESULTS);
@@ -97,7 +99,7 @@ for (const step of TESTS) {
     await run(step, true);
 }
 
-console.log(`\n${total.passed} passed, ${total.failed} failed`);
+console.log(`\n${total.passed} passed, ${total.failed} failed${describeSkipped(total)}`);
 process.exit(total.failed ? 1 : 0);
 
 async function run(step: Step, isLoud: boolean): Promise<void> {
@@ -117,9 +119,14 @@ async function run(step: Step, isLoud: boolean): Promise<void> {
 
     total.passed += result.passed;
     total.failed += result.failed;
+    total.skipped += result.skipped ?? 0;
     console.log(
-        `${result.failed ? 'FAILED' : 'ok'}  ${step.name} (${step.count ? `${result.passed} passed, ` : ''}${time})`,
+        `${result.failed ? 'FAILED' : 'ok'}  ${step.name} (${step.count ? `${result.passed} passed${describeSkipped(result)}, ` : ''}${time})`,
     );
+}
+
+function describeSkipped({ skipped }: Partial<Result>): string {
+    return skipped ? `, ${skipped} skipped` : '';
 }
 
 /** A runner that fails without a failed test has failed all the same. */

@@ -89,6 +89,10 @@ export class App {
             await this.keepWhole();
         }
         await this.page.context().setOffline(offline);
+        if (!offline) {
+            // Firefox tells nothing to pages that were loaded while it was made to have no connection.
+            await this.page.evaluate(() => dispatchEvent(new Event('online')));
+        }
     }
 
     /** Keeps a picture of the screen in `test-results/screens`, for people to look at. */

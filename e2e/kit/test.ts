@@ -1,6 +1,7 @@
 import { test as base, expect } from '@playwright/test';
 import type { RunningSite } from '../../demo-site/server';
 import { findChromium } from '../../tools/chromium';
+import { findFirefox } from '../../tools/firefox';
 import { startServers, type Servers } from '../../tools/serve';
 import { App } from './app';
 
@@ -16,6 +17,7 @@ interface Fixtures {
     site: RunningSite;
     /** The demo site that lacks what came later. */
     oldSite: RunningSite;
+    skipWithoutBrowser: void;
 }
 
 /** A test of the built app. Each worker has a browser and servers of its own. */
@@ -31,7 +33,11 @@ export const test = base.extend<Fixtures, { servers: Servers }>({
         { scope: 'worker' },
     ],
     launchOptions: [
-        async ({ servers }, use) => {
+        async ({ servers, browserName }, use) => {
+            if (browserName === 'firefox') {
+                await use({ executablePath: findFirefox(), firefoxUserPrefs: servers.firefoxPreferences });
+                return;
+            }
             await use({
                 executablePath: findChromium(),
                 // A camera and a microphone that everybody may use.
@@ -43,6 +49,14 @@ export const test = base.extend<Fixtures, { servers: Servers }>({
             });
         },
         { scope: 'worker' },
+    ],
+    // It goes first, before a browser is started.
+    skipWithoutBrowser: [
+        async ({ browserName }, use, { skip }) => {
+            skip(browserName === 'firefox' && !findFirefox(), 'There is no Firefox on this machine.');
+            await use();
+        },
+        { auto: true },
     ],
     site: async ({ servers }, use) => {
         servers.site.reset();
