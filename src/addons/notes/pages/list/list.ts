@@ -211,6 +211,7 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
             if (sync) {
                 await this.syncNotes(showSyncErrors);
             }
+            void ignoreErrors(AddonNotesSync.tellWarnings(courseId));
 
             const notes = (await AddonNotes.getNotes(courseId, userId))[`${type}notes`] ?? [];
             await AddonNotes.setOfflineDeletedNotes(notes, courseId);
@@ -252,7 +253,6 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
                 void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
             }
         }
-        void ignoreErrors(AddonNotesSync.tellWarnings(this.courseId));
     }
 
     private async performLogView(): Promise<void> {

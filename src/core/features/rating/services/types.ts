@@ -84,6 +84,6 @@ declare module '@core/singletons/events' {
     interface CoreEventsData {
         core_rating_saved: RatedItem & { siteId: string };
         core_rating_aggregate_changed: AggregateChangedEventData;
-        core_rating_synced: RatingItemSet & { siteId: string; warnings: string[] };
+        core_rating_synced: RatingItemSet & { siteId: string; syncId: string; warnings: string[] };
     }
 }

@@ -13,6 +13,7 @@ import type { FileEntry } from '@core/native/file-system';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { ignoreErrors } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
 import { FORUM_COMPONENT } from '../../component';
 import { AddonModForum } from '../../services/forum';
@@ -72,9 +73,12 @@ export class AddonModForumPostComponent {
         return (this.post.author.groups ?? []).map(({ name }) => name).join(', ');
     }
 
-    /** The site sends ratings with the posts. */
-    protected async forgetPosts(): Promise<void> {
-        await AddonModForum.invalidateDiscussionPosts(this.post.discussionid);
+    /** The site sends ratings with the posts. Without a connection, people look for their own. */
+    protected async renewPosts(): Promise<void> {
+        const { post, forum } = this;
+
+        await AddonModForum.invalidateDiscussionPosts(post.discussionid);
+        await ignoreErrors(AddonModForum.getDiscussionPosts(post.discussionid, { cmId: forum.cmid }));
     }
 }
 

@@ -448,7 +448,6 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
                 void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
             }
         }
-        void ignoreErrors(AddonModForumSync.tellWarnings(this.syncId, this.siteId));
         void ignoreErrors(CoreRatingSync.tellWarnings(ratingSyncId, this.siteId));
     }
 
@@ -460,6 +459,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         const load = ++this.load;
         const options = { cmId: this.cmId };
 
+        void ignoreErrors(AddonModForumSync.tellWarnings(this.syncId, this.siteId));
         try {
             const [forum, { posts, ratinginfo }] = await Promise.all([
                 AddonModForum.getForum(this.courseId, this.cmId),

@@ -233,6 +233,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     private async reload(): Promise<void> {
         const load = ++this.load;
 
+        void ignoreErrors(CoreCommentsSync.tellWarnings(CoreCommentsSync.getSyncId(this.item), this.siteId));
         this.loadMoreError = false;
         try {
             const [answer] = await Promise.all([this.readPage(0), this.loadOfflineData()]);
@@ -300,17 +301,14 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     }
 
     private async sync(showErrors: boolean): Promise<void> {
-        const syncId = CoreCommentsSync.getSyncId(this.item);
-
         try {
-            const sync = CoreCommentsSync.syncItem(syncId, this.siteId);
+            const sync = CoreCommentsSync.syncComments(this.item, this.siteId);
             await (showErrors ? sync : waitBriefly(sync, CoreSites.getCurrentSite()));
         } catch (error) {
             if (showErrors) {
                 void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
             }
         }
-        void ignoreErrors(CoreCommentsSync.tellWarnings(syncId, this.siteId));
     }
 
     private showLoadError(error: unknown): void {

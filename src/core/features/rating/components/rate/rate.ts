@@ -8,6 +8,7 @@ import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/sing
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreRating } from '../../services/rating';
 import { CoreRatingOffline } from '../../services/rating-offline';
+import { CoreRatingSync } from '../../services/rating-sync';
 import type { RatedItemEntry, RatingInfo, RatingScaleEntry } from '../../services/types';
 
 type SyncedData = CoreEventsData['core_rating_synced'];
@@ -134,7 +135,8 @@ export class CoreRatingRateComponent implements OnChanges, OnDestroy {
         }
     }
 
-    private async readAfterSync({ component, ratingArea, instanceId, itemSetId, warnings }: SyncedData): Promise<void> {
+    private async readAfterSync(data: SyncedData): Promise<void> {
+        const { component, ratingArea, instanceId, itemSetId, siteId, syncId, warnings } = data;
         const { ratingInfo, item, rating } = this;
 
         if (
@@ -147,6 +149,7 @@ export class CoreRatingRateComponent implements OnChanges, OnDestroy {
             return;
         }
 
+        void ignoreErrors(CoreRatingSync.tellWarnings(syncId, siteId));
         if (item && !warnings.length) {
             item.rating = rating;
         }
