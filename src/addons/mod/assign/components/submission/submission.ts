@@ -230,7 +230,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         this.loaded = false;
         await Promise.allSettled([
             AddonModAssign.invalidateAssignmentData(courseId),
-            assign && AddonModAssign.invalidateSubmissionStatusData(assign.id, submitId, undefined, !!this.blindId),
+            assign && AddonModAssign.invalidateSubmissionStatusData(assign.id, submitId, undefined, this.isHidden(assign)),
             assign && AddonModAssign.invalidateAssignmentUserMappingsData(assign.id),
             assign && AddonModAssign.invalidateListParticipantsData(assign.id),
             assign && AddonModAssign.invalidateAssignmentGradesData(assign.id),
@@ -522,7 +522,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
                 );
             }
 
-            const options = { userId: this.submitId, isBlind: !!this.blindId, cmId: this.moduleId };
+            const options = { userId: this.submitId, isBlind: this.isHidden(assign), cmId: this.moduleId };
             const [status, grading] = await Promise.all([
                 AddonModAssign.getSubmissionStatus(assign.id, options),
                 this.isGrading ? this.readGrading(assign) : undefined,
@@ -624,6 +624,11 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         }
     }
 
+    /** Whether the student is hidden from the teacher. The address needn't say so. */
+    private isHidden(assign: AssignRecord): boolean {
+        return !!this.blindId || (this.isGrading && AddonModAssign.isBlindMarking(assign));
+    }
+
     private async readGrading(assign: AssignRecord): Promise<Grading> {
         const [info, waiting] = await Promise.all([
             CoreCourse.getModuleBasicGradeInfo(this.moduleId, this.siteId),
@@ -631,7 +636,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         ]);
         // The grades of somebody who is hidden can't be read.
         const items =
-            info?.outcomes?.length && !this.blindId
+            info?.outcomes?.length && !this.isHidden(assign)
                 ? await ignoreErrors(CoreGradesHelper.getGradeModuleItems(this.courseId, this.moduleId, this.submitId))
                 : undefined;
 

@@ -134,14 +134,14 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route });
             this.submitId = CoreNavigator.getRouteNumberParam('submitId', { route }) ?? 0;
             this.blindId = CoreNavigator.getRouteNumberParam('blindId', { route });
-            const groupId = CoreNavigator.getRequiredRouteNumberParam('groupId', { route });
 
             source = CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonModAssignSubmissionsSource, [
                 this.courseId,
                 this.moduleId,
                 CoreNavigator.getRouteParam<string>('selectedStatus', { route }),
             ]);
-            source.groupId = groupId;
+            // Who was given only the address sees the submission among those of all groups.
+            source.groupId = CoreNavigator.getRouteNumberParam('groupId', { route }) ?? source.groupId;
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
             void CoreNavigator.back();
@@ -204,12 +204,12 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
     }
 
     private performLogView(): void {
-        const { assign, blindMarking } = this;
+        // With blind marking, the list names people by the ids that hide them.
+        const { assign, blindMarking, submitId: id } = this;
         if (!assign) {
             return;
         }
 
-        const id = blindMarking ? this.blindId : this.submitId;
         void CoreAnalytics.logEvent({
             type: CoreAnalyticsEventType.VIEW_ITEM,
             ws: 'mod_assign_get_submission_status',
