@@ -134,4 +134,8 @@ test('A teacher grades on the way home without a connection, and the site has ev
         .toEqual(['Aiko Tanaka: 7.5 <p>Und der Fluss?</p>', ...before, 'Priya Raman: 5 <p>Bitte einen Satz mehr.</p>']);
     await expect(list.getByText('Jonas Weber')).toBeVisible();
     await expect(list.getByText('Aiko Tanaka')).toHaveCount(0);
+
+    // A colleague has passed on the address, without the list that it was found in.
+    await app.open(`${getPath(POSTCARD)}/submission/${site.users.first({ username: 'aiko' })?.id}`);
+    await expect(review.getByText('Es regnet.')).toBeVisible();
 });

@@ -18,7 +18,11 @@ export function isSameSubmission(sent: AssignOfflineSubmissionRow, onSite?: Assi
     const find = (type: string): AssignPluginRecord | undefined =>
         onSite?.plugins?.find(plugin => plugin.type === type);
 
-    return !!onSite && (!text || hasText(find('onlinetext'), text.text)) && (!files || hasFiles(find('file'), files));
+    return (
+        !!onSite &&
+        (!text || hasText(find('onlinetext'), text.text)) &&
+        (!files || hasFiles(find('file'), files, sent.onlinetimemodified))
+    );
 }
 
 /** Whether the site has a grade that a teacher has given, with the comment. */
@@ -61,9 +65,22 @@ function hasText(plugin: AssignPluginRecord | undefined, text: string): boolean 
     return isSameText({ html, time: 0 }, { html: text, time: 0 });
 }
 
-/** The device keeps only the number of its own files. */
-function hasFiles(plugin: AssignPluginRecord | undefined, { online, offline }: OfflineFilesSummary): boolean {
-    const names = plugin?.fileareas?.flatMap(({ files = [] }) => files.map(({ filename }) => filename)) ?? [];
+/**
+ * The device keeps only the number of its own files. One that takes the place of another may have its name.
+ *
+ * @param time When the submission was last changed on the site before.
+ */
+function hasFiles(
+    plugin: AssignPluginRecord | undefined,
+    { online, offline }: OfflineFilesSummary,
+    time: number,
+): boolean {
+    const files = plugin?.fileareas?.flatMap(area => area.files ?? []) ?? [];
+    const own = files.filter(({ filename }) => !online.some(file => file.filename === filename));
 
-    return names.length === online.length + offline && online.every(({ filename }) => names.includes(filename));
+    return (
+        files.length === online.length + offline &&
+        own.length === offline &&
+        own.every(({ timemodified }) => Number(timemodified) > time)
+    );
 }

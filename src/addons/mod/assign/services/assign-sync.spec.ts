@@ -6,6 +6,8 @@ import { CoreFileSession } from '@core/services/file-session';
 import { CoreNetwork } from '@core/services/network';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreSync } from '@core/services/sync';
+import { CoreTimeUtils } from '@core/services/utils/time';
+import { ignoreErrors } from '@core/utils/promises';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openFiles } from '../../../../testing/unit/files';
 import { ASSIGN_COMPONENT } from '../component';
@@ -44,7 +46,7 @@ describe('Work on assignments that waits', () => {
     let uploads: string[];
 
     /** The site's own state. */
-    let onSite: { text: string; files: string[]; status: string; timemodified: number };
+    let onSite: { text: string; files: string[]; filestime: number; status: string; timemodified: number };
     let grades: Record<string, { grade: string; grader: number; timemodified: number }>;
 
     const describeSubmission = (): AssignSubmissionRecord => ({
@@ -59,7 +61,12 @@ describe('Work on assignments that waits', () => {
             {
                 type: 'file',
                 name: 'Files',
-                fileareas: [{ area: 'files', files: onSite.files.map(filename => ({ filename })) }],
+                fileareas: [
+                    {
+                        area: 'files',
+                        files: onSite.files.map(filename => ({ filename, timemodified: onSite.filestime })),
+                    },
+                ],
             },
         ],
     });
@@ -127,12 +134,16 @@ describe('Work on assignments that waits', () => {
             }),
             mod_assign_save_submission: (form: Form) => {
                 sent.push('save');
+                const timemodified = onSite.timemodified + 10;
                 onSite = {
                     ...onSite,
                     text: form['plugindata[onlinetext_editor][text]'] ?? onSite.text,
-                    files: form['plugindata[files_filemanager]'] === '77' ? uploads.slice(-1) : onSite.files,
+                    ...(form['plugindata[files_filemanager]'] === '77' && {
+                        files: uploads.slice(-1),
+                        filestime: timemodified,
+                    }),
                     status: 'draft',
-                    timemodified: onSite.timemodified + 10,
+                    timemodified,
                 };
 
                 return [];
@@ -165,7 +176,7 @@ describe('Work on assignments that waits', () => {
 
     beforeEach(() => {
         [sent, uploads, grades, network.answer] = [[], [], {}, server.answer];
-        onSite = { text: '', files: [], status: 'new', timemodified: 100 };
+        onSite = { text: '', files: [], filestime: 100, status: 'new', timemodified: 100 };
     });
 
     afterEach(async () => {
@@ -187,6 +198,28 @@ describe('Work on assignments that waits', () => {
         expect(onSite).toMatchObject({ text: '<p>Second</p>', files: ['my notes'], status: 'submitted' });
         expect(await getWaiting()).toEqual([]);
         await expect(AddonModAssignHelper.getStoredSubmissionFiles(ASSIGN, 'submission_file')).rejects.toThrow();
+    });
+
+    test('A file that takes the place of another of its name is sent, whatever gets lost on the way', async () => {
+        let seconds = CoreTimeUtils.timestamp();
+        const clock = vi.spyOn(CoreTimeUtils.instance, 'timestamp').mockImplementation(() => ++seconds);
+        const writeFile = async (content: string): Promise<boolean> =>
+            write('See the file', [await CoreFile.writeFile(`tmp/${content}/essay.txt`, content)]);
+        await writeFile('first');
+
+        network.answer = () => undefined;
+        expect(await writeFile('second')).toBe(false);
+        await ignoreErrors(AddonModAssignSync.waitForSync(ASSIGN));
+        network.answer = server.answer;
+        await sync();
+        expect(onSite.files).toEqual(['second']);
+
+        expect(await loseReceiptOf('mod_assign_save_submission', () => writeFile('third'))).toBe(false);
+        await AddonModAssignSync.waitForSync(ASSIGN);
+        await offline(() => writeFile('fourth'));
+        await sync();
+        expect(onSite.files).toEqual(['fourth']);
+        clock.mockRestore();
     });
 
     test('Files that the device has lost leave those of the site alone, and the user hears of it', async () => {
@@ -227,7 +260,7 @@ describe('Work on assignments that waits', () => {
 
     test('A submission that was changed elsewhere stays as it is, and the user hears of it', async () => {
         await offline(() => write('From the train'));
-        onSite = { text: '<p>From the desk</p>', files: [], status: 'draft', timemodified: 500 };
+        Object.assign(onSite, { text: '<p>From the desk</p>', status: 'draft', timemodified: 500 });
 
         const { warnings } = await sync();
         expect(warnings).toEqual([expect.stringContaining('changed on the site')]);

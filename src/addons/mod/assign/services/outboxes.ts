@@ -31,6 +31,9 @@ import type {
 /** What a row belongs to. */
 type OfAssignment = Pick<StoredSubmission, 'assignid' | 'courseid' | 'userid'>;
 
+/** The site has these, and perhaps not yet the word that they are submitted: their files aren't sent again. */
+const saved = new WeakSet<StoredSubmission>();
+
 export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
     table: SUBMISSIONS_TABLE,
     getItem: row => ({ ...getItem(row), userId: row.userid }),
@@ -41,8 +44,7 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
         const hasFiles = !!submission.plugindata['files_filemanager'];
         let hasLostFiles = false;
 
-        // Files that have arrived without a receipt aren't sent again.
-        if (!(hasFiles && isSameSubmission(submission, await getSubmissionOnSite(row, siteId)))) {
+        if (!saved.has(row)) {
             const pluginData = await prepareForSite(assign, submission, siteId);
 
             if (Object.keys(pluginData).length) {
@@ -63,12 +65,20 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
             getAssign(row, siteId),
             getSubmissionOnSite(row, siteId),
         ]);
-        const isToSubmit = row.submitted && submissiondrafts;
+        const submission = readSubmission(row);
+        if (!isSameSubmission(submission, onSite)) {
+            return false;
+        }
 
-        return (
-            isSameSubmission(readSubmission(row), onSite) &&
-            (!isToSubmit || onSite?.status === AddonModAssignSubmissionStatusValues.SUBMITTED)
-        );
+        // Files look like those of a version that was sent before, when they have the same names.
+        const begun = submission.plugindata['files_filemanager'] ? await getBegun(SUBMISSIONS, row, siteId) : [];
+        if (begun.some(({ timecreated }) => timecreated !== row.timecreated)) {
+            return false;
+        }
+
+        saved.add(row);
+
+        return !row.submitted || !submissiondrafts || onSite?.status === AddonModAssignSubmissionStatusValues.SUBMITTED;
     },
 
     /** The user has changed it elsewhere, or somebody in the team. What was sent without a receipt is no such change. */
@@ -85,9 +95,7 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
             return undefined;
         }
 
-        const begun = await getBegunRows<StoredSubmission>(await CoreSites.getSiteDb(siteId), SUBMISSIONS);
-        const isOwn = begun
-            .filter(other => isOfSame(other, row))
+        const isOwn = (await getBegun(SUBMISSIONS, row, siteId))
             .map(readSubmission)
             .some(other => Object.keys(other.plugindata).length > 0 && isSameSubmission(other, onSite));
 
@@ -130,10 +138,9 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
         }
 
         const site = await CoreSites.getSite(siteId);
-        const begun = await getBegunRows<StoredGrade>(site.getDb(), GRADES);
-        const isOwn = begun
-            .filter(other => isOfSame(other, row))
-            .some(other => isSameGrade(readGrade(other), status, site.getUserId()));
+        const isOwn = (await getBegun(GRADES, row, siteId)).some(other =>
+            isSameGrade(readGrade(other), status, site.getUserId()),
+        );
 
         return isOwn ? undefined : Translate.instant('addon.mod_assign.warningsubmissiongrademodified');
     },
@@ -152,8 +159,15 @@ async function getFilesWarning({ name }: AssignRecord): Promise<string> {
     return Translate.instant('addon.mod_assign_submission_file.fileslost', { $a: await getPlainName(name) });
 }
 
-function isOfSame(a: OfAssignment, b: OfAssignment): boolean {
-    return a.assignid === b.assignid && a.userid === b.userid;
+/** What may have arrived of the same user's work on the assignment: the row itself, and those that it has replaced. */
+async function getBegun<Row extends OfAssignment>(
+    outbox: Outbox<Row, AddonModAssignSyncResult>,
+    row: Row,
+    siteId: string,
+) {
+    const rows = await getBegunRows<Row>(await CoreSites.getSiteDb(siteId), outbox);
+
+    return rows.filter(({ assignid, userid }) => assignid === row.assignid && userid === row.userid);
 }
 
 function getAssign({ courseid, assignid }: OfAssignment, siteId: string): Promise<AssignRecord> {

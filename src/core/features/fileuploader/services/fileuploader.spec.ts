@@ -99,10 +99,12 @@ describe('The files of a form', () => {
         expect(areas.get(50)).toEqual({ 'photo.jpg': 'old', 'Photo(1).jpg': 'newer' });
     });
 
-    it('are compared by their names and order', async () => {
+    it('are compared by their names, places and order', async () => {
         const [a, b] = [onSite('a'), onSite('b')];
 
         expect(CoreFileUploader.areFileListDifferent([a, b], [b, a])).toBe(true);
+        expect(CoreFileUploader.areFileListDifferent([a, b], [onSite('a'), b])).toBe(false);
+        expect(CoreFileUploader.areFileListDifferent([a, b], [await write('tmp/e/a'), b])).toBe(true);
         expect(CoreFileUploader.areFileListDifferent(undefined, [])).toBe(false);
         expect(CoreFileUploader.getFilesToDelete([a, b], [b, await write('tmp/e/a')])).toEqual([
             { filepath: '', filename: 'a' },

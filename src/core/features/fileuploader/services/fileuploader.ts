@@ -144,11 +144,17 @@ export class CoreFileUploaderProvider {
         }
     }
 
-    /** Whether a form's files have changed, by their names and order. */
+    /** Whether a form's files have changed, or their order. People replace a file by a better one of the same name. */
     areFileListDifferent(a: readonly FileItem[] = [], b: readonly FileItem[] = []): boolean {
+        const getPath = (file: FileItem): string | undefined => (valueIsFileEntry(file) ? file.fullPath : undefined);
+
         return (
             a.length !== b.length ||
-            a.some((file, index) => CoreFile.getFileName(file) !== CoreFile.getFileName(b[index]))
+            a.some(
+                (file, index) =>
+                    CoreFile.getFileName(file) !== CoreFile.getFileName(b[index]) ||
+                    getPath(file) !== getPath(b[index]),
+            )
         );
     }
 

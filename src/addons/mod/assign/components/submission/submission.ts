@@ -230,7 +230,8 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         this.loaded = false;
         await Promise.allSettled([
             AddonModAssign.invalidateAssignmentData(courseId),
-            assign && AddonModAssign.invalidateSubmissionStatusData(assign.id, submitId, undefined, this.isHidden(assign)),
+            assign &&
+                AddonModAssign.invalidateSubmissionStatusData(assign.id, submitId, undefined, this.isHidden(assign)),
             assign && AddonModAssign.invalidateAssignmentUserMappingsData(assign.id),
             assign && AddonModAssign.invalidateListParticipantsData(assign.id),
             assign && AddonModAssign.invalidateAssignmentGradesData(assign.id),
