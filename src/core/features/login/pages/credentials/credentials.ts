@@ -3,7 +3,7 @@ import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
 import type { CoreLoginError } from '@core/classes/errors/loginerror';
-import type { SiteIdentityProvider, SitePublicConfig } from '@core/classes/site/types';
+import type { SitePublicConfig } from '@core/classes/site/types';
 import { CoreUserGuestSupportConfig } from '@core/classes/support/guest-support-config';
 import type { CoreUserSupportConfig } from '@core/classes/support/support-config';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
@@ -15,19 +15,16 @@ import { CoreUserSupport } from '@core/features/user/services/support';
 import { CoreApp } from '@core/services/app';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
-import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
-import type { SiteRedirectData } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
 import { Translate } from '@core/singletons/translate';
+import { CoreLoginSignInPage } from '../../classes/sign-in-page';
 import { CoreLoginExceededAttemptsComponent } from '../../components/exceeded-attempts/exceeded-attempts';
 import { CoreLoginOtherWaysComponent } from '../../components/other-ways/other-ways';
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
 import { CoreLoginHelper } from '../../services/login-helper';
 import { getRedirectData } from '../../services/login-helper/redirect';
-import type { Message } from '../../services/login-helper/types';
 
 /** Where people sign in to a site with name and password, or find its other ways in. */
 @Component({
@@ -48,39 +45,25 @@ import type { Message } from '../../services/login-helper/types';
     templateUrl: './credentials.html',
     styleUrl: '../../login.scss',
 })
-export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
+export class CoreLoginCredentialsPage extends CoreLoginSignInPage implements OnInit, OnDestroy {
     @ViewChild('credentialsForm') formElement?: ElementRef<HTMLFormElement>;
-    @ViewChild('passwordField') protected passwordField?: IonInput;
 
     readonly credForm = new FormGroup({
         username: new FormControl('', { nonNullable: true }),
         password: new FormControl('', { nonNullable: true }),
     });
 
-    siteUrl = '';
-    siteConfig?: SitePublicConfig;
     siteName?: string;
-    logoUrl?: string;
     authInstructions?: string;
-    identityProviders: SiteIdentityProvider[] = [];
     canSignup = false;
-    showForgottenPassword = true;
-    showScanQR = false;
-    exceededAttemptsHTML: Message | null = null;
     /** How often the site refused name and password. */
     loginAttempts = 0;
     siteChecked = false;
-    /** People sign in to this site in a browser. */
-    isBrowserSSO = false;
     pageLoaded = false;
     supportConfig?: CoreUserSupportConfig;
 
     protected readonly backPath = CoreLoginHelper.getBackPath();
-    protected readonly hasKeyboard = !CorePlatform.isMobile();
-    private eventThrown = false;
-    private viewLeft = false;
     private siteId?: string;
-    private redirectData?: SiteRedirectData;
     /** Another name deserves another try. */
     private readonly nameChanges = this.credForm.controls.username.valueChanges.subscribe(() =>
         this.credForm.controls.password.updateValueAndValidity(),
@@ -112,13 +95,8 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
     }
 
     ngOnDestroy(): void {
-        this.viewLeft = true;
         this.nameChanges.unsubscribe();
-        CoreEvents.trigger(
-            CoreEvents.LOGIN_SITE_UNCHECKED,
-            { config: this.siteConfig, loginSuccessful: !!this.siteId },
-            this.siteId,
-        );
+        this.leave(this.siteId, !!this.siteId);
     }
 
     /** Learns how people sign in to the site. When that is in a browser, it opens one. */
@@ -138,7 +116,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
 
             const showsQRFirst = onInit && this.showScanQR;
 
-            if (this.isBrowserSSO && !showsQRFirst && !CoreApp.isSSOAuthenticationOngoing() && !this.viewLeft) {
+            if (this.isBrowserSSO && !showsQRFirst && !CoreApp.isSSOAuthenticationOngoing() && !this.isLeft) {
                 void CoreLoginHelper.confirmAndOpenBrowserForSSOLogin(
                     result.siteUrl,
                     result.code,
@@ -171,20 +149,11 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         this.siteName = siteConfig.sitename;
         this.logoUrl = CoreLoginHelper.getLogoUrl(siteConfig);
         this.authInstructions = siteConfig.authinstructions || Translate.instant('core.login.loginsteps');
-        this.identityProviders = CoreLoginHelper.getValidIdentityProviders(siteConfig, disabledFeatures);
         this.canSignup =
             siteConfig.registerauth === 'email' && !CoreLoginHelper.isEmailSignupDisabled(siteConfig, disabledFeatures);
-        this.showForgottenPassword = !CoreLoginHelper.isForgottenPasswordDisabled(siteConfig, disabledFeatures);
-        this.exceededAttemptsHTML = CoreLoginHelper.buildExceededAttemptsHTML(
-            this.supportConfig.canContactSupport(),
-            this.showForgottenPassword,
-        );
+        this.showWaysIn(siteConfig, disabledFeatures, this.supportConfig.canContactSupport());
         this.showScanQR = await CoreLoginHelper.displayQRInCredentialsScreen(siteConfig.tool_mobile_qrcodetype);
-
-        if (!this.eventThrown && !this.viewLeft) {
-            this.eventThrown = true;
-            CoreEvents.trigger(CoreEvents.LOGIN_SITE_CHECKED, { config: siteConfig });
-        }
+        this.announceSite(siteConfig);
     }
 
     async login(): Promise<void> {
@@ -227,18 +196,16 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         }
     }
 
-    private async treatRefusal({ loggedOut, errorcode }: CoreLoginError): Promise<void> {
-        if (loggedOut) {
-            await CoreNavigator.navigate('/login/sites', { reset: true });
-        } else if (errorcode === 'forcepasswordchangenotice') {
-            this.credForm.controls.password.reset();
-        } else if (errorcode === 'invalidlogin') {
-            this.loginAttempts++;
-            // Until another one is typed.
-            this.credForm.controls.password.setErrors({ refused: true });
-            this.credForm.controls.password.markAsTouched();
-            void this.passwordField?.setFocus();
-        }
+    protected getUsername(): string {
+        return this.credForm.controls.username.value;
+    }
+
+    protected countRefusal(): void {
+        this.loginAttempts++;
+    }
+
+    protected startOver(): Promise<boolean> {
+        return CoreNavigator.navigate('/login/sites', { reset: true });
     }
 
     /** The Enter key goes on to the password, as long as there is none. */
@@ -246,41 +213,6 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         if (!this.credForm.value.password) {
             event.preventDefault();
             void this.passwordField?.setFocus();
-        }
-    }
-
-    /** Opens the identity provider's page in a browser. */
-    oauthClicked(provider: SiteIdentityProvider): void {
-        const { siteUrl, siteConfig, redirectData } = this;
-
-        if (!CoreLoginHelper.openBrowserForOAuthLogin(siteUrl, provider, siteConfig?.launchurl, redirectData)) {
-            void CoreDomUtils.showErrorModal('Invalid data.');
-        }
-    }
-
-    async showInstructionsAndScanQR(): Promise<void> {
-        try {
-            await CoreLoginHelper.showScanQRInstructions();
-            await CoreLoginHelper.scanQR();
-        } catch {
-            // The user doesn't want to.
-        }
-    }
-
-    async forgottenPassword(): Promise<void> {
-        await CoreLoginHelper.forgottenPasswordClicked(
-            this.siteUrl,
-            this.credForm.controls.username.value,
-            this.siteConfig,
-        );
-    }
-
-    /** The message holds a link for forgotten passwords. */
-    exceededAttemptsClicked(event: Event): void {
-        event.preventDefault();
-
-        if (event.target instanceof HTMLAnchorElement) {
-            void this.forgottenPassword();
         }
     }
 

@@ -1,11 +1,10 @@
 import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import type { IonInput } from '@ionic/angular/ion-input';
 import type { Subscription } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import type { CoreLoginError } from '@core/classes/errors/loginerror';
 import type { CoreSite } from '@core/classes/site/site';
-import { ReadingStrategy, type SiteIdentityProvider, type SitePublicConfig } from '@core/classes/site/types';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreUserAuthenticatedSupportConfig } from '@core/classes/support/authenticated-support-config';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
@@ -16,22 +15,20 @@ import { CoreUserSupport } from '@core/features/user/services/support';
 import { CoreApp } from '@core/services/app';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
-import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
-import type { SiteRedirectData, SiteSummary } from '@core/services/sites/types';
+import type { SiteSummary } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Router } from '@core/singletons/angular';
-import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { CoreLoginSignInPage } from '../../classes/sign-in-page';
 import { CoreLoginExceededAttemptsComponent } from '../../components/exceeded-attempts/exceeded-attempts';
 import { CoreLoginOtherWaysComponent } from '../../components/other-ways/other-ways';
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
 import { CoreLoginSiteNameComponent } from '../../components/site-name/site-name';
 import { CoreLoginHelper } from '../../services/login-helper';
 import { getRedirectData } from '../../services/login-helper/redirect';
-import type { Message } from '../../services/login-helper/types';
 
 /** Where the user of an account on the device signs in again, and goes on to where they were going. */
 @Component({
@@ -53,40 +50,26 @@ import type { Message } from '../../services/login-helper/types';
     styleUrls: ['../../login.scss', './reconnect.scss'],
     host: { '(keydown)': 'keyDown($event)', '(keyup)': 'keyUp($event)' },
 })
-export class CoreLoginReconnectPage implements OnInit, OnDestroy {
+export class CoreLoginReconnectPage extends CoreLoginSignInPage implements OnInit, OnDestroy {
     @ViewChild('reconnectForm') formElement?: ElementRef<HTMLFormElement>;
-    @ViewChild('passwordField') protected passwordField?: IonInput;
 
     readonly credForm = new FormGroup({
         password: new FormControl('', { nonNullable: true, validators: Validators.required }),
     });
 
     siteId = '';
-    siteUrl = '';
     siteInfo?: SiteSummary;
     username = '';
-    redirectData?: SiteRedirectData;
     supportConfig?: CoreUserAuthenticatedSupportConfig;
-    siteConfig?: SitePublicConfig;
-    identityProviders: SiteIdentityProvider[] = [];
-    showForgottenPassword = true;
-    exceededAttemptsHTML: Message | null = null;
     isOAuth = false;
-    /** People sign in to this site in a browser. */
-    isBrowserSSO = false;
-    showScanQR = false;
     /** Where the app knows its sites, the site's logo tells more. */
     showUserAvatar = false;
-    logoUrl?: string;
     showLoading = true;
     /** How often the site refused the password. */
     reconnectAttempts = 0;
 
-    protected readonly hasKeyboard = !CorePlatform.isMobile();
     private readonly isLoggedOut = CoreSites.getCurrentSite()?.isLoggedOut() ?? true;
     private loginSuccessful = false;
-    private eventThrown = false;
-    private viewLeft = false;
     private redirections?: Subscription;
 
     /** An account of an identity provider has no password on the site. */
@@ -116,13 +99,8 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     }
 
     ngOnDestroy(): void {
-        this.viewLeft = true;
         this.redirections?.unsubscribe();
-        CoreEvents.trigger(
-            CoreEvents.LOGIN_SITE_UNCHECKED,
-            { config: this.siteConfig, loginSuccessful: this.loginSuccessful },
-            this.siteId,
-        );
+        this.leave(this.siteId, this.loginSuccessful);
     }
 
     private async showAccount(site: CoreSite): Promise<void> {
@@ -162,17 +140,8 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
         const disabledFeatures = CoreLoginHelper.getDisabledFeatures(config);
 
         this.siteConfig = config;
-        this.identityProviders = CoreLoginHelper.getValidIdentityProviders(config, disabledFeatures);
-        this.showForgottenPassword = !CoreLoginHelper.isForgottenPasswordDisabled(config, disabledFeatures);
-        this.exceededAttemptsHTML = CoreLoginHelper.buildExceededAttemptsHTML(
-            !!this.supportConfig?.canContactSupport(),
-            this.showForgottenPassword,
-        );
-
-        if (!this.eventThrown && !this.viewLeft) {
-            this.eventThrown = true;
-            CoreEvents.trigger(CoreEvents.LOGIN_SITE_CHECKED, { config });
-        }
+        this.showWaysIn(config, disabledFeatures, !!this.supportConfig?.canContactSupport());
+        this.announceSite(config);
 
         this.isBrowserSSO = !this.isOAuth && CoreLoginHelper.isSSOLoginNeeded(config.typeoflogin);
         this.showScanQR =
@@ -223,18 +192,16 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
         }
     }
 
-    private async treatRefusal({ loggedOut, errorcode }: CoreLoginError): Promise<void> {
-        if (loggedOut) {
-            await this.cancel();
-        } else if (errorcode === 'forcepasswordchangenotice') {
-            this.credForm.controls.password.reset();
-        } else if (errorcode === 'invalidlogin') {
-            this.reconnectAttempts++;
-            // Until another one is typed.
-            this.credForm.controls.password.setErrors({ refused: true });
-            this.credForm.controls.password.markAsTouched();
-            void this.passwordField?.setFocus();
-        }
+    protected getUsername(): string {
+        return this.username;
+    }
+
+    protected countRefusal(): void {
+        this.reconnectAttempts++;
+    }
+
+    protected startOver(): Promise<void> {
+        return this.cancel();
     }
 
     /** Leaves the account. */
@@ -258,37 +225,6 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
                 this.siteConfig.launchurl,
                 this.redirectData,
             );
-        }
-    }
-
-    /** Opens the identity provider's page in a browser. */
-    oauthClicked(provider: SiteIdentityProvider): void {
-        const { siteUrl, siteConfig, redirectData } = this;
-
-        if (!CoreLoginHelper.openBrowserForOAuthLogin(siteUrl, provider, siteConfig?.launchurl, redirectData)) {
-            void CoreDomUtils.showErrorModal('Invalid data.');
-        }
-    }
-
-    async showInstructionsAndScanQR(): Promise<void> {
-        try {
-            await CoreLoginHelper.showScanQRInstructions();
-            await CoreLoginHelper.scanQR();
-        } catch {
-            // The user doesn't want to.
-        }
-    }
-
-    async forgottenPassword(): Promise<void> {
-        await CoreLoginHelper.forgottenPasswordClicked(this.siteUrl, this.username, this.siteConfig);
-    }
-
-    /** The message holds a link for forgotten passwords. */
-    exceededAttemptsClicked(event: Event): void {
-        event.preventDefault();
-
-        if (event.target instanceof HTMLAnchorElement) {
-            void this.forgottenPassword();
         }
     }
 
