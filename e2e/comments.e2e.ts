@@ -53,4 +53,12 @@ test('Somebody comments and deletes, with and without a connection, and each rea
     await expect(page.getByText('Tea for <everybody>')).toHaveCount(0);
     await expect(page.getByText('And <br> cake')).toBeVisible();
     expect(getTexts()).toEqual(['I do 👢 &ndash; see you at the gate.', 'And &lt;br&gt; cake']);
+
+    // What the site refuses by then doesn't vanish without a word.
+    await app.setOffline(true);
+    await write('Too late');
+    await expect(page.getByText('Not sent yet')).toBeVisible();
+    site.faults.set('core_comment_add_comments', { errorcode: 'closed', message: 'Nobody can comment any more.' });
+    await app.setOffline(false);
+    await expect(page.getByRole('alertdialog')).toContainText(/Too late.*Nobody can comment any more\./);
 });

@@ -2,7 +2,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { CoreEditorOffline } from '../services/editor-offline';
 import type { DraftField } from './draft';
 
-/** Milliseconds without a further letter, until the text is stored. */
+/** How long a letter may be on the screen only, in milliseconds. */
 const SAVE_DELAY = 500;
 
 /** All fields of a place are one for their drafts: who comes back goes on writing. */
@@ -27,8 +27,8 @@ export class TextDraft {
 
     change(text: string): void {
         this.text = text;
-        clearTimeout(this.timeout);
-        this.timeout = setTimeout(() => this.save(), SAVE_DELAY);
+        // Not put off by the next letter: some people write without a pause.
+        this.timeout ??= setTimeout(() => this.save(), SAVE_DELAY);
     }
 
     /** Puts a text into the field that is kept elsewhere. */
