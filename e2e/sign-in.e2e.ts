@@ -41,7 +41,8 @@ test('Somebody new finds their site, signs in, and uses a second account beside 
     await expect(page.getByRole('img', { name: 'Current account' })).toBeVisible();
     await app.expectAccessible();
     await app.takeScreenshot('sign-in-switch-account');
-    await page.getByRole('button', { name: 'Daniel Lindqvist' }).click();
+    // Two quick taps open it once.
+    await page.getByRole('button', { name: 'Daniel Lindqvist' }).dblclick();
 
     await expect(page.getByRole('heading', { name: 'Harbour Music School' })).toBeVisible();
     await expect(page.getByText('Riverside College')).toHaveCount(0);

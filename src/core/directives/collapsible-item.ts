@@ -7,6 +7,7 @@ import { Translate } from '@core/singletons/translate';
 import type { CoreCancellablePromise } from '@core/utils/cancellable-promise';
 import { darkModeChanges } from '@core/utils/dark-mode';
 import { waitLoadingsDone } from '@core/utils/loadings';
+import { getTextSize } from '@core/utils/text-size';
 import { getUniqueId } from '@core/utils/values';
 
 const DEFAULT_MAX_HEIGHT = 80;
@@ -24,7 +25,7 @@ const CONTROLS = 'a[href], audio, button, input, ion-button, label, select, summ
     selector: '[collapsible-item]',
 })
 export class CoreCollapsibleItemDirective implements OnInit, OnDestroy {
-    /** The limit in pixels. Null folds nothing. */
+    /** The limit in pixels, for texts of the usual size. Null folds nothing. */
     @Input('collapsible-item') height: number | string | null = DEFAULT_MAX_HEIGHT;
 
     protected readonly element: HTMLElement;
@@ -54,7 +55,7 @@ export class CoreCollapsibleItemDirective implements OnInit, OnDestroy {
             return;
         }
 
-        this.maxHeight = maxHeight;
+        this.maxHeight = maxHeight * getTextSize();
         this.element.classList.add('collapsible-item');
 
         await this.waitPageLoaded();

@@ -14,6 +14,7 @@ import type { CoreAriaRoleTab } from '@core/classes/aria-role-tab';
 import type { TabItem } from '@core/classes/tabs';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CorePlatform } from '@core/services/platform';
+import { getTextSize } from '@core/utils/text-size';
 
 /** With text of the usual size. */
 const MIN_TAB_WIDTH = 90;
@@ -46,7 +47,7 @@ export class CoreTabsBarComponent implements AfterViewChecked, AfterViewInit, On
     private readonly zone = inject(NgZone);
     private readonly resizeObserver = new ResizeObserver(() => {
         this.width.set(this.element.offsetWidth);
-        this.textSize.set(parseFloat(getComputedStyle(document.documentElement).fontSize) / 16);
+        this.textSize.set(getTextSize());
     });
     private revealed?: string;
     private isInTransition = false;

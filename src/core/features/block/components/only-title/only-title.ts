@@ -8,11 +8,13 @@ import { CoreBlockBaseComponent } from '../../classes/base-block-component';
     selector: 'core-block-only-title',
     imports: [BASIC_PARTS, LIST_PARTS],
     template: `
-        <ion-item button detail class="ion-text-wrap" [core-action]="() => gotoBlock()">
-            <ion-label>
-                <h2>{{ title | translate }}</h2>
-            </ion-label>
-        </ion-item>
+        <ion-list class="core-card-list">
+            <ion-item button detail class="ion-text-wrap" [core-action]="() => gotoBlock()">
+                <ion-label>
+                    <h2>{{ title | translate }}</h2>
+                </ion-label>
+            </ion-item>
+        </ion-list>
     `,
 })
 export class CoreBlockOnlyTitleComponent extends CoreBlockBaseComponent implements OnInit {

@@ -37,6 +37,7 @@ import { CoreBlockBaseComponent } from '../../classes/base-block-component';
         h2 {
             margin: 0 0 var(--core-space-1);
             font-size: var(--core-text-lg);
+            font-weight: var(--core-weight-bold);
         }
 
         .core-block-footer {

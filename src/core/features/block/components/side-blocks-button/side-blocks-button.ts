@@ -13,17 +13,15 @@ import { CoreBlockSideBlocksTourComponent } from '../side-blocks-tour/side-block
     template: `
         <core-navbar-buttons slot="end" prepend>
             <ion-button
-                fill="solid"
-                color="secondary"
+                fill="clear"
                 [userTour]="contextLevel === 'course' ? undefined : userTour"
                 [attr.aria-label]="'core.block.opendrawerblocks' | translate"
                 [core-action]="() => openBlocks()"
             >
-                <ion-icon slot="icon-only" name="fas-chevron-left" class="icon-flip-rtl" aria-hidden="true" />
+                <ion-icon slot="icon-only" name="fas-table-columns" class="icon-flip-rtl" aria-hidden="true" />
             </ion-button>
         </core-navbar-buttons>
     `,
-    styleUrl: './side-blocks-button.scss',
 })
 export class CoreBlockSideBlocksButtonComponent {
     @Input() contextLevel = '';

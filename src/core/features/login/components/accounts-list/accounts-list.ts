@@ -22,7 +22,9 @@ export class CoreLoginAccountsListComponent {
     /** Whether accounts can be deleted, and not chosen. */
     @Input() isEditing = false;
 
-    @Output() readonly chosen = new EventEmitter<ListedAccount>();
+    /** Opens an account that was tapped. */
+    @Input({ required: true }) choose!: (account: ListedAccount) => Promise<void>;
+
     @Output() readonly deleted = new EventEmitter<ListedAccount>();
 
     protected get sites(): ListedAccount[][] {

@@ -12,11 +12,11 @@ const APP_LOGO = 'assets/img/login_logo.png';
         @if (logo) {
             <img [src]="logo" alt="" (error)="logo = undefined" />
         } @else {
-            <span class="core-login-letter" aria-hidden="true">{{ (name || address).charAt(0) }}</span>
+            <span class="core-login-letter" aria-hidden="true">{{ title.charAt(0) }}</span>
         }
-        <h1>{{ name || address }}</h1>
+        <h1>{{ title }}</h1>
         <ng-content>
-            @if (name) {
+            @if (siteName) {
                 <p>{{ address }}</p>
             }
         </ng-content>
@@ -31,7 +31,8 @@ export class CoreLoginSiteHeaderComponent implements OnChanges {
     @Input() logoUrl?: string;
 
     protected logo?: string;
-    protected name = '';
+    /** Empty while the name is put into the user's language: the address would flash. */
+    protected title = '';
     protected address = '';
 
     async ngOnChanges(): Promise<void> {
@@ -39,10 +40,15 @@ export class CoreLoginSiteHeaderComponent implements OnChanges {
 
         this.logo = CoreConstants.CONFIG.forceLoginLogo ? APP_LOGO : this.logoUrl;
         this.address = CoreUrl.removeProtocol(this.siteUrl).replace(/\/$/, '');
-        const name = await getPlainName(siteName);
+        if (!siteName) {
+            this.title = this.address;
 
+            return;
+        }
+
+        const name = await getPlainName(siteName);
         if (siteName === this.siteName) {
-            this.name = name;
+            this.title = name || this.address;
         }
     }
 }

@@ -30,6 +30,10 @@ import { CoreRemindersSetButtonComponent } from '../set-button/set-button';
             align-items: center;
             gap: var(--core-space-1);
         }
+
+        ion-icon {
+            flex: none;
+        }
     `,
 })
 export class CoreRemindersDateComponent {
