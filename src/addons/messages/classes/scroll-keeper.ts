@@ -23,6 +23,8 @@ export class ScrollKeeper {
         private readonly scrolled: () => void,
     ) {
         view.style.setProperty('overflow-anchor', 'none');
+        // Arrow keys scroll it also where there is nothing to press.
+        view.tabIndex = 0;
         NgZone.runOutsideAngular(() => view.addEventListener('scroll', this.remember, { passive: true }));
         this.observer.observe(view);
         this.observer.observe(rows);

@@ -63,16 +63,14 @@ export class AddonMessagesContacts35Page implements OnInit, OnDestroy {
     );
 
     async ngOnInit(): Promise<void> {
-        const userId =
+        const chosenId =
             CoreNavigator.getRouteNumberParam('discussionUserId') ?? CoreNavigator.getRouteNumberParam('userId');
+
+        // Before the list is drawn, nothing can open beside it.
+        await this.fetchData();
+        const userId = chosenId ?? (CoreScreen.isTablet ? this.groups[0]?.users[0]?.id : undefined);
         if (userId) {
             await this.gotoDiscussion(userId, true);
-        }
-
-        await this.fetchData();
-        const first = this.groups[0]?.users[0];
-        if (!userId && first && CoreScreen.isTablet) {
-            await this.gotoDiscussion(first.id, true);
         }
     }
 

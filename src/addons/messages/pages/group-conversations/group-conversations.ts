@@ -9,6 +9,7 @@ import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreMainMenuDeepLinkManager } from '@core/features/mainmenu/classes/deep-link-manager';
 import { CoreMainMenuUserButtonComponent } from '@core/features/mainmenu/components/user-menu-button/user-menu-button';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
 import { CoreScreen } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -79,8 +80,8 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
     }
 
     ionViewWillEnter(): void {
-        // Whoever comes back from a conversation finds the list as it is now.
-        if (this.loaded) {
+        // Whoever comes back from a conversation finds the list as it is now. The stored one doesn't know what they have read.
+        if (this.loaded && CoreNetwork.isOnline()) {
             void this.fetchData(true);
         }
     }
