@@ -106,6 +106,7 @@ test('A teacher grades on the way home without a connection, and the site has ev
     await app.takeScreenshot('assign-list');
     await list.getByText('Aiko Tanaka').click();
     await expect(review.getByText('Es regnet.')).toBeVisible();
+    await expect(review.getByRole('button', { name: 'Comments' })).toBeVisible();
     await app.expectAccessible();
     await review.getByRole('tab', { name: 'Grade' }).click();
     await review.getByRole('textbox', { name: 'Grade out of 10' }).fill('7.5');

@@ -10,7 +10,8 @@ import { AddonModAssignSubmissionPluginBaseComponent } from '../../classes/submi
     selector: 'addon-mod-assign-submission-comments',
     imports: [CoreCommentsCommentsComponent],
     template: `
-        @if (submission.id) {
+        @if (submission.id && !isDisabled) {
+            <h3>{{ plugin.name }}</h3>
             <core-comments
                 contextLevel="module"
                 [instanceId]="assign.cmid"
@@ -22,10 +23,12 @@ import { AddonModAssignSubmissionPluginBaseComponent } from '../../classes/submi
             />
         }
     `,
+    styleUrl: '../plugins.scss',
 })
 export class AddonModAssignSubmissionCommentsComponent extends AddonModAssignSubmissionPluginBaseComponent {
     protected readonly component = ASSIGNMENT_COMMENTS_COMPONENT;
     protected readonly area = ASSIGN_COMMENTS_AREA;
+    protected readonly isDisabled = CoreComments.areCommentsDisabledInSite();
 
     override invalidate(): Promise<void> {
         return CoreComments.invalidateCommentsByInstance('module', this.assign.cmid);
