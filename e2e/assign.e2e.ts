@@ -41,11 +41,11 @@ test('A student writes homework on the train and hands it in, and reads later wh
     await expect(screen.getByText('Drei Eier, und viel Geduld.')).toBeVisible();
     await screen.getByRole('button', { name: 'Submit for grading' }).click();
     await page.getByText('Please accept the statement first.').waitFor();
-    await page.getByRole('button', { name: 'OK' }).click();
+    await page.getByRole('button', { name: 'OK', exact: true }).click();
     await expect(page.getByRole('alertdialog')).toBeHidden();
     await screen.getByRole('checkbox', { name: 'This is my own work.' }).click();
     await screen.getByRole('button', { name: 'Submit for grading' }).click();
-    await page.getByRole('button', { name: 'OK' }).click();
+    await page.getByRole('button', { name: 'OK', exact: true }).click();
     await expect(screen.getByText('It will be submitted for grading')).toBeVisible();
     await app.expectAccessible();
     await app.takeScreenshot('assign-waiting');
