@@ -69,6 +69,18 @@ describe('CoreInfiniteLoadingComponent', () => {
         expect(test.asked).toBe(2);
     });
 
+    it('asks until a short list fills the screen', async () => {
+        finishLoad({ height: 50 });
+        await vi.waitFor(() => expect(test.asked).toBe(1));
+
+        finishLoad({ height: 100 });
+        await vi.waitFor(() => expect(test.asked).toBe(2));
+
+        finishLoad({ height: 300 });
+        await scrollTo(20);
+        expect(test.asked).toBe(2);
+    });
+
     it('waits for the button after a failure', async () => {
         await scrollTo(845);
         finishLoad({ error: true });

@@ -6,6 +6,7 @@ import {
     inject,
     Input,
     type OnChanges,
+    type OnDestroy,
     Output,
     ViewChild,
 } from '@angular/core';
@@ -49,7 +50,7 @@ import { BASIC_PARTS } from '@core/components/parts';
         }
     `,
 })
-export class CoreInfiniteLoadingComponent implements OnChanges {
+export class CoreInfiniteLoadingComponent implements OnChanges, OnDestroy {
     /** Whether there is more to load. */
     @Input({ transform: booleanAttribute }) enabled = false;
 
@@ -67,10 +68,22 @@ export class CoreInfiniteLoadingComponent implements OnChanges {
     protected readonly threshold = '15%';
     protected loadingMore = false;
 
+    /** The end of a list that is shorter than the screen comes close without any scrolling. */
+    private readonly view = new IntersectionObserver(entries => {
+        if (entries.at(-1)?.isIntersecting && this.enabled && !this.error && this.position === 'bottom') {
+            this.loadMore();
+        }
+    });
+
     ngOnChanges(): void {
         if (!this.enabled) {
             this.loadingMore = false;
         }
+        this.lookAgain();
+    }
+
+    ngOnDestroy(): void {
+        this.view.disconnect();
     }
 
     protected loadMore(): void {
@@ -85,5 +98,11 @@ export class CoreInfiniteLoadingComponent implements OnChanges {
     private complete(): void {
         this.loadingMore = false;
         void this.infiniteScroll?.complete();
+        this.lookAgain();
+    }
+
+    private lookAgain(): void {
+        this.view.unobserve(this.hostElement);
+        this.view.observe(this.hostElement);
     }
 }
