@@ -1,9 +1,11 @@
 import { Component, type OnDestroy } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
+import { CoreChoiceMenuComponent } from '@core/components/choice-menu/choice-menu';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
+import { CoreSearchBoxComponent } from '@core/features/search/components/search-box/search-box';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreModals } from '@core/services/modals';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -13,6 +15,7 @@ import { CoreSharedModule } from '../../../../shared.module';
 import { CoreKitPagePartsComponent } from './page-parts';
 import { CoreKitRatingsComponent } from './ratings';
 import { CoreKitSheetComponent } from './sheet';
+import { CoreKitStatesComponent } from './states';
 
 /** Every shared piece in its states. Look here before you build one, and after you change one. */
 @Component({
@@ -22,7 +25,9 @@ import { CoreKitSheetComponent } from './sheet';
         CoreAttachmentsComponent,
         CoreKitPagePartsComponent,
         CoreKitRatingsComponent,
+        CoreKitStatesComponent,
         CoreNoticeComponent,
+        CoreSearchBoxComponent,
         CoreSharedModule,
         FORM_PARTS,
         FormsModule,
@@ -35,6 +40,7 @@ import { CoreKitSheetComponent } from './sheet';
 export class CoreKitPage implements OnDestroy {
     protected readonly colors = ['accent', 'success', 'warning', 'danger', 'info'];
     protected readonly surfaces = ['page', 'surface', 'surface-raised', 'surface-sunken', 'accent-soft'];
+    protected readonly states = ['success', 'warning', 'danger', 'medium', 'light'];
     protected readonly people = ['Ana Lopes', 'Bo Lind', 'Chidi Okafor', 'Dana Weiss'];
     protected readonly files = [
         { filename: 'Reading list.pdf', filesize: 248_000, timemodified: 1_760_000_000 },
@@ -74,6 +80,15 @@ export class CoreKitPage implements OnDestroy {
 
     protected async showSheet(): Promise<void> {
         await CoreDomUtils.showToast(await CoreModals.openSheet(CoreKitSheetComponent));
+    }
+
+    protected async showChoices(event: Event): Promise<void> {
+        const run = (): Promise<void> => this.showAlert();
+
+        await CoreChoiceMenuComponent.open(event, [
+            { icon: 'fas-share-from-square', label: 'core.openwith', run },
+            { icon: 'fas-trash', label: 'core.delete', run },
+        ]);
     }
 
     protected async showLoading(): Promise<void> {
