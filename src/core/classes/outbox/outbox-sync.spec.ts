@@ -170,6 +170,26 @@ describe('work that waits to be sent', () => {
         expect(await db.countRecords('sync', { component: 'sending posts' })).toBe(0);
     });
 
+    test('What a slow site may still be busy with when the app starts again is not sent a second time', async () => {
+        const row = await write('Hello');
+        await write('Never arrived', 2, 6);
+        sendPost = async () => cut();
+        await sync.deliver(posts, row);
+        await expect(sync.syncItem(6)).rejects.toThrow('Cut off');
+
+        vi.spyOn(performance, 'timeOrigin', 'get').mockReturnValue(Date.now() + 1);
+        sendPost = async ({ content }) => void site.push(content);
+        await expect(new TalkSync().syncItem(5)).rejects.toThrow(CoreSyncBlockedError);
+        site.push('Hello');
+        await new TalkSync().syncItem(5);
+        expect(site).toEqual(['Hello']);
+
+        const later = Date.now() + 10_000;
+        vi.spyOn(Date, 'now').mockReturnValue(later);
+        await new TalkSync().syncItem(6);
+        expect(site).toEqual(['Hello', 'Never arrived']);
+    });
+
     test('The same text written again is new work', async () => {
         await sync.deliver(posts, await write('Yes', 1));
         await sync.deliver(posts, await write('Yes', 2));

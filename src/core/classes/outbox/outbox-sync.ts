@@ -9,7 +9,10 @@ import { isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreSyncBaseProvider, CoreSyncBlockedError } from '../base-sync';
 import { Delivery } from './delivery';
 import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from './outbox';
-import { getWaitingRows, hasBegun, isWaiting, markAsBegun, settleRow } from './rows';
+import { getBeginning, getWaitingRows, isWaiting, markAsBegun, settleRow } from './rows';
+
+/** Milliseconds that a slow site may still be busy with a request of an app that was closed meanwhile. */
+const LAST_REQUEST_TIME = 10_000;
 
 interface WaitingRow<Result extends SyncResult> {
     outbox: Outbox<object, Result>;
@@ -93,7 +96,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         if (this.isBlocked(syncId, siteId) && !this.getDeliveries(syncId, siteId).length) {
             this.logger.debug(`'${syncId}' is being edited: it is sent later.`);
 
-            throw new CoreSyncBlockedError(Translate.instant('core.errorsyncblocked', { $a: this.componentTranslate }));
+            throw this.createBlockedError();
         }
 
         return this.addOngoingSync(syncId, this.performSync(syncId, siteId), siteId);
@@ -248,8 +251,15 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     ): Promise<Partial<Result> | void> {
         const db = await CoreSites.getSiteDb(siteId);
 
-        if (outbox.isOnSite && (await hasBegun(db, outbox, row)) && (await askSite(outbox.isOnSite(row, siteId)))) {
-            return undefined;
+        const beginning = outbox.isOnSite && (await getBeginning(db, outbox, row));
+
+        if (beginning !== undefined) {
+            if (await askSite(outbox.isOnSite?.(row, siteId))) {
+                return undefined;
+            }
+            if (beginning < performance.timeOrigin && Date.now() - beginning < LAST_REQUEST_TIME) {
+                throw this.createBlockedError();
+            }
         }
 
         const newer = hasWaited && (await askSite(outbox.findNewer?.(row, siteId)));
@@ -262,6 +272,10 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         }
 
         return outbox.send(row, siteId);
+    }
+
+    private createBlockedError(): CoreSyncBlockedError {
+        return new CoreSyncBlockedError(Translate.instant('core.errorsyncblocked', { $a: this.componentTranslate }));
     }
 
     private async getRows(siteId: string): Promise<WaitingRow<Result>[]> {

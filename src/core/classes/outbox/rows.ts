@@ -33,10 +33,11 @@ export async function markAsBegun(db: SQLiteDB, outbox: AnyOutbox, row: object):
     await db.insertRecord(SYNC_TABLE_NAME, record);
 }
 
-export async function hasBegun(db: SQLiteDB, outbox: AnyOutbox, row: object): Promise<boolean> {
+/** When the row was sent last, in milliseconds. Nothing when it never was. */
+export async function getBeginning(db: SQLiteDB, outbox: AnyOutbox, row: object): Promise<number | undefined> {
     const mark = { component: getMarkName(outbox), id: JSON.stringify(row) };
 
-    return (await db.countRecords(SYNC_TABLE_NAME, mark)) > 0;
+    return (await db.getRecords<{ time: number }>(SYNC_TABLE_NAME, mark))[0]?.time;
 }
 
 /** All rows that the site may have, also those that the user has replaced since. */

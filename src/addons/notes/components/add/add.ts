@@ -66,13 +66,20 @@ export class AddonNotesAddComponent implements AfterViewInit, OnDestroy, OnInit 
         const loading = await CoreDomUtils.showModalLoading('core.sending', true);
 
         try {
-            const isOnSite = await AddonNotes.addNote(this.userId, this.courseId, this.type, text);
+            const sending = AddonNotes.addNote(this.userId, this.courseId, this.type, text);
+            // It is stored as a note now. Should the app close before the site answers, half a note would be a second one.
+            this.draft.replace(text);
+            const isOnSite = await sending;
 
             void CoreDomUtils.showToast(
                 isOnSite ? 'addon.notes.eventnotecreated' : 'core.savedoffline',
                 true,
                 ToastDuration.LONG,
             );
+        } catch (error) {
+            this.draft.change(text);
+
+            throw error;
         } finally {
             await loading.dismiss();
         }
