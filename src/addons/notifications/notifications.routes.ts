@@ -20,7 +20,7 @@ export function buildRoutes(injector: Injector): Routes {
             children: conditionalRoutes([getNotificationRoute(':id')], () => CoreScreen.isTablet),
         },
         ...conditionalRoutes([getNotificationRoute('list/:id')], () => CoreScreen.isMobile),
-        getNotificationRoute(SINGLE_PAGE_NAME),
+        getNotificationRoute(`${SINGLE_PAGE_NAME}/:key`),
         ...buildTabMainRoutes(injector, { redirectTo: 'list', pathMatch: 'full' }),
     ];
 }

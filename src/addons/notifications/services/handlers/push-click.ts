@@ -16,7 +16,10 @@ export class AddonNotificationsPushClickHandlerService implements PushClickHandl
     }
 
     async handleClick(notification: PushNotificationData): Promise<void> {
-        await CoreNavigator.navigateToSitePath(`${NOTIFICATIONS_PAGE_NAME}/${SINGLE_PAGE_NAME}`, {
+        // On the same path, the page of the one before would stay.
+        const path = [NOTIFICATIONS_PAGE_NAME, SINGLE_PAGE_NAME, notification.id || Date.now()].join('/');
+
+        await CoreNavigator.navigateToSitePath(path, {
             params: { notification },
             siteId: notification.site,
             preferCurrentTab: false,

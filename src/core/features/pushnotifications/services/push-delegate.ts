@@ -3,6 +3,7 @@ import { type Observable, Subject } from 'rxjs';
 import { CoreSites } from '@core/services/sites';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
 
 /** A push notification: what the site sent, with the account that it is for. */
 export interface PushNotificationData {
@@ -54,6 +55,8 @@ export class CorePushNotificationsDelegateService {
     private readonly clickHandlers = new Map<string, PushClickHandler>();
     private readonly counterHandlers: Record<string, string> = {};
     private readonly receivedPushes = new Subject<PushNotificationData>();
+    private lastClicked?: PushNotificationData;
+    private opening?: Promise<unknown>;
 
     /** Returns false when there is a handler of this name. */
     registerClickHandler(handler: PushClickHandler): boolean {
@@ -91,7 +94,20 @@ export class CorePushNotificationsDelegateService {
         return this.counterHandlers;
     }
 
+    /** Of several that are tapped quickly, the last one stays. Each may lead to another account, which takes a moment. */
     async clicked(notification: PushNotificationData): Promise<void> {
+        this.lastClicked = notification;
+        await this.opening;
+        if (this.lastClicked !== notification) {
+            return;
+        }
+
+        const opening = this.open(notification);
+        this.opening = ignoreErrors(opening);
+        await opening;
+    }
+
+    private async open(notification: PushNotificationData): Promise<void> {
         const handlers = await Promise.all(
             [...this.clickHandlers.values()].map(async handler => {
                 try {

@@ -150,6 +150,45 @@ describe('Push notifications', () => {
         await expect(send({ site: 'gone' })).rejects.toThrow();
     });
 
+    it('are for the account of their recipient, and for nobody who only has the same number elsewhere', async () => {
+        const clicked = vi.spyOn(CorePushNotificationsDelegate.instance, 'clicked').mockResolvedValue();
+        const own = CoreSites.getRequiredCurrentSite();
+        const tap = async (data: Record<string, unknown>): Promise<unknown> => {
+            await CorePushNotifications.onMessageReceived({ additionalData: { notif: '1', ...data } });
+
+            return clicked.mock.lastCall?.[0].site;
+        };
+
+        expect(await tap({ siteurl: server.url, usertoid: String(own.getUserId()) })).toBe(own.getId());
+        await expect(tap({ siteurl: server.url, usertoid: '99' })).rejects.toThrow('not on this device');
+        await expect(tap({ siteurl: 'https://elsewhere.example' })).rejects.toThrow('not on this device');
+    });
+
+    it('open the one that was tapped last', async () => {
+        vi.mocked(CorePushNotificationsDelegate.instance.clicked).mockRestore();
+        const opened: string[] = [];
+        let open = (): void => undefined;
+        CorePushNotificationsDelegate.registerClickHandler({
+            name: 'Test',
+            priority: 1000,
+            handles: async () => true,
+            handleClick: async ({ title }) => {
+                opened.push(title);
+                await new Promise<void>(resolve => (open = resolve));
+            },
+        });
+
+        const tap = (title: string): Promise<void> => CorePushNotificationsDelegate.clicked({ title, message: '' });
+
+        const taps = [tap('first')];
+        await vi.waitFor(() => expect(opened).toEqual(['first']));
+        taps.push(tap('second'), tap('third'));
+        open();
+        await vi.waitFor(() => expect(opened).toEqual(['first', 'third']), 5000);
+        open();
+        await Promise.all(taps);
+    });
+
     it('count on the icon for all accounts', async () => {
         const ana = CoreSites.getCurrentSiteId();
         const bo = (await signIn('bo')).getId();

@@ -58,6 +58,8 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
     protected readonly logger = CoreLogger.getInstance('CoreMainMenuPage');
     private readonly endings: (() => void)[] = [];
     private readonly outlet = inject(IonRouterOutlet, { optional: true });
+    /** Another account has a menu of its own, and this one goes as soon as that one comes. */
+    private readonly siteId = CoreSites.getCurrentSiteId();
     private isOpeningTab = false;
     /** The tab that was open when the site took it away. */
     private removedTab?: string;
@@ -267,7 +269,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
 
     /** After a restart of the menu, the one before lives on for a moment. */
     private isShown(): boolean {
-        return !!this.outlet?.isActivated && this.outlet.component === this;
+        return CoreSites.isCurrentSite(this.siteId) && !!this.outlet?.isActivated && this.outlet.component === this;
     }
 
     private hasTab(name?: string): boolean {

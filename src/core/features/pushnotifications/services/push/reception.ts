@@ -1,7 +1,10 @@
+import { CoreError } from '@core/classes/errors/error';
+import type { CoreSite } from '@core/classes/site/site';
 import type { LocalNotification } from '@core/native/local-notifications';
 import type { PushMessage } from '@core/native/push';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
+import { isSameAddress } from '@core/services/sites/addresses';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { isFalseOrZero, isTrueOrOne } from '@core/utils/values';
 import type { PushNotificationData } from '../push-delegate';
@@ -9,7 +12,7 @@ import type { PushNotificationData } from '../push-delegate';
 export const PUSH_CHANNEL = 'PushPluginChannel';
 const GROUP_CONVERSATION = '2';
 
-/** Finds the account of a push. Rejects when the push names one that isn't there. */
+/** Finds the account of a push. Rejects when the push is for one that isn't there. */
 export async function readPush({
     title = '',
     message = '',
@@ -22,14 +25,33 @@ export async function readPush({
         data.customdata = CoreTextUtils.parseJSON<Record<string, unknown>>(data.customdata, {});
     }
 
+    if (data.id) {
+        // Phones hand over nothing but texts.
+        data.id = Number(data.id);
+    }
+
     const site = data.site
         ? await CoreSites.getSite(data.site)
         : typeof siteUrl === 'string' && siteUrl
-          ? await CoreSites.getSiteByUrl(siteUrl)
+          ? await findAccount(siteUrl, Number(data['usertoid']))
           : undefined;
     data.site = site?.getId();
 
     return data;
+}
+
+/** Elsewhere, the same ids belong to other people and things. */
+async function findAccount(siteUrl: string, userId: number): Promise<CoreSite> {
+    const sites = (await CoreSites.getSitesInstances()).filter(site => isSameAddress(site.getURL(), siteUrl));
+    const site = userId
+        ? sites.find(site => site.getUserId() === userId)
+        : (sites.find(site => CoreSites.isCurrentSite(site.getId())) ?? sites.at(0));
+
+    if (!site) {
+        throw new CoreError('The account of the notification is not on this device.');
+    }
+
+    return site;
 }
 
 /** What the phone shows of a push that comes while the app is open. */
