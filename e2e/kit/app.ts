@@ -118,7 +118,12 @@ export class App {
     }
 
     private watch(): void {
-        this.page.on('pageerror', error => this.faults.push(String(error)));
+        this.page.on('pageerror', error => {
+            // Firefox counts each request without a connection among them.
+            if (!String(error).includes('Cross-Origin Request Blocked')) {
+                this.faults.push(String(error));
+            }
+        });
         this.page.on('console', message => {
             // Angular's own handler writes what nobody caught.
             if (message.type() === 'error' && message.text().startsWith('ERROR')) {
