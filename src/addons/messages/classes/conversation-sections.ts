@@ -3,6 +3,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonMessages } from '../services/messages';
+import { setLastMessage } from '../services/messages/format';
 import type {
     ConversationCounts,
     ConversationsPage,
@@ -147,11 +148,11 @@ export class AddonMessagesConversationSections {
                 continue;
             }
 
-            Object.assign(conversation, {
-                lastmessage: message.text,
-                lastmessagedate: message.timecreated / 1000,
-                lastmessagepending: true,
-                sentfromcurrentuser: true,
+            setLastMessage(conversation, {
+                message: message.text,
+                timecreated: message.timecreated,
+                isOwn: true,
+                isPending: true,
             });
             if (!known) {
                 list.push(conversation);

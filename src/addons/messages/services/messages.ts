@@ -299,28 +299,20 @@ export class AddonMessagesProvider {
         return this.setFavouriteConversations([conversationId], set);
     }
 
-    async setFavouriteConversations(ids: number[], set: boolean, siteId?: string, userId?: number): Promise<void> {
-        const site = await CoreSites.getSite(siteId);
+    setFavouriteConversations(ids: number[], set: boolean, siteId?: string, userId?: number): Promise<void> {
+        const name = `core_message_${set ? 'set' : 'unset'}_favourite_conversations`;
 
-        await site.write(`core_message_${set ? 'set' : 'unset'}_favourite_conversations`, {
-            userid: userId ?? site.getUserId(),
-            conversations: ids,
-        });
-        await this.forgetConversations(ids, site, userId);
+        return this.markConversations(name, { conversations: ids }, siteId, userId);
     }
 
     muteConversation(conversationId: number, set: boolean): Promise<void> {
         return this.muteConversations([conversationId], set);
     }
 
-    async muteConversations(ids: number[], set: boolean, siteId?: string, userId?: number): Promise<void> {
-        const site = await CoreSites.getSite(siteId);
+    muteConversations(ids: number[], set: boolean, siteId?: string, userId?: number): Promise<void> {
+        const name = `core_message_${set ? 'mute' : 'unmute'}_conversations`;
 
-        await site.write(`core_message_${set ? 'mute' : 'unmute'}_conversations`, {
-            userid: userId ?? site.getUserId(),
-            conversationids: ids,
-        });
-        await this.forgetConversations(ids, site, userId);
+        return this.markConversations(name, { conversationids: ids }, siteId, userId);
     }
 
     // Sending and deleting. Texts are HTML: what people have typed is escaped before.
@@ -462,43 +454,34 @@ export class AddonMessagesProvider {
             await this.addContact(userId, site.getId());
         }
 
-        await this.invalidateAllMemberInfo(userId, site).finally(() =>
-            this.tellMemberInfo(site, { userId, contactRequestCreated: true }),
-        );
+        await this.memberInfoChanged(site, { userId, contactRequestCreated: true });
     }
 
     async confirmContactRequest(userId: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
 
         await contacts.answerContactRequest(site, userId, true);
-        await allPromises([
-            this.invalidateAllMemberInfo(userId, site),
+        await this.memberInfoChanged(site, { userId, contactRequestConfirmed: true }, [
             this.invalidateContactsCache(site.getId()),
-            this.invalidateUserContacts(site.getId()),
             this.refreshContactRequestsCount(site.getId()),
-        ]).finally(() => this.tellMemberInfo(site, { userId, contactRequestConfirmed: true }));
+        ]);
     }
 
     async declineContactRequest(userId: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
 
         await contacts.answerContactRequest(site, userId, false);
-        await allPromises([
-            this.invalidateAllMemberInfo(userId, site),
+        await this.memberInfoChanged(site, { userId, contactRequestDeclined: true }, [
             this.refreshContactRequestsCount(site.getId()),
-        ]).finally(() => this.tellMemberInfo(site, { userId, contactRequestDeclined: true }));
+        ]);
     }
 
     async removeContact(userId: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
 
         await site.write('core_message_delete_contacts', { userids: [userId] }, { responseExpected: false });
-        await allPromises([
-            this.invalidateUserContacts(site.getId()),
-            this.invalidateAllMemberInfo(userId, site),
-            this.invalidateContactsCache(site.getId()),
-        ]);
-        this.tellMemberInfo(site, { userId, contactRemoved: true });
+        await allPromises([this.invalidateAllMemberInfo(userId, site), this.invalidateContactsCache(site.getId())]);
+        CoreEvents.trigger(AddonMessagesEvents.MEMBER_INFO_CHANGED, { userId, contactRemoved: true }, site.getId());
     }
 
     /** On older sites. */
@@ -513,18 +496,14 @@ export class AddonMessagesProvider {
         const site = await CoreSites.getSite(siteId);
 
         await contacts.blockContact(site, userId);
-        await this.invalidateAllMemberInfo(userId, site).finally(() =>
-            this.tellMemberInfo(site, { userId, userBlocked: true }),
-        );
+        await this.memberInfoChanged(site, { userId, userBlocked: true });
     }
 
     async unblockContact(userId: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
 
         await contacts.unblockContact(site, userId);
-        await this.invalidateAllMemberInfo(userId, site).finally(() =>
-            this.tellMemberInfo(site, { userId, userUnblocked: true }),
-        );
+        await this.memberInfoChanged(site, { userId, userUnblocked: true });
     }
 
     async getUserContacts(
@@ -870,8 +849,20 @@ export class AddonMessagesProvider {
         await forget(site, getKey(userId ?? site.getUserId()!));
     }
 
-    private async forgetConversations(ids: number[], site: CoreSite, userId?: number): Promise<void> {
-        await ignoreErrors(allPromises(ids.map(id => this.invalidateConversation(id, site.getId(), userId))));
+    /** @param ids Under the name that the site's function has for them. */
+    private async markConversations(
+        functionName: string,
+        ids: Record<string, number[]>,
+        siteId?: string,
+        userId?: number,
+    ): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.write(functionName, { userid: userId ?? site.getUserId(), ...ids });
+        const expired = Object.values(ids)
+            .flat()
+            .map(id => this.invalidateConversation(id, site.getId(), userId));
+        await ignoreErrors(allPromises(expired));
     }
 
     private async isAvailable(functionName: string, siteId?: string): Promise<boolean> {
@@ -884,8 +875,15 @@ export class AddonMessagesProvider {
         void ignoreErrors(CoreUser.storeUsers(users, site.getId()));
     }
 
-    private tellMemberInfo(site: CoreSite, data: Omit<MemberInfoChangedData, 'siteId'>): void {
-        CoreEvents.trigger(AddonMessagesEvents.MEMBER_INFO_CHANGED, data, site.getId());
+    /** Has what shows the person read again, and tells the screens. @param others What has to be read again as well. */
+    private async memberInfoChanged(
+        site: CoreSite,
+        data: Omit<MemberInfoChangedData, 'siteId'>,
+        others: Promise<unknown>[] = [],
+    ): Promise<void> {
+        await allPromises([this.invalidateAllMemberInfo(data.userId, site), ...others]).finally(() =>
+            CoreEvents.trigger(AddonMessagesEvents.MEMBER_INFO_CHANGED, data, site.getId()),
+        );
     }
 }
 

@@ -23,6 +23,7 @@ import { AddonMessagesFoundMessagesComponent } from '../../components/found-mess
 import { DISCUSSIONS_PAGE_NAME, MESSAGES_PAGE_NAME, OLD_CONTACTS_PAGE_NAME } from '../../constants';
 import type { NewMessageData } from '../../services/events';
 import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
+import { setLastMessage } from '../../services/messages/format';
 import type { ConversationSummary, FoundMessage, LegacyDiscussion } from '../../services/types';
 
 /** Whom the user has written with, on sites without conversations. */
@@ -173,17 +174,12 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
         return userId ? this.discussions.find(({ userid }) => userid === userId) : undefined;
     }
 
-    private messageWritten({ userId, message, timecreated, isOwn, isPending }: NewMessageData): void {
-        const discussion = this.find(userId);
+    private messageWritten(data: NewMessageData): void {
+        const discussion = this.find(data.userId);
 
         if (discussion?.lastmessagedate) {
-            Object.assign(discussion, {
-                lastmessage: message,
-                lastmessagedate: timecreated / 1000,
-                lastmessagepending: isPending,
-                sentfromcurrentuser: isOwn,
-            });
-        } else if (userId && (message || timecreated)) {
+            setLastMessage(discussion, data);
+        } else if (data.userId && (data.message || data.timecreated)) {
             void this.refreshData();
         }
     }

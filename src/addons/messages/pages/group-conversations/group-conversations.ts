@@ -21,6 +21,7 @@ import { AddonMessagesConversationRowsComponent } from '../../components/convers
 import { CONTACTS_PAGE_NAME, CONVERSATIONS_PAGE_NAME, MESSAGES_PAGE_NAME, SEARCH_PAGE_NAME } from '../../constants';
 import type { NewMessageData, UpdateConversationListData } from '../../services/events';
 import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
+import { setLastMessage } from '../../services/messages/format';
 import { AddonMessagesOffline } from '../../services/messages-offline';
 import { AddonMessagesSyncProvider } from '../../services/messages-sync';
 import type { ConversationSummary } from '../../services/types';
@@ -297,15 +298,8 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         ];
     }
 
-    private messageWritten({
-        conversationId,
-        userId,
-        message,
-        timecreated,
-        isOwn,
-        isPending,
-        ...data
-    }: NewMessageData): void {
+    private messageWritten(data: NewMessageData): void {
+        const { conversationId, userId, message, timecreated } = data;
         const { sections } = this;
         const { expanded } = sections;
         if (!expanded || sections.getSectionFor(data) !== expanded) {
@@ -328,12 +322,7 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         }
 
         const isNewer = time > (conversation.lastmessagedate ?? 0);
-        Object.assign(conversation, {
-            lastmessage: message,
-            lastmessagedate: time,
-            lastmessagepending: isPending,
-            sentfromcurrentuser: isOwn,
-        });
+        setLastMessage(conversation, data);
         expanded.conversations = AddonMessages.sortConversations([...expanded.conversations]);
         if (isNewer) {
             void this.splitView.menuContent.scrollToTop();

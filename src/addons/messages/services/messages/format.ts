@@ -1,5 +1,6 @@
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
+import type { NewMessageData } from '../events';
 import type { ConversationSummary } from '../types';
 
 /** Completes a conversation for the user who looks at it. */
@@ -30,6 +31,19 @@ export function formatConversation(conversation: ConversationSummary, userId: nu
         showonlinestatus: otherUser.showonlinestatus,
         isonline: otherUser.isonline,
         isblocked: otherUser.isblocked,
+    });
+}
+
+/** Shows a message that was written or waits as the last one. */
+export function setLastMessage(
+    conversation: ConversationSummary,
+    { message, timecreated, isOwn, isPending }: Pick<NewMessageData, 'message' | 'timecreated' | 'isOwn' | 'isPending'>,
+): void {
+    Object.assign(conversation, {
+        lastmessage: message,
+        lastmessagedate: timecreated / 1000,
+        lastmessagepending: isPending,
+        sentfromcurrentuser: isOwn,
     });
 }
 
