@@ -1,5 +1,6 @@
 import { Component, Input, type OnInit } from '@angular/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
@@ -14,6 +15,7 @@ import type { UserItemRating } from '../../services/types';
     selector: 'core-rating-ratings',
     imports: [
         CoreEmptyBoxComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,
