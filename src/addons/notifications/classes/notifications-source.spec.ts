@@ -39,4 +39,21 @@ describe('The notifications of an older site', () => {
             ...Array.from({ length: read }, (_, index) => 1000 + index),
         ]);
     });
+
+    it('come whole and once also when some are read between two pages', async () => {
+        const all = Array.from({ length: 70 }, (_, id) => ({ id, read: id >= 45 }) as FormattedNotification);
+        vi.mocked(AddonNotifications.instance.getNotificationsWithStatus).mockImplementation(
+            async (type, { offset = 0, limit = 0 } = {}) =>
+                all.filter(({ read }) => read === (type === Type.READ)).slice(offset, offset + limit),
+        );
+        const source = new AddonLegacyNotificationsNotificationsSource();
+
+        for (let page = 0; page < 10 && !source.isCompleted(); page++) {
+            await source.load();
+            all[page * 3 + 1].read = true;
+        }
+
+        expect(source.getItems()).toHaveLength(all.length);
+        expect(new Set(source.getItems())).toEqual(new Set(all));
+    });
 });

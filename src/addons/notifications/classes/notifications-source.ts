@@ -33,7 +33,14 @@ export class AddonNotificationsNotificationsSource extends CoreRoutedItemsManage
             page * this.getPageLength(),
         );
 
-        return { items: notifications, hasMoreItems: hasMoreNotifications };
+        return { items: this.leaveOutLoaded(notifications, page), hasMoreItems: hasMoreNotifications };
+    }
+
+    /** What came or was read since the last page has moved some of the others to this one. */
+    protected leaveOutLoaded(notifications: FormattedNotification[], page: number): FormattedNotification[] {
+        const loadedIds = new Set(page ? this.getItems()?.map(({ id }) => id) : []);
+
+        return notifications.filter(({ id }) => !loadedIds.has(id));
     }
 
     protected async loadNotifications(
@@ -63,11 +70,17 @@ export class AddonLegacyNotificationsNotificationsSource extends AddonNotificati
             this.totals = {};
         }
         if (getUnreadTotal() > page * length) {
-            items.push(...(await this.loadNotifications(UNREAD, page * length)).notifications);
+            // The site doesn't count those as unread any more that were read since they were loaded.
+            const readSince = page ? (this.getItems()?.filter(({ read }) => read).length ?? 0) : 0;
+            items.push(...(await this.loadNotifications(UNREAD, page * length - readSince)).notifications);
+
+            if (this.totals[UNREAD] !== undefined) {
+                this.totals[UNREAD] += readSince;
+            }
         }
         if (getUnreadTotal() >= (page + 1) * length) {
             // The others are still to come.
-            return { items, hasMoreItems: true };
+            return { items: this.leaveOutLoaded(items, page), hasMoreItems: true };
         }
 
         const read = await this.loadNotifications(
@@ -76,6 +89,9 @@ export class AddonLegacyNotificationsNotificationsSource extends AddonNotificati
             length - items.length,
         );
 
-        return { items: [...items, ...read.notifications], hasMoreItems: read.hasMoreNotifications };
+        return {
+            items: this.leaveOutLoaded([...items, ...read.notifications], page),
+            hasMoreItems: read.hasMoreNotifications,
+        };
     }
 }

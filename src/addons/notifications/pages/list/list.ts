@@ -137,7 +137,15 @@ export class AddonNotificationsListPage implements AfterViewInit, OnDestroy {
     async markAllNotificationsAsRead(): Promise<void> {
         this.loadingMarkAllNotificationsAsRead = true;
 
-        await ignoreErrors(AddonNotifications.markAllNotificationsAsRead());
+        const unread = this.notifications?.items.filter(({ read }) => !read) ?? [];
+        const setRead = (read: boolean): void => unread.forEach(notification => (notification.read = read));
+        setRead(true);
+        try {
+            await AddonNotifications.markAllNotificationsAsRead();
+        } catch (error) {
+            setRead(false);
+            void CoreDomUtils.showErrorModal(error);
+        }
         CoreEvents.trigger(
             AddonNotificationsProvider.READ_CHANGED_EVENT,
             { time: CoreTimeUtils.timestamp() },

@@ -161,6 +161,6 @@ export class AddonNotificationsNotificationPage implements OnInit, OnDestroy {
     private async openInBrowser(url: string, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
 
-        void site.openInBrowserWithAutoLogin(url);
+        await site.openInBrowserWithAutoLogin(url);
     }
 }
