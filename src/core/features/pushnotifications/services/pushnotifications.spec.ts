@@ -3,13 +3,14 @@ import { CoreIconBadge } from '@core/native/badge';
 import { CoreDevice } from '@core/native/device';
 import { CoreNativeHttp, type NativeHttpRequest } from '@core/native/http';
 import { CorePush, type PushMessage } from '@core/native/push';
+import { CoreApp } from '@core/services/app';
 import { CoreLocalNotifications } from '@core/services/local-notifications';
 import { CorePlatform } from '@core/services/platform';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreSites } from '@core/services/sites';
 import { ApplicationInit } from '@core/singletons/angular';
 import { useAccounts } from '../../../../testing/unit/account';
-import { SITE_SCHEMA } from './database/pushnotifications';
+import { PENDING_UNREGISTER_TABLE_NAME, SITE_SCHEMA } from './database/pushnotifications';
 import { CorePushNotificationsDelegate } from './push-delegate';
 import { CorePushNotifications } from './pushnotifications';
 
@@ -115,6 +116,27 @@ describe('Push notifications', () => {
         expect(takeCalls()).toEqual(['remove_user_device']);
         await CorePushNotifications.retryUnregisters();
         expect(takeCalls()).toEqual([]);
+    });
+
+    it('are asked for again after a site has refused or said nothing', async () => {
+        const { answer } = network;
+        const accept = server.functions['core_user_add_user_device'];
+
+        network.answer = () => undefined;
+        await expect(CorePushNotifications.registerDeviceOnOrvela(undefined, true)).rejects.toThrow();
+        // The removal waits, and what it needs to sign in is for nobody to read.
+        const [row] = await CoreApp.getDB().getAllRecords(PENDING_UNREGISTER_TABLE_NAME);
+        expect(JSON.stringify(row)).toContain(server.url);
+        expect(JSON.stringify(row)).not.toContain(CoreSites.getRequiredCurrentSite().getToken());
+        network.answer = answer;
+
+        server.functions['core_user_add_user_device'] = () => ({ exception: 'e', errorcode: 'x', message: 'No' });
+        await expect(CorePushNotifications.registerDeviceOnOrvela(undefined, true)).rejects.toThrow('No');
+        server.functions['core_user_add_user_device'] = accept;
+        takeCalls();
+
+        await CorePushNotifications.registerDeviceOnOrvela();
+        expect(takeCalls()).toContain('add_user_device');
     });
 
     it('are not taken back once the site has accepted the phone anew', async () => {
