@@ -101,6 +101,11 @@ async function connect(frame: HTMLIFrameElement): Promise<MessagePort> {
     const { framesorigin } = CoreConstants.CONFIG;
     const session = crypto.randomUUID();
     const listening = new AbortController();
+    const load = (): void => {
+        frame.src = `${framesorigin}/host.html?${session}`;
+    };
+    // When the connection has just been lost, Chromium sometimes never ends the first try.
+    const secondTry = setTimeout(load, PATIENCE / 2);
 
     try {
         return await new Promise<MessagePort>((resolve, reject) => {
@@ -112,9 +117,10 @@ async function connect(frame: HTMLIFrameElement): Promise<MessagePort> {
 
             window.addEventListener('message', receive, listening);
             setTimeout(() => reject(new Error(`${framesorigin} does not answer.`)), PATIENCE);
-            frame.src = `${framesorigin}/host.html?${session}`;
+            load();
         });
     } finally {
+        clearTimeout(secondTry);
         listening.abort();
     }
 }
