@@ -38,6 +38,8 @@ test('A clock that jumps ends no exam, and a site that fails at the end gets the
 
     await page.clock.setSystemTime(Date.now() + 3_600_000);
     await expect.poll(() => getAttempts(site, EXAM)).toEqual([['inprogress', '0', undefined]]);
+    // The page takes nothing until the site has said how late it is.
+    await expect(player.getByText('Time left', { exact: true })).toBeVisible();
     await player.getByRole('textbox').fill('Air pressure');
 
     // Now the site can't say what time it is.

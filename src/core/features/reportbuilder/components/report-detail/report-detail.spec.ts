@@ -36,6 +36,8 @@ describe('The rows of a report', () => {
         load.mockReset().mockResolvedValueOnce(page('a', 'b'));
 
         const ref = render(app, CoreReportBuilderReportDetailComponent, { reportId: '7' });
+        // An end of the list that is in view asks for more by itself.
+        (ref.location.nativeElement as HTMLElement).style.display = 'none';
         view = ref.instance;
         destroy = () => ref.destroy();
         await vi.waitFor(() => expect(view.state$.value.loaded).toBe(true));
