@@ -41,10 +41,12 @@ const benchmarks: Benchmark[] = [
         limit: 1,
         async measure() {
             const site = await signIn();
-            const before = await countCalls('core_enrol_get_users_courses');
-            await Promise.all(Array.from({ length: 1000 }, () => askForCourses(site)));
+            // Nothing else asks for them.
+            const method = 'core_course_get_categories';
+            const before = await countCalls(method);
+            await Promise.all(Array.from({ length: 1000 }, () => site.read(method, {})));
 
-            return (await countCalls('core_enrol_get_users_courses')) - before;
+            return (await countCalls(method)) - before;
         },
     },
     {

@@ -48,6 +48,23 @@ export interface GetModuleOptions {
     cacheKey: string;
 }
 
+/** What is being read. A course asks for all its links at once, and a copy of the whole answer for each would take long. */
+const reads = new Map<string, Promise<CourseSectionRecord[]>>();
+
+function readSections(
+    site: CoreSite,
+    data: Record<string, unknown>,
+    preSets: WSPreSets,
+): Promise<CourseSectionRecord[]> {
+    const key = JSON.stringify([site.getId(), data, preSets]);
+    const read =
+        reads.get(key) ??
+        site.read<CourseSectionRecord[]>('core_course_get_contents', data, preSets).finally(() => reads.delete(key));
+    reads.set(key, read);
+
+    return read;
+}
+
 export async function getModule(options: GetModuleOptions): Promise<CourseModuleRecord> {
     const { moduleId, courseId, sectionId, modName } = options;
     const site = await CoreSites.getSite(options.siteId);
@@ -64,16 +81,12 @@ export async function getModule(options: GetModuleOptions): Promise<CourseModule
     ];
 
     const find = async (readPreSets: WSPreSets): Promise<CourseModuleRecord | undefined> => {
-        const sections = await site.read<CourseSectionRecord[]>(
-            'core_course_get_contents',
-            { courseid: courseId, options: siteOptions },
-            readPreSets,
-        );
+        const sections = await readSections(site, { courseid: courseId, options: siteOptions }, readPreSets);
 
         for (const section of sections) {
             const module = section.modules?.find(({ id }) => id === moduleId);
             if (module) {
-                return addAdditionalModuleData(module, courseId, sectionId ?? section.id);
+                return addAdditionalModuleData(structuredClone(module), courseId, sectionId ?? section.id);
             }
         }
 
