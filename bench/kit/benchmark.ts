@@ -9,6 +9,9 @@ export interface Benchmark {
 
 const ROUNDS = 5;
 
+/** The browser makes code that runs often faster: the first rounds don't count. */
+const WARM_UPS = 3;
+
 /**
  * How many times longer `subject` takes than `reference`. They run in turns, so that a busy moment hits both, and the
  * middle round counts.
@@ -17,11 +20,13 @@ export async function compare(subject: () => Promise<unknown>, reference: () => 
     return findMedian(async () => (await time(subject)) / (await time(reference)));
 }
 
-/** The middle one of several measurements. One more, the first, warms up. */
+/** The middle one of several measurements. */
 export async function findMedian(measure: () => Promise<number>): Promise<number> {
     const results: number[] = [];
 
-    await measure();
+    for (let round = 0; round < WARM_UPS; round++) {
+        await measure();
+    }
     for (let round = 0; round < ROUNDS; round++) {
         results.push(await measure());
     }
