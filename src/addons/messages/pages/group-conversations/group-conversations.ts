@@ -210,6 +210,9 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
             if (!this.isChosen) {
                 sections.expanded = first;
             }
+            // Without a connection another one may be the first.
+            const others = sections.all.filter(section => section !== first);
+            void ignoreErrors(Promise.all(others.map(section => this.fetchSection(section))));
         }
 
         this.isChosen = true;
