@@ -102,7 +102,10 @@ async function handle(site: Site, request: IncomingMessage, response: ServerResp
 
     // The app runs on another origin.
     response.setHeader('Access-Control-Allow-Origin', '*');
-    response.setHeader('Access-Control-Expose-Headers', 'Accept-Ranges, Content-Length, Content-Range, Retry-After');
+    response.setHeader(
+        'Access-Control-Expose-Headers',
+        'Accept-Ranges, Content-Length, Content-Range, Date, Retry-After',
+    );
 
     if (request.method === 'OPTIONS') {
         response.writeHead(204, {

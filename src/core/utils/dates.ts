@@ -4,6 +4,7 @@ import localizedFormat from 'dayjs/esm/plugin/localizedFormat';
 import weekOfYear from 'dayjs/esm/plugin/weekOfYear';
 import { makeDatesLocale } from './dates-locale';
 import { getIntlLocale } from './intl-locale';
+import { getSiteTime } from './site-clock';
 
 // The date library as the app uses it. Import it from here, never from "dayjs": it knows more tokens, and its words come
 // from the browser.
@@ -86,7 +87,7 @@ const addTokens: PluginFunc = (_, { prototype }) => {
 
 const addRelativeTime: PluginFunc = (_, { prototype }) => {
     prototype.fromNow = function (this: Dayjs, withoutDirection?: boolean): string {
-        const now = dayjs();
+        const now = dayjs(getSiteTime());
         const units = Object.keys(LIMITS) as DurationUnit[];
         const count = (unit: DurationUnit): number => Math.round(this.diff(now, unit, true));
         const unit = units.find(name => Math.abs(count(name)) < LIMITS[name]!) ?? 'year';

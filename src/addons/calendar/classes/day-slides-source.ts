@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import {
     CoreSwipeSlidesDynamicItemsManagerSource,
     type SwipeSlidesDynamicItem,
@@ -44,7 +45,7 @@ export class AddonCalendarDaySlidesItemsManagerSource extends CoreSwipeSlidesDyn
             return day;
         }
 
-        const now = dayjs();
+        const now = dayjs(CoreTimeUtils.now());
         day.events = await this.data.merge(await this.readDay(moment), moment);
         for (const event of day.events) {
             event.ispast =

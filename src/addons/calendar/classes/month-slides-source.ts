@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreSwipeSlidesDynamicItemsManagerSource } from '@core/classes/items-management/swipe-slides-dynamic-items-manager-source';
 import type { SwipeSlidesDynamicItem } from '@core/classes/items-management/swipe-slides-dynamic-items-manager-source';
 import { CoreNetwork } from '@core/services/network';
@@ -41,7 +42,7 @@ export class AddonCalendarMonthSlidesItemsManagerSource extends CoreSwipeSlidesD
     }
 
     protected override async loadItemData({ moment }: CalendarMonthItem, preload = false): Promise<CalendarMonthItem> {
-        const item: CalendarMonthItem = { moment, isCurrentMonth: moment.isSame(dayjs(), 'month') };
+        const item: CalendarMonthItem = { moment, isCurrentMonth: moment.isSame(dayjs(CoreTimeUtils.now()), 'month') };
         const frame = await AddonCalendarHelper.getOfflineMonthWeeks(moment);
 
         if (preload) {
@@ -50,7 +51,7 @@ export class AddonCalendarMonthSlidesItemsManagerSource extends CoreSwipeSlidesD
 
         const answer = await this.readMonth(moment);
         const weeks = answer?.weeks ?? frame.weeks;
-        const today = dayjs();
+        const today = dayjs(CoreTimeUtils.now());
 
         await Promise.all(
             weeks

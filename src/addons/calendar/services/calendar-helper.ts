@@ -153,7 +153,7 @@ export class AddonCalendarHelperProvider {
     /** The grid of a month that the site can't give, without events. */
     async getOfflineMonthWeeks(month: Dayjs, siteId?: string): Promise<{ weeks: CalendarWeek[]; startOfWeek: number }> {
         const startOfWeek = await this.getStartOfWeek(siteId);
-        const today = dayjs();
+        const today = dayjs(CoreTimeUtils.now());
         const weeks: CalendarWeek[] = [];
 
         for (let mday = 1; mday <= month.daysInMonth(); mday++) {

@@ -249,7 +249,7 @@ export class AddonCalendarProvider {
 
     /** Names a day: "Today", or "Friday, 3 May". Milliseconds. */
     getDayRepresentation(time: number, useCommonWords = true): string {
-        const days = dayjs(time).startOf('day').diff(dayjs().startOf('day'), 'day', true);
+        const days = dayjs(time).startOf('day').diff(dayjs(CoreTimeUtils.now()).startOf('day'), 'day', true);
         const word = useCommonWords && { '-1': 'yesterday', '0': 'today', '1': 'tomorrow' }[String(Math.round(days))];
 
         return word

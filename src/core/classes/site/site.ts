@@ -7,6 +7,7 @@ import type { OpenBrowserOptions, OpenInAppOptions } from '@core/services/utils/
 import { CoreUrlUtils } from '@core/services/utils/url';
 import type { WSUploadOptions, WSUploadResult } from '@core/services/ws/types';
 import { arrayToObject } from '@core/utils/lists';
+import { getSiteClock, type SiteClock } from '@core/utils/site-clock';
 import { CoreError } from '../errors/error';
 import type { SQLiteDB } from '../sqlitedb';
 import { AutoLogin } from './autologin';
@@ -92,6 +93,11 @@ export class CoreSite {
     /** Without parameters; with or without a final slash. */
     getURL(): string {
         return this.siteUrl;
+    }
+
+    /** What time it is on the site, whatever the device's clock says. */
+    get clock(): SiteClock {
+        return getSiteClock(this.siteUrl);
     }
 
     getToken(): string | undefined {

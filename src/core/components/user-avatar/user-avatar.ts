@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { booleanAttribute, Component, Input, type OnChanges, type OnDestroy, type OnInit } from '@angular/core';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreExternalContentDirective } from '@core/directives/external-content';
@@ -113,7 +114,7 @@ export class CoreUserAvatarComponent implements OnInit, OnChanges, OnDestroy {
         this.canOpenProfile = this.linkProfile && !!this.id;
         this.isOnline =
             this.checkOnline &&
-            (user?.isonline ?? (!!user?.lastaccess && Date.now() / 1000 - user.lastaccess < ONLINE_SECONDS));
+            (user?.isonline ?? (!!user?.lastaccess && CoreTimeUtils.now() / 1000 - user.lastaccess < ONLINE_SECONDS));
     }
 
     ngOnDestroy(): void {

@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreConstants, type DownloadStatus } from '@core/constants';
 import type { PackageStatusRow } from '@core/services/database/filepool';
 import { CoreFile } from '@core/services/file';
@@ -52,7 +53,7 @@ export class FilepoolPackages {
             status,
             previous: row?.status ?? null,
             updated: Date.now(),
-            downloadTime: isStart ? now() : (row?.downloadTime ?? null),
+            downloadTime: isStart ? CoreTimeUtils.timestamp() : (row?.downloadTime ?? null),
             previousDownloadTime: (isStart ? row?.downloadTime : row?.previousDownloadTime) ?? null,
             extra: extra ?? row?.extra ?? null,
         });
@@ -105,7 +106,7 @@ export class FilepoolPackages {
     /** Moves the download time past data that the download itself created on the site. */
     async updatePackageDownloadTime(siteId: string, component: string, componentId?: string | number): Promise<void> {
         const id = getPackageId(component, fixComponentId(componentId));
-        await this.tables.packagesTables[siteId].update({ downloadTime: now() }, { id });
+        await this.tables.packagesTables[siteId].update({ downloadTime: CoreTimeUtils.timestamp() }, { id });
     }
 
     async clearAllPackagesStatus(siteId: string): Promise<void> {
@@ -181,8 +182,4 @@ export function getPackageDirNameByUrl(fileUrl: string): string {
     const extension = CoreMimetypeUtils.guessExtensionFromUrl(cleanUrl);
 
     return hashUrl(cleanUrl) + (extension && extension !== 'php' ? `.${extension}` : '');
-}
-
-function now(): number {
-    return Math.floor(Date.now() / 1000);
 }

@@ -269,6 +269,7 @@ export class SiteAccounts {
         const siteId = site.getId();
 
         await site.deleteDB();
+        site.clock.forget();
         this.sites.delete(siteId);
         await ignoreErrors(this.table.deleteByPrimaryKey({ id: siteId }));
         await ignoreErrors(deleteSecrets(siteId));

@@ -8,6 +8,7 @@ import { CoreEvents } from '@core/singletons/events';
 import type { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { followSiteClock } from '@core/utils/site-clock';
 import type { SiteAccounts } from './accounts';
 import { isAllowedByFixedSites } from './fixed-sites';
 import type { LogoutOptions, SiteRedirectData } from './types';
@@ -66,6 +67,7 @@ export class SiteSession {
         }
 
         this.currentSite = site;
+        followSiteClock(site.getURL());
 
         return site;
     }

@@ -3,6 +3,7 @@ import { CoreConstants } from '@core/constants';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { dayjs, setDatesLocale } from '@core/utils/dates';
+import { getSiteTime } from '@core/utils/site-clock';
 
 /** What the codes of the site's date formats are for the date library. */
 const FORMAT_REPLACEMENTS: Record<string, string> = {
@@ -110,9 +111,17 @@ export class CoreTimeUtilsProvider {
         return dayjs(timestamp).format(convert ? this.convertPHPToMoment(template) : template);
     }
 
-    /** Now, in seconds. */
+    /**
+     * What time it is on the site that is in use, in milliseconds. Whatever opens, closes, is late or is newer by the site's
+     * times asks here, because devices' clocks are wrong. `CoreSite.clock` does it for other accounts.
+     */
+    now(): number {
+        return getSiteTime();
+    }
+
+    /** The same in seconds, as sites count them. */
     timestamp(): number {
-        return Math.floor(Date.now() / 1000);
+        return Math.floor(this.now() / 1000);
     }
 
     /** Now, as 14 digits that can stand in the name of a file. */

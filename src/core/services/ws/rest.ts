@@ -6,6 +6,7 @@ import { CoreNetwork } from '@core/services/network';
 import type { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { lazyMap } from '@core/utils/lazy-map';
+import { getSiteClock } from '@core/utils/site-clock';
 import { INVALID_ANSWER, isErrorAnswer, isScalar, readAnswer } from './answers';
 import { createConnectionError, createInvalidResponseError, getFailureBody } from './errors';
 import { sendHTTPRequest } from './http';
@@ -78,6 +79,7 @@ export class RestClient {
         preSets: WSCallSettings,
         mayWait: boolean,
     ): Promise<T> {
+        const sentAt = Date.now();
         let response: HttpCallResponse;
 
         try {
@@ -101,6 +103,8 @@ export class RestClient {
             throw await this.createFailure(method, preSets.siteUrl, error);
         }
 
+        // Sites that don't let other origins see it leave the clock as it is.
+        getSiteClock(preSets.siteUrl).hear(Date.parse(response.headers.get('Date') ?? ''), sentAt);
         const answer = readAnswer(response.body, preSets);
 
         if (answer === INVALID_ANSWER) {

@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
@@ -130,7 +131,7 @@ export class AddonBadgesIssuedBadgePage implements OnInit, OnDestroy {
         const user = badge.recipientfullname || !userId ? undefined : await ignoreErrors(CoreUser.getProfile(userId));
 
         this.recipient = badge.recipientfullname ?? user?.fullname;
-        this.isExpired = !!badge.dateexpire && badge.dateexpire * 1000 < Date.now();
+        this.isExpired = !!badge.dateexpire && badge.dateexpire * 1000 < CoreTimeUtils.now();
         this.sections = describe(badge);
         this.badge = badge;
         this.logView(badge);

@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Component, inject, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
@@ -54,7 +55,7 @@ export class AddonBadgesUserBadgesPage implements OnInit {
         AddonBadgesUserBadgesPage,
     );
     protected readonly component = BADGES_COMPONENT;
-    protected readonly now = Date.now() / 1000;
+    protected readonly now = CoreTimeUtils.now() / 1000;
 
     /** Whose badges these are, unless they are the reader's own. */
     protected recipient?: string;

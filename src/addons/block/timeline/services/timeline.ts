@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
 import type { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
@@ -142,7 +143,7 @@ export class AddonBlockTimelineProvider {
 
     /** The start of today or of a day before or after it, in seconds. */
     getDayStart(days = 0): number {
-        return dayjs().startOf('day').add(days, 'day').unix();
+        return dayjs(CoreTimeUtils.now()).startOf('day').add(days, 'day').unix();
     }
 
     protected treatCourseEvents(answer: EventsPage, timeFrom: number): AddonBlockTimelineEventsResult {

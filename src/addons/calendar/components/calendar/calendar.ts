@@ -67,12 +67,15 @@ export class AddonCalendarCalendarComponent implements OnDestroy, OnInit {
     });
 
     get selectedMonthIsCurrent(): boolean {
-        return !!this.manager?.getSelectedItem()?.moment.isSame(dayjs(), 'month');
+        return !!this.manager?.getSelectedItem()?.moment.isSame(dayjs(CoreTimeUtils.now()), 'month');
     }
 
     async ngOnInit(): Promise<void> {
         const { initialYear, initialMonth, filter } = this;
-        const first = initialYear && initialMonth ? getMonth(initialYear, initialMonth) : dayjs().startOf('month');
+        const first =
+            initialYear && initialMonth
+                ? getMonth(initialYear, initialMonth)
+                : dayjs(CoreTimeUtils.now()).startOf('month');
 
         this.manager = new CoreSwipeSlidesDynamicItemsManager(
             new AddonCalendarMonthSlidesItemsManagerSource(first, filter),
@@ -105,7 +108,7 @@ export class AddonCalendarCalendarComponent implements OnDestroy, OnInit {
     }
 
     async goToCurrentMonth(): Promise<void> {
-        await this.goTo({ moment: dayjs().startOf('month') });
+        await this.goTo({ moment: dayjs(CoreTimeUtils.now()).startOf('month') });
     }
 
     async loadNext(): Promise<void> {
@@ -160,7 +163,7 @@ export class AddonCalendarCalendarComponent implements OnDestroy, OnInit {
 }
 
 const getMonth = (year: number, month: number) =>
-    dayjs()
+    dayjs(CoreTimeUtils.now())
         .startOf('month')
         .year(year)
         .month(month - 1);

@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Component, EventEmitter, Input, type OnInit, Output } from '@angular/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
@@ -93,7 +94,7 @@ export class AddonCalendarUpcomingEventsComponent implements OnInit {
                 AddonCalendar.getCalendarLookAhead(),
                 this.data.load(),
             ]);
-            const now = dayjs();
+            const now = dayjs(CoreTimeUtils.now());
             const end = now.add(Math.min(lookAhead, MOST_DAYS) * CoreConstants.SECONDS_DAY, 'second');
             const merged = (await this.data.merge(events, now, end)).filter(
                 event => !event.offline || !AddonCalendarHelper.isEventPast(event),

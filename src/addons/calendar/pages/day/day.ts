@@ -50,7 +50,7 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
     private readonly eventsSources = new Set<AddonCalendarEventsSource>();
 
     get selectedDayIsCurrent(): boolean {
-        return !!this.manager?.getSelectedItem()?.moment.isSame(dayjs(), 'day');
+        return !!this.manager?.getSelectedItem()?.moment.isSame(dayjs(CoreTimeUtils.now()), 'day');
     }
 
     async ngOnInit(): Promise<void> {
@@ -62,7 +62,7 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
         filter.categoryId = CoreNavigator.getRouteNumberParam('categoryId') || undefined;
         filter.filtered = !!filter.courseId || types.some(type => !filter[type]);
 
-        const now = dayjs();
+        const now = dayjs(CoreTimeUtils.now());
         const day = now
             .date(1)
             .year(CoreNavigator.getRouteNumberParam('year') ?? now.year())
@@ -96,7 +96,7 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
     }
 
     async goToCurrentDay(): Promise<void> {
-        const today = makeDay(dayjs());
+        const today = makeDay(dayjs(CoreTimeUtils.now()));
 
         await this.manager?.getSource().loadItem(today);
         await this.slides?.slideToItem(today);
@@ -123,7 +123,7 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
 
     /** Begins a new event on the day that is shown, at this time of the day. */
     async addEvent(): Promise<void> {
-        const now = dayjs();
+        const now = dayjs(CoreTimeUtils.now());
         const day = this.manager?.getSelectedItem()?.moment ?? now;
 
         await this.openEdit(day.hour(now.hour()).minute(now.minute()).valueOf());

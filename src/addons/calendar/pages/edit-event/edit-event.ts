@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
@@ -101,7 +102,7 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
         this.eventId = CoreNavigator.getRouteNumberParam('eventId') || undefined;
         this.courseId = CoreNavigator.getRouteNumberParam('courseId') || 0;
 
-        const time = dayjs(CoreNavigator.getRouteNumberParam('timestamp') ?? Date.now());
+        const time = dayjs(CoreNavigator.getRouteNumberParam('timestamp') ?? CoreTimeUtils.now());
         this.start = time.format(DATE_FORMAT);
         this.end = time.add(1, 'hour').format(DATE_FORMAT);
         this.data.courseid = this.courseId || null;

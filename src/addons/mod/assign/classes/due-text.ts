@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { AddonModAssignSubmissionStatusValues } from '@core/site-protocol/assign';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
@@ -13,7 +14,7 @@ export function getDueText(
     { duedate = 0 }: AssignRecord,
     attempt?: AssignAttemptRecord,
     submission?: AssignSubmissionRecord,
-    now = Math.floor(Date.now() / 1000),
+    now = CoreTimeUtils.timestamp(),
 ): DueText | undefined {
     const date = Math.max(duedate, attempt?.extensionduedate ?? 0);
     if (!duedate) {

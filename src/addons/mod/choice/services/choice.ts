@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
 import { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
@@ -98,7 +99,9 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
     canStudentSeeResults({ showresults, timeclose }: ChoiceRecord, hasAnswered: boolean): boolean {
         return (
             showresults === AddonModChoiceProvider.RESULTS_ALWAYS ||
-            (showresults === AddonModChoiceProvider.RESULTS_AFTER_CLOSE && !!timeclose && timeclose <= Date.now()) ||
+            (showresults === AddonModChoiceProvider.RESULTS_AFTER_CLOSE &&
+                !!timeclose &&
+                timeclose <= CoreTimeUtils.now()) ||
             (showresults === AddonModChoiceProvider.RESULTS_AFTER_ANSWER && hasAnswered)
         );
     }

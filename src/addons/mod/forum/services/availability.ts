@@ -4,7 +4,7 @@ import type { ForumRecord } from './types';
 
 /** Whether it is too late to write in the forum, for all but those who may always do it. */
 export function isCutoffDateReached({ cutoffdate }: ForumRecord): boolean {
-    return !!cutoffdate && cutoffdate * 1000 < Date.now();
+    return !!cutoffdate && cutoffdate * 1000 < CoreTimeUtils.now();
 }
 
 /** Says until when people shall write, if that matters. */
@@ -17,7 +17,7 @@ export function getAvailabilityMessage(forum: ForumRecord): string | undefined {
     }
 
     const dueTime = forum.duedate * 1000;
-    const key = dueTime < Date.now() ? 'thisforumisdue' : 'thisforumhasduedate';
+    const key = dueTime < CoreTimeUtils.now() ? 'thisforumisdue' : 'thisforumhasduedate';
 
     return Translate.instant(`addon.mod_forum.${key}`, { $a: CoreTimeUtils.userDate(dueTime) });
 }

@@ -1,7 +1,7 @@
+import type { SiteClock } from '@core/utils/site-clock';
 import { AddonModQuiz, AddonModQuizProvider } from '../services/quiz';
 import type { QuizAttempt } from '../services/types';
 import { Alarm } from './alarm';
-import { SiteClock } from './site-clock';
 
 /** When the site has not decided, it is asked again so much later. Milliseconds. */
 const ASK_AGAIN = 30_000;
@@ -10,7 +10,7 @@ const ASK_AGAIN = 30_000;
 interface WatchedAttempt {
     attempt: QuizAttempt;
 
-    /** By the site's clock, in seconds. 0 for an attempt that never ends. */
+    /** In seconds. 0 for an attempt that never ends. */
     endTime: number;
 
     /** The names of the quiz's rules. They say when the time left is shown. */
@@ -19,24 +19,27 @@ interface WatchedAttempt {
 
 /** Watches the end of an attempt, which the site's clock decides. */
 export class AttemptTimer {
-    /** Seconds since 1970 by the device's clock, while the time left is to be shown. */
+    /** In seconds, while the time left is to be shown. */
     endTime?: number;
 
-    readonly clock = new SiteClock();
     private watched?: WatchedAttempt;
     private readonly endAlarm: Alarm;
-    private readonly showAlarm = new Alarm(() => this.update());
+    private readonly showAlarm: Alarm;
 
     /** @param timeUp The clock has reached the end, as far as it can be trusted. */
-    constructor(timeUp: () => void) {
-        this.endAlarm = new Alarm(timeUp);
+    constructor(
+        readonly clock: SiteClock,
+        timeUp: () => void,
+    ) {
+        this.endAlarm = new Alarm(clock, timeUp);
+        this.showAlarm = new Alarm(clock, () => this.update());
     }
 
     /** True for an attempt that never ends. */
     get hasTimeLeft(): boolean {
         const { endTime = 0 } = this.watched ?? {};
 
-        return endTime <= 0 || this.clock.toDeviceTime(endTime) * 1000 > Date.now();
+        return endTime <= 0 || endTime * 1000 > this.clock.now();
     }
 
     watch(attempt: WatchedAttempt): void {
@@ -53,19 +56,19 @@ export class AttemptTimer {
             return;
         }
 
-        const endTime = this.clock.toDeviceTime(watched.endTime);
+        const { endTime } = watched;
         if (AddonModQuiz.shouldShowTimeLeft(watched.rules, watched.attempt, endTime)) {
             this.endTime = endTime;
             this.endAlarm.set(endTime * 1000);
         } else {
             const begin = (endTime - AddonModQuizProvider.QUIZ_SHOW_TIME_BEFORE_DEADLINE + 1) * 1000;
-            this.showAlarm.set(begin > Date.now() ? begin : undefined);
+            this.showAlarm.set(begin > this.clock.now() ? begin : undefined);
         }
     }
 
     /** Calls back once more in a moment. */
     askAgain(): void {
-        this.endAlarm.set(Date.now() + ASK_AGAIN);
+        this.endAlarm.set(this.clock.now() + ASK_AGAIN);
     }
 
     stop(): void {

@@ -3,12 +3,12 @@ import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/questio
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
 import { wait } from '@core/utils/timing';
+import { SiteClock } from '@core/utils/site-clock';
 import { useApp } from '../../../../testing/unit/app';
 import { AddonModQuiz } from '../services/quiz';
 import { AddonModQuizOffline } from '../services/quiz-offline';
 import type { QuizAttempt, QuizRecord } from '../services/types';
 import { type AnsweredPage, AddonModQuizAutoSave } from './auto-save';
-import { SiteClock } from './site-clock';
 
 const FORM = 'answers';
 
@@ -32,7 +32,7 @@ describe('the answers of a page', () => {
             questions: [{ slot: 1, type: 'shortanswer', html: '' }] as AttemptQuestion[],
             preflightData: {},
             offline: false,
-            clock: new SiteClock(),
+            clock: new SiteClock('test'),
             fixSequenceChecks: vi.fn(async () => undefined),
             ...page,
         });

@@ -7,13 +7,13 @@ import { NgZone } from '@core/singletons/angular';
 import { PopoverController } from '@core/singletons/ionic';
 import { CoreLogger } from '@core/singletons/logger';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import type { SiteClock } from '@core/utils/site-clock';
 import { AddonModQuizConnectionErrorComponent } from '../components/connection-error/connection-error';
 import { QUIZ_COMPONENT } from '../component';
 import { AddonModQuiz } from '../services/quiz';
 import { AddonModQuizOffline } from '../services/quiz-offline';
 import type { QuizAttempt, QuizPreflightData, QuizRecord } from '../services/types';
 import { PageAnswers } from './page-answers';
-import type { SiteClock } from './site-clock';
 
 /** Editors write into their fields while they open. Milliseconds. */
 const FIRST_CHECK = 2500;

@@ -422,7 +422,7 @@ export class AddonModQuizProvider extends CoreCourseActivityServiceBase<QuizReco
      *
      * @param now By the site's clock, in milliseconds, if that is known.
      */
-    isAttemptTimeNearlyOver(quiz: QuizRecord, attempt: QuizAttempt, now = Date.now()): boolean {
+    isAttemptTimeNearlyOver(quiz: QuizRecord, attempt: QuizAttempt, now = CoreTimeUtils.now()): boolean {
         return states.isAttemptTimeNearlyOver(quiz, attempt, now);
     }
 

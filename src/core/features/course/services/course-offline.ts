@@ -20,7 +20,7 @@ export class CoreCourseOfflineProvider {
             completed: completed ? 1 : 0,
             courseid: courseId,
             coursename: courseName,
-            timecompleted: Date.now(),
+            timecompleted: site.clock.now(),
         };
         await site.getDb().insertRecord(MANUAL_COMPLETION_TABLE, row);
 

@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
 import type { Routes } from '@angular/router';
 import { catchError, defer, firstValueFrom, map, type Observable, of, switchMap } from 'rxjs';
@@ -245,7 +246,7 @@ export class CoreCoursesHelperProvider {
 
     /** @param gracePeriodAfter For how many days after its end the course counts as under way. */
     isPastCourse({ completed, enddate }: EnrolledCourseRecord, gracePeriodAfter = 0): boolean {
-        return !!completed || (!!enddate && addDays(enddate, gracePeriodAfter) < Date.now());
+        return !!completed || (!!enddate && addDays(enddate, gracePeriodAfter) < CoreTimeUtils.now());
     }
 
     /** @param gracePeriodBefore For how many days before its start the course counts as under way. */
@@ -253,7 +254,7 @@ export class CoreCoursesHelperProvider {
         return (
             !this.isPastCourse(course, gracePeriodAfter) &&
             !!course.startdate &&
-            addDays(course.startdate, -gracePeriodBefore) > Date.now()
+            addDays(course.startdate, -gracePeriodBefore) > CoreTimeUtils.now()
         );
     }
 

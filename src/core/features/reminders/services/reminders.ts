@@ -128,7 +128,8 @@ export class CoreRemindersService {
             reminder.timebefore === DEFAULT_REMINDER_TIMEBEFORE
                 ? await this.getDefaultNotificationTime(siteId)
                 : reminder.timebefore;
-        const at = (time - timeBefore) * 1000;
+        const { clock } = await CoreSites.getSite(siteId);
+        const at = clock.toDeviceTime((time - timeBefore) * 1000);
 
         if (timeBefore === DISABLED || at <= Date.now()) {
             await this.cancelReminder(id, component, siteId);

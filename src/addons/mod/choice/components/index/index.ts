@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Component, type OnInit } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
@@ -170,7 +171,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     private showChoice(choice: ChoiceRecord): void {
-        const now = Date.now();
+        const now = CoreTimeUtils.now();
         const timeopen = (choice.timeopen ?? 0) * 1000;
         const timeclose = (choice.timeclose ?? 0) * 1000;
 

@@ -33,6 +33,7 @@ import { ModalController } from '@core/singletons/ionic';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { getSiteClock } from '@core/utils/site-clock';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { nextTick, wait } from '@core/utils/timing';
 import { type AttemptSummary, summarize } from '../../classes/attempt-summary';
@@ -104,7 +105,10 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
     /** While the learner looks at the whole attempt, in place of a page. */
     protected summary?: AttemptSummary;
 
-    protected readonly timer = new AttemptTimer(() => void this.timeUp());
+    protected readonly timer = new AttemptTimer(
+        getSiteClock(CoreSites.getCurrentSite()?.getURL() ?? ''),
+        () => void this.timeUp(),
+    );
     protected readableTimeLimit?: string;
     protected autoSaveError = false;
 
@@ -340,9 +344,10 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         const { timelimit } = played.quiz!;
 
         this.readableTimeLimit = timelimit ? CoreTime.formatTime(timelimit) : undefined;
+        const startedAt = Date.now();
         const attempt = await played.startOrContinueAttempt();
-        if (newAttempt && attempt.timestart) {
-            timer.clock.set(attempt.timestart);
+        if (newAttempt && attempt.timestart && !timer.clock.isSure) {
+            timer.clock.hear(attempt.timestart * 1000, startedAt);
         }
         this.pageCount = AddonModQuiz.getPagesFromLayout(attempt.layout).length;
 
@@ -604,13 +609,16 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
      */
     private async hasTimeLeft(): Promise<boolean> {
         const { timer } = this;
+        const sentAt = Date.now();
 
         try {
             const attempt = await this.sendAndRefresh();
             if (attempt?.state !== QUIZ_ATTEMPT_STATES.IN_PROGRESS || !attempt.timemodified) {
                 return false;
             }
-            timer.clock.set(attempt.timemodified);
+            if (!timer.clock.isSure) {
+                timer.clock.hear(attempt.timemodified * 1000, sentAt);
+            }
             this.isTimeDoubted = false;
         } catch (error) {
             if (isRefusedBySite(error)) {

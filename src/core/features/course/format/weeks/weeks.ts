@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
@@ -26,7 +27,7 @@ export class CoreCourseFormatWeeksHandlerService implements FormatTypeHandler {
         sections: CourseSectionRecord[],
     ): Promise<CourseSectionRecord | undefined> {
         const start = Number(course['startdate']);
-        const elapsed = Date.now() / 1000 - start;
+        const elapsed = CoreTimeUtils.now() / 1000 - start;
         if (!start || elapsed < 0) {
             return undefined;
         }

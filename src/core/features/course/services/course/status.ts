@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreDatabaseCachingStrategy } from '@core/classes/database/database-table-proxy';
 import type { CoreDatabaseTable } from '@core/classes/database/database-table';
 import { CoreConstants, type DownloadStatus } from '@core/constants';
@@ -67,7 +68,7 @@ export class CourseStatuses {
                 status,
                 previous: row?.status ?? '',
                 updated: Date.now(),
-                downloadTime: isStart ? Math.floor(Date.now() / 1000) : (row?.downloadTime ?? 0),
+                downloadTime: isStart ? CoreTimeUtils.timestamp() : (row?.downloadTime ?? 0),
                 previousDownloadTime: (isStart ? row?.downloadTime : row?.previousDownloadTime) ?? 0,
             });
         }

@@ -97,7 +97,7 @@ export class ModuleUpdateChecks {
             return this.treatCheckUpdatesResult(toCheck, answer, result, lastCheck.time);
         }
 
-        const row: CheckUpdatesTimeRow = { courseId, time: Math.floor(Date.now() / 1000) };
+        const row: CheckUpdatesTimeRow = { courseId, time: Math.floor(site.clock.now() / 1000) };
         void ignoreErrors(site.getDb().insertRecord(CHECK_UPDATES_TIMES_TABLE, row));
 
         return this.treatCheckUpdatesResult(toCheck, answer, result);

@@ -51,7 +51,7 @@ export class CoreRemindersSetButtonComponent implements OnChanges {
     @Input() label = '';
 
     protected get isAhead(): boolean {
-        return CoreReminders.isEnabled() && this.time * 1000 > Date.now();
+        return CoreReminders.isEnabled() && this.time * 1000 > CoreTimeUtils.now();
     }
 
     private get selector(): Pick<ReminderRow, 'component' | 'instanceId' | 'type'> {

@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Component, Input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
@@ -64,7 +65,9 @@ export class CoreRemindersSetReminderCustomComponent {
     }
 
     protected get isPossible(): boolean {
-        return this.timeBefore > 0 && (!this.eventTime || (this.eventTime - this.timeBefore) * 1000 > Date.now());
+        return (
+            this.timeBefore > 0 && (!this.eventTime || (this.eventTime - this.timeBefore) * 1000 > CoreTimeUtils.now())
+        );
     }
 
     protected async set(): Promise<void> {

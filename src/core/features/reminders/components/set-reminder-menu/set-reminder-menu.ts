@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Component, Input, type OnInit } from '@angular/core';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -87,7 +88,7 @@ export class CoreRemindersSetReminderMenuComponent implements OnInit {
     }
 
     private isPast(seconds: number): boolean {
-        return !!this.eventTime && (this.eventTime - seconds) * 1000 <= Date.now();
+        return !!this.eventTime && (this.eventTime - seconds) * 1000 <= CoreTimeUtils.now();
     }
 }
 
