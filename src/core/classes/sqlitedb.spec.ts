@@ -143,6 +143,23 @@ describe('SQLiteDB', () => {
         await expect(db.addColumn('missing', 'author', 'TEXT')).rejects.toThrow('no such table');
     });
 
+    it('gives tables of earlier versions the columns that they lack', async () => {
+        await db.insertRecord('books', { id: 1, title: 'A' });
+        const columns = [
+            { name: 'author', type: 'TEXT' as const },
+            { name: 'lent', type: 'INTEGER' as const, notNull: true, default: 0 },
+            { name: 'isbn', type: 'TEXT' as const, unique: true },
+        ];
+
+        await db.createTablesFromSchema([
+            { ...TABLE, columns: [...TABLE.columns, ...columns] },
+            { ...TABLE, name: 'more' },
+        ]);
+
+        expect(await db.getAllRecords('books')).toEqual([{ id: 1, title: 'A', pages: 0, author: null, lent: 0 }]);
+        expect(await db.countRecords('more')).toBe(0);
+    });
+
     it('moves a table', async () => {
         await db.createTable('volumes', [{ name: 'pages' }, { name: 'name' }]);
         await db.migrateTable('missing', 'volumes');

@@ -10,6 +10,7 @@ import {
 import { getInOrEqual, markers, type SqlAndParams, whereClause, whereClauseList } from './database/clauses';
 import { getDatabaseSpies, type QueryLog } from './database/query-log';
 import {
+    buildAddColumnsSql,
     buildCreateTableSql,
     type ColumnSchema,
     type ForeignKeySchema,
@@ -22,6 +23,12 @@ export type { ColumnSchema, ForeignKeySchema, TableSchema } from './database/tab
 
 type SqlRecord = Record<string, SqlValue>;
 
+interface UnreadyTables {
+    /** Finds statements that read or write the tables. */
+    use: RegExp;
+    prepare(): Promise<void>;
+}
+
 /**
  * A database: the app's own, or that of an account. Get it from `CoreDB` or from the site.
  *
@@ -32,6 +39,7 @@ type SqlRecord = Record<string, SqlValue>;
 export class SQLiteDB {
     private promise!: Promise<void>;
     private db!: DatabaseConnection;
+    private unready: UnreadyTables[] = [];
 
     constructor(
         readonly name: string,
@@ -74,6 +82,7 @@ export class SQLiteDB {
 
     async execute(sql: string, params?: SqlValue[]): Promise<SqlResult> {
         await this.ready();
+        await this.prepareTables([sql]);
 
         return this.db.execute(sql, params);
     }
@@ -81,8 +90,42 @@ export class SQLiteDB {
     /** Runs all statements, or none when one fails. */
     async executeBatch(statements: SqlStatement[]): Promise<SqlResult[]> {
         await this.ready();
+        await this.prepareTables(statements);
 
         return this.db.executeBatch(statements);
+    }
+
+    /**
+     * Lets statements that read or write these tables wait for `prepare`, and fail with it, until it has succeeded once.
+     *
+     * @param prepare Gets the database without this lock.
+     */
+    lockTables(tables: string[], prepare: (database: SQLiteDB) => Promise<void>): void {
+        if (!tables.length) {
+            return;
+        }
+
+        const unlocked: SQLiteDB = Object.create(this, { unready: { value: [] } });
+        let preparation: Promise<void> | undefined;
+
+        const lock: UnreadyTables = {
+            use: new RegExp(`\\b(FROM|INTO|JOIN|UPDATE) "?(${tables.join('|')})\\b`, 'i'),
+            prepare: () =>
+                (preparation ??= prepare(unlocked)
+                    .then(() => {
+                        this.unready = this.unready.filter(item => item !== lock);
+                    })
+                    .finally(() => (preparation = undefined))),
+        };
+        this.unready.push(lock);
+    }
+
+    private async prepareTables(statements: SqlStatement[]): Promise<void> {
+        for (const { use, prepare } of this.unready) {
+            if (statements.some(statement => use.test(typeof statement === 'string' ? statement : statement[0]))) {
+                await prepare();
+            }
+        }
     }
 
     // Tables
@@ -107,8 +150,28 @@ export class SQLiteDB {
         await this.createTablesFromSchema([table]);
     }
 
+    /** Adds the columns that an existing table lacks. It stays as it is otherwise. */
     async createTablesFromSchema(tables: TableSchema[]): Promise<void> {
-        await this.executeBatch(tables.map(buildCreateTableSql));
+        const names = tables.map(({ name }) => name);
+        const [{ rows }] = await this.executeBatch([
+            [
+                'SELECT t.name AS "table", group_concat(c.name) AS columns ' +
+                    `FROM sqlite_master t JOIN pragma_table_info(t.name) c WHERE t.name IN (${markers(names)}) GROUP BY 1`,
+                names,
+            ],
+            ...tables.map(buildCreateTableSql),
+        ]);
+        const additions: string[] = [];
+
+        for (let index = 0; index < rows.length; index++) {
+            const { table, columns } = rows.item(index);
+            const declaration = tables.find(({ name }) => name === table);
+            additions.push(...buildAddColumnsSql(declaration!, String(columns).split(',')));
+        }
+
+        if (additions.length) {
+            await this.executeBatch(additions);
+        }
     }
 
     /** A column that exists already counts as added. */

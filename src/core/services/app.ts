@@ -30,7 +30,7 @@ export interface AppSchema {
     /** Unique; by custom the name of the service that owns the tables. */
     name: string;
     version: number;
-    /** Made when they are missing. New columns of older tables are the work of `migrate`. */
+    /** Made when they are missing, and given the columns that they lack. Other changes are the work of `migrate`. */
     tables?: TableSchema[];
     /** Runs when no version was there before. */
     install?(db: SQLiteDB): Promise<void>;

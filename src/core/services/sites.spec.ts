@@ -318,20 +318,37 @@ describe('CoreSites', () => {
             notes.version = 3;
             await restart();
 
-            vi.mocked(notes.migrate!).mockRejectedValueOnce(new Error('Disk full'));
-            await expect(CoreSites.getSite(id)).rejects.toThrow('Site database installation or update failed.');
-
             const [one, other] = await Promise.all([CoreSites.getSite(id), CoreSites.getSite(id)]);
             expect(one).toBe(other);
-            expect(vi.mocked(notes.migrate!).mock.calls).toEqual([
-                [one.getDb(), 1, id],
-                [one.getDb(), 1, id],
-            ]);
+            expect(vi.mocked(notes.migrate!).mock.calls).toEqual([[one.getDb(), 1, id]]);
             expect(notes.install).not.toHaveBeenCalled();
             expect(await CoreSites.getSiteSchemasTable(one).getOneByPrimaryKey({ name: 'Notes' })).toEqual({
                 name: 'Notes',
                 version: 3,
             });
+            notes.version = 1;
+        });
+
+        it('work without a feature whose tables could not be changed, which tries again when it needs them', async () => {
+            const { id } = await signIn();
+            await (await CoreSites.getSiteDb(id)).insertRecord(NOTES, { id: 1 });
+            notes.version = 4;
+            await restart();
+            const failure = new Error('Disk full');
+            vi.mocked(notes.migrate!).mockReset().mockRejectedValueOnce(failure).mockRejectedValueOnce(failure);
+
+            const account = await CoreSites.getSite(id);
+            await account.setLocalSiteConfig('colour', 'green');
+            expect(await account.getLocalSiteConfig('colour')).toBe('green');
+            await expect(account.getDb().getAllRecords(NOTES)).rejects.toThrow('still on your device');
+
+            vi.mocked(notes.migrate!).mockImplementationOnce(async db => {
+                await db.updateRecords(NOTES, { id: 2 });
+            });
+            const found = await Promise.all([1, 2].map(() => account.getDb().getAllRecords(NOTES)));
+
+            expect(found.flat()).toEqual([{ id: 2 }, { id: 2 }]);
+            expect(notes.migrate).toHaveBeenCalledTimes(3);
             notes.version = 1;
         });
 

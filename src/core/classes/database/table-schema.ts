@@ -59,6 +59,16 @@ export function buildCreateTableSql({
     return `CREATE TABLE IF NOT EXISTS ${name} (${definitions.join(', ')})`;
 }
 
+/** Adds the columns that a table lacks, except those that SQLite can't add: keys, and what needs a value for each row. */
+export function buildAddColumnsSql({ name, columns, primaryKeys }: TableSchema, existing: string[]): string[] {
+    return columns
+        .filter(column => !existing.includes(column.name) && !primaryKeys?.includes(column.name))
+        .filter(
+            column => !column.primaryKey && !column.unique && (!column.notNull || (column.default ?? null) !== null),
+        )
+        .map(column => `ALTER TABLE ${name} ADD COLUMN ${buildColumnSql(column)}`);
+}
+
 function buildColumnSql(column: ColumnSchema): string {
     return [
         column.name,

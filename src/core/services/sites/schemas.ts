@@ -1,6 +1,7 @@
 import { InjectionToken } from '@angular/core';
 import type { CoreDatabaseTable } from '@core/classes/database/database-table';
 import { CoreDatabaseCachingStrategy } from '@core/classes/database/database-table-proxy';
+import { CoreError } from '@core/classes/errors/error';
 import type { CoreSite } from '@core/classes/site/site';
 import type { SQLiteDB, TableSchema } from '@core/classes/sqlitedb';
 import {
@@ -9,6 +10,7 @@ import {
     type SchemaVersionRow,
 } from '@core/services/database/sites';
 import type { CoreLogger } from '@core/singletons/logger';
+import { Translate } from '@core/singletons/translate';
 import { type AsyncInstance, asyncInstance } from '@core/utils/async-instance';
 import { allPromises } from '@core/utils/promises';
 import type { SiteTables } from './tables';
@@ -26,7 +28,10 @@ export interface SiteSchema {
     siteId?: string;
     /** Runs when an account gets the schema for the first time. */
     install?(database: SQLiteDB, siteId: string): Promise<void> | void;
-    /** Runs when an account has an older version. An existing table isn't changed unless this does it. */
+    /**
+     * Runs when an account has an older version. New columns are there already, except keys and those that need a value in
+     * each row. All other changes of existing tables are the work of this.
+     */
     migrate?(database: SQLiteDB, oldVersion: number, siteId: string): Promise<void> | void;
 }
 
@@ -66,7 +71,11 @@ export class SiteSchemas {
         return migration;
     }
 
-    async apply(site: CoreSite, schemas: SchemasByName): Promise<void> {
+    async apply(
+        site: CoreSite,
+        schemas: SchemasByName,
+        applyOne: SiteSchemas['applyOrLock'] = (...args) => this.applyOne(...args),
+    ): Promise<void> {
         const siteId = site.getId();
         const rows = await this.getVersionsTable(site).getMany();
         const installed = new Map(rows.map(({ name, version }) => [name, version]));
@@ -81,20 +90,23 @@ export class SiteSchemas {
 
                 this.logger.debug(`Schema ${schema.name} of ${siteId} goes from ${oldVersion} to ${schema.version}`);
 
-                return this.applyOne(site, schema, oldVersion);
+                return applyOne(site, schema, oldVersion);
             }),
         );
     }
 
     /** The version is recorded last: after a failure the schema is applied again next time. */
-    async applyOne(site: CoreSite, schema: SiteSchema, oldVersion: number): Promise<void> {
+    async applyOne(
+        site: CoreSite,
+        schema: SiteSchema,
+        oldVersion: number,
+        database: SQLiteDB = site.getDb(),
+    ): Promise<void> {
         const siteId = site.getId();
 
         if (!siteId) {
             return;
         }
-
-        const database = site.getDb();
 
         if (schema.tables) {
             await database.createTablesFromSchema(schema.tables);
@@ -137,7 +149,30 @@ export class SiteSchemas {
     private async createVersionsTableAndApply(site: CoreSite): Promise<void> {
         this.schemas = toSchemasByName(await this.loadSchemas());
         await site.getDb().createTableFromSchema(SCHEMA_VERSIONS_TABLE_SCHEMA);
-        await this.apply(site, this.schemas);
+        await this.apply(site, this.schemas, (...args) => this.applyOrLock(...args));
+    }
+
+    /** After a failure the account works without the feature, which tries again whenever it needs its tables. */
+    private async applyOrLock(site: CoreSite, schema: SiteSchema, oldVersion: number): Promise<void> {
+        const logFailure = (error: unknown): void =>
+            this.logger.error(`Schema ${schema.name} of ${site.getId()} can't be applied`, error);
+
+        try {
+            await this.applyOne(site, schema, oldVersion);
+        } catch (error) {
+            logFailure(error);
+            const tables = schema.tables?.map(({ name }) => name) ?? [];
+
+            site.getDb().lockTables(tables, async database => {
+                try {
+                    await this.applyOne(site, schema, oldVersion, database);
+                } catch (error) {
+                    logFailure(error);
+
+                    throw new CoreError(Translate.instant('core.errorupdatetables'));
+                }
+            });
+        }
     }
 }
 
