@@ -6,7 +6,7 @@ import { expect, test } from './kit/test';
 
 test('Somebody who has signed in finds the app again, even without a connection', async ({ app }) => {
     await app.signIn();
-    await expect(app.page).toHaveTitle('Tavisk');
+    await expect(app.page).toHaveTitle('Tavisk App');
     await expect(app.page.getByText('Wetland Ecology').first()).toBeVisible();
     await app.takeScreenshot('start');
 
@@ -105,4 +105,20 @@ test('A new version of the app replaces the old one as a whole', async ({ app, c
     await setOffline(true);
     await page.reload();
     await expectTab('Front door');
+});
+
+test('Browsers offer to keep the app on the home screen, in the colours that it has', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+
+    const browser = await page.context().newCDPSession(page);
+    const { installabilityErrors } = await browser.send('Page.getInstallabilityErrors');
+    // Tests run in windows that leave nothing behind, which nothing can be kept from.
+    expect(installabilityErrors.filter(({ errorId }) => errorId !== 'in-incognito')).toEqual([]);
+
+    const bar = page.locator('meta[name="theme-color"]');
+    await expect(bar).toHaveAttribute('content', '#fff');
+    await app.configure({ forceColorScheme: 'dark' });
+    await app.open();
+    await expect(bar).toHaveAttribute('content', '#1a1d27');
 });

@@ -3,6 +3,8 @@ import { createHash } from 'node:crypto';
 import { cpSync, existsSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { brandApp } from './brand';
+import { findMistakes, readConfiguration } from './configuration';
 import { findFiles, ROOT } from './files';
 import { generate } from './generate';
 import { joinStartScripts } from './join-scripts';
@@ -23,6 +25,8 @@ const SOURCES = [
     ...['generated/start.ts', 'generated/features.ts', 'generated/initializers.ts'],
 ];
 const SETTINGS = [
+    'tools/accent.ts',
+    'tools/brand.ts',
     'tools/join-scripts.ts',
     'tools/policy.ts',
     'tools/preload.ts',
@@ -41,6 +45,11 @@ export async function build(): Promise<void> {
 
     if (isFresh()) {
         return;
+    }
+
+    const mistakes = findMistakes(readConfiguration());
+    if (mistakes.length) {
+        throw new Error(`src/assets/config.json can't work:\n${mistakes.join('\n')}`);
     }
 
     const start = new Date();
@@ -68,6 +77,7 @@ export async function build(): Promise<void> {
 
 /** Adds what the bundler doesn't know of: what to load early, what may run, and the list of files. */
 export async function finishBuild(folder: string): Promise<void> {
+    await brandApp(folder, readConfiguration());
     await joinStartScripts(folder);
     preloadFirstPage(folder);
     protectPage(folder);

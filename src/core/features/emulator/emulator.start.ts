@@ -20,6 +20,7 @@ import { CoreSecureStore } from '@core/native/secure-store';
 import { CoreSplashScreen } from '@core/native/splash-screen';
 import { CoreZip } from '@core/native/zip';
 import { onAppStart } from '@core/utils/feature';
+import { colorWindowBar } from './classes/window-bar';
 import { CameraMock } from './services/camera';
 import { ClipboardMock } from './services/clipboard';
 import { DatabaseMock } from './services/database';
@@ -64,5 +65,8 @@ export const CoreEmulatorModule = makeEnvironmentProviders([
     { provide: CoreSecureStore, useExisting: SecureStoreMock },
     { provide: CoreSplashScreen, useExisting: SplashScreenMock },
     { provide: CoreZip, useExisting: ZipMock },
-    onAppStart(() => CoreEmulatorHelper.prepareForAccounts()),
+    onAppStart(() => {
+        CoreEmulatorHelper.prepareForAccounts();
+        colorWindowBar();
+    }),
 ]);
