@@ -3,6 +3,7 @@ import { Component, inject, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { CoreLoader } from '@core/classes/loader/loader';
 import { ITEM_LIST_PARTS } from '@core/components/item-list/item-list';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreExternalContentDirective } from '@core/directives/external-content';
@@ -54,6 +55,14 @@ export class AddonBadgesUserBadgesPage implements OnInit {
         ]),
         AddonBadgesUserBadgesPage,
     );
+    protected readonly loader = new CoreLoader({
+        list: this.badges,
+        forget: () => {
+            const { COURSE_ID, USER_ID } = this.badges.getSource();
+
+            return AddonBadges.invalidateUserBadges(COURSE_ID, USER_ID);
+        },
+    });
     protected readonly component = BADGES_COMPONENT;
     protected readonly now = CoreTimeUtils.now() / 1000;
 
@@ -69,13 +78,4 @@ export class AddonBadgesUserBadgesPage implements OnInit {
             );
         }
     }
-
-    protected readonly read = async (isRefresh: boolean): Promise<void> => {
-        const { COURSE_ID, USER_ID } = this.badges.getSource();
-
-        if (isRefresh) {
-            await ignoreErrors(AddonBadges.invalidateUserBadges(COURSE_ID, USER_ID));
-        }
-        await this.badges.reload();
-    };
 }

@@ -2,6 +2,7 @@ import { Component, inject, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { CoreLoader } from '@core/classes/loader/loader';
 import { ITEM_LIST_PARTS } from '@core/components/item-list/item-list';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -9,10 +10,8 @@ import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { LEARNING_PLANS_PATH } from '@core/site-protocol/competency';
-import { ignoreErrors } from '@core/utils/promises';
 import { AddonCompetencyPlansSource } from '../../classes/plans-source';
 import { AddonCompetencyHelper } from '../../services/competency-helper';
 import type { LearningPlan } from '../../services/types';
@@ -31,9 +30,15 @@ export class AddonCompetencyPlanListPage implements OnInit {
         AddonCompetencyPlanListPage,
     );
 
+    protected readonly loader = new CoreLoader({
+        list: this.plans,
+        forget: () => this.plans.getSource().invalidateCache(),
+        errorText: 'addon.competency.errorgetplans',
+        logView: () => this.logView(),
+    });
+
     /** Whose plans these are, unless they are the reader's own. */
     protected owner?: string;
-    private readonly logView = CoreTime.once(() => this.performLogView());
 
     ngOnInit(): void {
         void AddonCompetencyHelper.getOtherUser(this.plans.getSource().USER_ID).then(
@@ -41,19 +46,11 @@ export class AddonCompetencyPlanListPage implements OnInit {
         );
     }
 
-    protected readonly read = async (isRefresh: boolean): Promise<void> => {
-        if (isRefresh) {
-            await ignoreErrors(this.plans.getSource().invalidateCache());
-        }
-        await this.plans.reload();
-        this.logView();
-    };
-
     protected getStatusName({ status }: LearningPlan): string {
         return AddonCompetencyHelper.getPlanStatusName(status);
     }
 
-    private performLogView(): void {
+    private logView(): void {
         const userId = this.plans.getSource().USER_ID ?? CoreSites.getCurrentSiteUserId();
 
         void CoreAnalytics.logEvent({

@@ -1,5 +1,6 @@
 import { Directive, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
+import type { ShowContent } from '@core/classes/loader/loader';
 import type { SyncResult } from '@core/classes/outbox/outbox';
 import { CoreConstants } from '@core/constants';
 import { CoreSites } from '@core/services/sites';
@@ -10,7 +11,7 @@ import { waitBriefly } from '@core/utils/wait-briefly';
 import { CoreCourse } from '../services/course';
 import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
 import type { CoreCourseActivitySyncBaseProvider } from './activity-sync';
-import { CoreCourseModuleMainResourceComponent, type ShowContent } from './main-resource-component';
+import { CoreCourseModuleMainResourceComponent } from './main-resource-component';
 
 /** What the user does on a screen, as the service knows it that sends it. */
 export interface WorkOfScreen<Result extends SyncResult = SyncResult> {
@@ -79,15 +80,14 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
         if (!this.module) {
             return;
         }
-        if (refresh && this.showCompletion) {
-            await ignoreErrors(this.fetchModule());
-        }
 
-        await this.load(
-            refresh,
-            () => this.sendAndFetch(refresh, sync, showErrors),
-            () => this.refreshContent(sync),
-        );
+        await this.load(refresh, async isRefresh => {
+            if (isRefresh && this.showCompletion) {
+                await ignoreErrors(this.fetchModule());
+            }
+
+            return this.sendAndFetch(isRefresh, sync, showErrors);
+        });
     }
 
     /** Reads the stored data again, with a spinner. */

@@ -1,4 +1,5 @@
 import { Directive, EventEmitter, inject, Input, type OnDestroy, type OnInit, Output } from '@angular/core';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreConstants } from '@core/constants';
 import { CoreCourses } from '@core/features/courses/services/courses';
@@ -27,6 +28,8 @@ const UPDATE_MODULE_DELAY = 10_000;
 
 const NOT_FOUND_CODES = ['invalidcoursemodule', 'invalidrecord', 'invalidrecordunknown', 'modulenotfound'];
 
+export type { ShowContent };
+
 export interface ResourceDownloadResult {
     failed: boolean;
     error?: unknown;
@@ -39,9 +42,6 @@ export interface ActivityAnalyticsOptions {
     name?: string;
     data?: Record<string, unknown>;
 }
-
-/** Puts on the screen what was read. */
-export type ShowContent = () => void;
 
 /** What the summary asks the screen to do when it closes. */
 interface SummaryResult {
@@ -65,10 +65,6 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     /** The activity has been read: the page shows its name. */
     @Output() readonly dataRetrieved = new EventEmitter<{ name?: string }>();
 
-    showLoading = true;
-
-    /** There is nothing to show: not even what an earlier visit read. */
-    loadFailed?: boolean;
     hasOffline = false;
     description?: string;
     currentStatus?: string;
@@ -87,6 +83,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     /** Name of the type, such as "page". */
     pluginName?: string;
 
+    protected readonly loader = new CoreLoader({ logView: () => this.finishSuccessfulFetch() });
     protected readonly courseContentsPage = inject(COURSE_CONTENTS_PAGE, { optional: true });
     protected fetchContentDefaultError = 'core.course.errorgetmodule';
     protected isCurrentView = false;
@@ -103,14 +100,25 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         }
     }, UPDATE_MODULE_DELAY);
 
-    /** What an older load reads comes too late, and so does everything once the screen is closed. */
-    private newestLoad = 0;
     private newestModule = 0;
     private statusObserver?: ListenerHandle;
     private readonly completionObservers: ListenerHandle[] = [];
 
     constructor(loggerName = 'CoreCourseModuleMainResourceComponent') {
         this.logger = CoreLogger.getInstance(loggerName);
+    }
+
+    get showLoading(): boolean {
+        return this.loader.isWaiting;
+    }
+
+    set showLoading(isWaiting: boolean) {
+        this.loader.isWaiting = isWaiting;
+    }
+
+    /** There is nothing to show: not even what an earlier visit read. */
+    get loadFailed(): boolean {
+        return this.loader.hasFailed && !this.loader.isLoaded;
     }
 
     async ngOnInit(): Promise<void> {
@@ -206,18 +214,14 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
 
     async loadContent(refresh = false): Promise<void> {
         if (this.module) {
-            await this.load(
-                refresh,
-                async () => {
-                    if (refresh) {
-                        // It tells the type of the files and their names.
-                        await ignoreErrors(this.fetchModule());
-                    }
+            await this.load(refresh, async isRefresh => {
+                if (isRefresh) {
+                    // It tells the type of the files and their names.
+                    await ignoreErrors(this.fetchModule());
+                }
 
-                    return this.fetchContent(refresh);
-                },
-                () => this.refreshContent(),
-            );
+                return this.fetchContent(isRefresh);
+            });
         }
     }
 
@@ -249,40 +253,20 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         );
     }
 
-    protected async load(
-        refresh: boolean,
-        fetch: () => Promise<ShowContent>,
-        retry: () => Promise<void>,
-    ): Promise<void> {
-        const load = ++this.newestLoad;
-        const isOutdated = (): boolean => this.isDestroyed || load !== this.newestLoad;
+    protected async load(refresh: boolean, fetch: (refresh: boolean) => Promise<ShowContent>): Promise<void> {
+        this.loader.errorText = this.fetchContentDefaultError;
+        await this.loader.run(async () => {
+            try {
+                return await fetch(refresh);
+            } catch (error) {
+                if (refresh || CoreSites.getCurrentSite()?.isOfflineDisabled() || !this.isNotFoundError(error)) {
+                    throw error;
+                }
+                await this.invalidateStoredContent();
 
-        try {
-            const show = await fetch();
-            if (isOutdated()) {
-                return;
+                return fetch(true);
             }
-
-            show();
-            this.loadFailed = false;
-            this.finishSuccessfulFetch();
-        } catch (error) {
-            if (isOutdated()) {
-                return;
-            }
-            if (!refresh && !CoreSites.getCurrentSite()?.isOfflineDisabled() && this.isNotFoundError(error)) {
-                await retry();
-
-                return;
-            }
-
-            this.loadFailed ??= true;
-            void CoreDomUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
-        } finally {
-            if (!isOutdated()) {
-                this.showLoading = false;
-            }
-        }
+        });
     }
 
     protected async invalidateStoredContent(): Promise<void> {

@@ -1,9 +1,10 @@
-import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
-import { CoreItemListComponent, ITEM_LIST_PARTS } from '@core/components/item-list/item-list';
+import { CoreLoader } from '@core/classes/loader/loader';
+import { ITEM_LIST_PARTS } from '@core/components/item-list/item-list';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -13,7 +14,6 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
-import { ignoreErrors } from '@core/utils/promises';
 import {
     AddonModAssignListFilterName,
     AddonModAssignSubmissionsSource,
@@ -48,10 +48,26 @@ const TITLES: Record<string, string> = {
     styleUrl: './submission-list.scss',
 })
 export class AddonModAssignSubmissionListPage implements OnDestroy, OnInit {
-    @ViewChild(CoreItemListComponent) protected list?: CoreItemListComponent<AssignListedSubmission>;
-
     title = '';
     submissions?: CoreListItemsManager<AssignListedSubmission, AddonModAssignSubmissionsSource>;
+
+    protected readonly loader = new CoreLoader<{ groupId: number }>({
+        choice: { groupId: 0 },
+        read: async ({ groupId }) => {
+            const source = this.source!;
+
+            source.groupId = groupId;
+            await source.loadAssignment(true);
+
+            return () => {
+                // A group that is gone was replaced by another.
+                this.loader.choice.groupId = source.groupId;
+                this.logView();
+            };
+        },
+        forget: async () => this.source?.invalidateCache(),
+        errorText: 'Error getting assigment data.',
+    });
 
     private listeners: ListenerHandle[] = [];
     private stopListening?: () => void;
@@ -77,7 +93,7 @@ export class AddonModAssignSubmissionListPage implements OnDestroy, OnInit {
                 status,
             ]);
 
-            source.groupId = CoreNavigator.getRouteNumberParam('groupId', { route }) ?? 0;
+            this.loader.choice.groupId = CoreNavigator.getRouteNumberParam('groupId', { route }) ?? 0;
             this.submissions = new CoreListItemsManager<AssignListedSubmission, AddonModAssignSubmissionsSource>(
                 source,
                 route,
@@ -98,23 +114,16 @@ export class AddonModAssignSubmissionListPage implements OnDestroy, OnInit {
         this.stopListening?.();
     }
 
-    protected readonly read = (isRefresh: boolean): Promise<void> => this.fetchAssignment(isRefresh, true);
-
     protected async changeGroup(groupId: number): Promise<void> {
-        const { list, submissions } = this;
-
-        this.source!.groupId = groupId;
-        if (list && submissions) {
-            list.loaded = false;
-            await list.load(() => submissions.reload());
-        }
+        await this.loader.choose({ groupId });
+        this.source!.groupId = this.loader.choice.groupId;
     }
 
     private listen(): void {
         const siteId = CoreSites.getCurrentSiteId();
         const followSync = ({ context }: AssignSyncEventData): void => {
-            if (this.list?.loaded && context !== SUBMISSION_LIST_CONTEXT) {
-                void this.list.load(() => this.fetchAssignment(true, false));
+            if (context !== SUBMISSION_LIST_CONTEXT) {
+                void this.loader.setOutdated();
             }
         };
 
@@ -122,12 +131,8 @@ export class AddonModAssignSubmissionListPage implements OnDestroy, OnInit {
             CoreEvents.on(
                 AddonModAssignProvider.GRADED_EVENT,
                 ({ assignmentId, userId }) => {
-                    if (
-                        this.list?.loaded &&
-                        assignmentId === this.source?.assign?.id &&
-                        userId === CoreSites.getCurrentSiteUserId()
-                    ) {
-                        void this.list.refresh();
+                    if (assignmentId === this.source?.assign?.id && userId === CoreSites.getCurrentSiteUserId()) {
+                        void this.loader.setOutdated();
                     }
                 },
                 siteId,
@@ -135,16 +140,6 @@ export class AddonModAssignSubmissionListPage implements OnDestroy, OnInit {
             CoreEvents.on(AddonModAssignSyncProvider.AUTO_SYNCED, followSync, siteId),
             CoreEvents.on(AddonModAssignSyncProvider.MANUAL_SYNCED, followSync, siteId),
         ];
-    }
-
-    private async fetchAssignment(isRefresh: boolean, sync: boolean): Promise<void> {
-        const { source } = this;
-
-        if (isRefresh) {
-            await ignoreErrors(source?.invalidateCache());
-        }
-        await source?.loadAssignment(sync);
-        this.logView();
     }
 
     private logView(): void {

@@ -1,9 +1,9 @@
 import { Component } from '@angular/core';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { CoreLoader } from '@core/classes/loader/loader';
 import { ITEM_LIST_PARTS } from '@core/components/item-list/item-list';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
-import { ignoreErrors } from '@core/utils/promises';
 import { CoreGradesCoursesManager } from '../../classes/courses-manager';
 import { CoreGradesCoursesSource } from '../../classes/courses-source';
 import { CoreGrades } from '../../services/grades';
@@ -21,10 +21,9 @@ export class CoreGradesCoursesPage {
         CoreGradesCoursesPage,
     );
 
-    protected readonly read = async (isRefresh: boolean): Promise<void> => {
-        if (isRefresh) {
-            await ignoreErrors(CoreGrades.invalidateCoursesGradesData());
-        }
-        await this.courses.reload();
-    };
+    protected readonly loader = new CoreLoader({
+        list: this.courses,
+        forget: () => CoreGrades.invalidateCoursesGradesData(),
+        errorText: 'Error loading courses',
+    });
 }

@@ -1,0 +1,267 @@
+import { DestroyRef, inject } from '@angular/core';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { ignoreErrors } from '@core/utils/promises';
+
+/** Puts on the screen what was read. */
+export type ShowContent = () => void;
+
+/** `CorePages` or `CoreListItemsManager`. */
+export interface PagedList<Choice> {
+    readonly items: unknown[];
+    readonly completed: boolean;
+
+    /** Reads the next page. */
+    load(choice: Choice): Promise<ShowContent | void>;
+
+    /** Reads the first page, which takes the place of all others. */
+    reload(choice: Choice): Promise<ShowContent | void>;
+}
+
+export interface LoaderOptions<Choice> {
+    /** The list that is shown, if it is one. */
+    list?: PagedList<Choice>;
+
+    /**
+     * Reads what is shown, and resolves with what puts it on the screen. Set no field before: a newer load may have begun, and
+     * then this one's answer comes too late. By default, it reads the first page of the list.
+     */
+    read?: (choice: Choice, isRefresh: boolean) => Promise<ShowContent | void>;
+
+    /** Forgets the stored answers that `read` uses, for a refresh. */
+    forget?: () => Promise<unknown>;
+
+    /** What is shown first, where the user can choose: a group, an order, a filter. */
+    choice?: Choice;
+
+    /** Text or language key of what the user is told when a failure has no words of its own. */
+    errorText?: string;
+
+    /** Tells the site what the user has seen. Runs once, after the first load that works. */
+    logView?: () => unknown;
+}
+
+export interface LoadOptions {
+    isRefresh?: boolean;
+
+    /** The app loads it by itself: nobody is interrupted when that fails. */
+    isQuiet?: boolean;
+}
+
+/**
+ * Loads what a page shows, or a part of it. The newest load wins, a failure leaves what is on the screen, and what comes after
+ * the page was left is silent. `core-loaded` shows all that. It is made where a component sets its fields:
+ *
+ *     protected readonly notes = new CorePages<Note>(page => AddonNotes.getPage(page));
+ *     protected readonly loader = new CoreLoader({ list: this.notes, forget: () => AddonNotes.invalidateNotes() });
+ */
+export class CoreLoader<Choice extends object = object> {
+    /** Whether the user waits: a spinner stands in place of the content. */
+    isWaiting = true;
+
+    /** Whether there is something to show, perhaps from an earlier load. */
+    isLoaded = false;
+
+    /** Whether the newest load has failed. */
+    hasFailed = false;
+
+    /** Whether the end of the list couldn't be loaded. */
+    hasMoreFailed = false;
+
+    /** What the controls show. It changes together with the content: see `choose`. */
+    choice: Choice;
+
+    /** Whether it belongs to something else on the page, and loads after it. */
+    isPart = false;
+
+    errorText: string;
+
+    private readonly parts: CoreLoader<Choice>[] = [];
+    private newest?: object;
+    private running?: Promise<boolean>;
+    private shownChoice: Choice;
+    private failedChoice?: Choice;
+    private isLogged = false;
+    private isLeft = false;
+    private isSeen = true;
+    private isOutdated = false;
+
+    constructor(private readonly options: LoaderOptions<Choice>) {
+        this.choice = this.shownChoice = options.choice ?? ({} as Choice);
+        this.errorText = options.errorText ?? 'core.errorloadingcontent';
+        inject(DestroyRef).onDestroy(() => (this.isLeft = true));
+    }
+
+    /** Whether the site has said that the list has no items. */
+    get isEmpty(): boolean {
+        const { list } = this.options;
+
+        return this.isLoaded && !!list && list.completed && !list.items.length;
+    }
+
+    get hasMore(): boolean {
+        const { list } = this.options;
+
+        return this.isLoaded && !!list && !list.completed;
+    }
+
+    /** Something that is secondary: it loads once the rest is there, for the same choice, and fails by itself. */
+    addPart(options: LoaderOptions<Choice>): CoreLoader<Choice> {
+        const part = new CoreLoader<Choice>(options);
+
+        part.isPart = true;
+        this.parts.push(part);
+
+        return part;
+    }
+
+    /** Loads it, unless that has begun already. */
+    async begin(): Promise<void> {
+        await (this.running ?? this.load());
+    }
+
+    /** Resolves with whether it is on the screen now. */
+    load({ isRefresh = false, isQuiet = false }: LoadOptions = {}): Promise<boolean> {
+        const { list, read = choice => list?.reload(choice) } = this.options;
+
+        return this.run(async () => read(this.choice, isRefresh), { isRefresh, isQuiet });
+    }
+
+    /** Reads the next page of the list. @param complete Runs afterwards, as `core-infinite-loading` wants it. */
+    async loadMore(complete?: () => void): Promise<void> {
+        // It may begin the list anew.
+        await this.running;
+
+        const load = this.newest;
+        const isLate = (): boolean => this.isLeft || load !== this.newest;
+        try {
+            const show = await this.options.list?.load(this.choice);
+            if (!isLate()) {
+                show?.();
+                this.hasMoreFailed = false;
+            }
+        } catch (error) {
+            if (!isLate()) {
+                this.hasMoreFailed = true;
+                this.tell(error);
+            }
+        }
+        complete?.();
+    }
+
+    /** Reads it again from the site. What is shown stays meanwhile. */
+    async refresh(refresher?: HTMLIonRefresherElement | null, isQuiet = false): Promise<void> {
+        await Promise.allSettled([this, ...this.parts].map(async ({ options }) => options.forget?.()));
+        await this.load({ isRefresh: true, isQuiet });
+        await refresher?.complete();
+    }
+
+    /** Shows something else, such as another group. When that can't be loaded, the choice goes back to what is shown. */
+    async choose(change: Partial<Choice>): Promise<boolean> {
+        this.choice = { ...this.choice, ...change };
+        this.isWaiting = true;
+
+        return this.load();
+    }
+
+    /** Tries again what has failed. */
+    async retry(): Promise<void> {
+        if (this.failedChoice && this.failedChoice !== this.choice) {
+            await this.choose(this.failedChoice);
+
+            return;
+        }
+
+        this.isWaiting ||= !this.isLoaded;
+        await this.load();
+    }
+
+    /** Something has changed on the site: what is shown is read again now, or when the user comes back to the page. */
+    async setOutdated(): Promise<void> {
+        this.isOutdated = this.isLoaded;
+        if (this.isOutdated && this.isSeen && !this.isLeft) {
+            this.isOutdated = false;
+            await this.refresh(undefined, true);
+        }
+    }
+
+    /** `core-loaded` tells whether the user sees it. */
+    setSeen(isSeen: boolean): void {
+        this.isSeen = isSeen;
+        if (isSeen && this.isOutdated) {
+            void this.setOutdated();
+        }
+    }
+
+    /** As `load`, for screens whose loads differ from each other. */
+    run(read: () => Promise<ShowContent | void>, options: LoadOptions = {}): Promise<boolean> {
+        return (this.running = this.show(read, options));
+    }
+
+    private async show(read: () => Promise<ShowContent | void>, options: LoadOptions): Promise<boolean> {
+        const load = (this.newest = {});
+        const { choice } = this;
+        const isLate = (): boolean => this.isLeft || load !== this.newest;
+
+        try {
+            const show = await read();
+            if (isLate()) {
+                return false;
+            }
+
+            show?.();
+            this.succeed(choice, options);
+        } catch (error) {
+            if (isLate()) {
+                return false;
+            }
+
+            this.fail(choice);
+            if (!options.isQuiet) {
+                this.tell(error);
+            }
+        }
+
+        this.isWaiting = false;
+
+        return !this.hasFailed;
+    }
+
+    private succeed(choice: Choice, { isRefresh }: LoadOptions): void {
+        const isOther = choice !== this.shownChoice;
+
+        this.isLoaded = true;
+        this.hasFailed = this.hasMoreFailed = false;
+        this.shownChoice = choice;
+        this.failedChoice = undefined;
+        this.parts.forEach(part => {
+            // What it shows belongs to the choice before.
+            part.isLoaded &&= !isOther;
+            part.isWaiting = !part.isLoaded;
+            part.choice = choice;
+            void part.load({ isRefresh });
+        });
+
+        if (!this.isLogged) {
+            this.isLogged = true;
+            void ignoreErrors(Promise.resolve().then(this.options.logView));
+        }
+    }
+
+    private fail(choice: Choice): void {
+        this.hasFailed = true;
+        this.failedChoice = choice;
+        if (this.isLoaded) {
+            this.choice = this.shownChoice;
+        }
+    }
+
+    /** What is secondary says it in its place only. */
+    private tell(error: unknown): void {
+        if (!this.isPart) {
+            void CoreDomUtils.showErrorModalDefault(error, this.errorText, true);
+        }
+    }
+}
+
+/** For what doesn't care what can be chosen. */
+export type AnyLoader = Omit<CoreLoader, 'addPart' | 'choice' | 'choose'>;

@@ -1,0 +1,113 @@
+import {
+    booleanAttribute,
+    Component,
+    ElementRef,
+    type EmbeddedViewRef,
+    inject,
+    Input,
+    type OnDestroy,
+    type OnInit,
+    type TemplateRef,
+    ViewChild,
+} from '@angular/core';
+import type { AnyLoader } from '@core/classes/loader/loader';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { PAGE_PARTS } from '@core/components/parts';
+
+/**
+ * Shows what a `CoreLoader` loads, and has it begin: a spinner, then the content; or that it failed, with a way to try again.
+ * A page gets its refresher from it, and a list its empty state and its next pages.
+ *
+ *     <core-loaded [by]="loader" emptyIcon="fas-note-sticky" emptyText="addon.notes.nonotes">
+ *         @for (note of notes.items; track note.id) { … }
+ *     </core-loaded>
+ */
+@Component({
+    selector: 'core-loaded',
+    imports: [
+        CoreEmptyBoxComponent,
+        CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+        PAGE_PARTS,
+    ],
+    template: `
+        <ng-template #refresherTemplate>
+            <ion-refresher slot="fixed" (ionRefresh)="by.refresh($event.target)">
+                <ion-refresher-content [attr.aria-label]="'core.refresh' | translate" />
+            </ion-refresher>
+        </ng-template>
+        <core-loading [hideUntil]="!by.isWaiting" [fullscreen]="!by.isPart">
+            @if (by.hasFailed && (by.isLoaded || by.isPart)) {
+                <div class="core-loaded-failure" role="status">
+                    <p>{{ 'core.errorloadingcontent' | translate }}</p>
+                    <ion-button fill="clear" [core-action]="() => by.retry()">
+                        {{ 'core.tryagain' | translate }}
+                    </ion-button>
+                </div>
+            } @else if (by.hasFailed) {
+                <core-load-error [retry]="() => by.retry()" />
+            }
+            <div class="core-loaded-content" [hidden]="!by.isLoaded">
+                <ng-content />
+                @if ((isEmpty && by.isLoaded) || by.isEmpty) {
+                    <core-empty-box [icon]="emptyIcon" [message]="emptyText | translate" />
+                }
+                <core-infinite-loading
+                    [enabled]="by.hasMore"
+                    [error]="by.hasMoreFailed"
+                    (action)="by.loadMore($event)"
+                />
+            </div>
+        </core-loading>
+    `,
+    styleUrl: './loaded.scss',
+})
+export class CoreLoadedComponent implements OnDestroy, OnInit {
+    @Input({ required: true }) by!: AnyLoader;
+
+    /** What stands in place of an empty list. The text is a language key. */
+    @Input() emptyIcon = 'fas-inbox';
+    @Input() emptyText = '';
+
+    /** Whether the site has nothing to show, where the loader has no list that knows it. */
+    @Input({ transform: booleanAttribute }) isEmpty = false;
+
+    /** False where the page around has a refresher of its own. */
+    @Input({ transform: booleanAttribute }) refresher = true;
+
+    @ViewChild('refresherTemplate', { static: true }) protected refresherTemplate!: TemplateRef<unknown>;
+
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private refresherView?: EmbeddedViewRef<unknown>;
+    private readonly view = new IntersectionObserver(entries => this.by.setSeen(!!entries.at(-1)?.isIntersecting));
+
+    ngOnInit(): void {
+        if (this.by.isPart) {
+            return;
+        }
+
+        this.view.observe(this.element);
+        if (this.refresher) {
+            this.addRefresher();
+        }
+        void this.by.begin();
+    }
+
+    ngOnDestroy(): void {
+        this.view.disconnect();
+        this.refresherView?.rootNodes.forEach((node: ChildNode) => node.remove());
+        this.refresherView?.destroy();
+    }
+
+    /** The kit wants it right below the page's content. */
+    private addRefresher(): void {
+        const view = (this.refresherView = this.refresherTemplate.createEmbeddedView(undefined));
+
+        view.detectChanges();
+        this.element.closest('ion-content')?.prepend(...view.rootNodes);
+    }
+}
