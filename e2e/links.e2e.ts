@@ -68,7 +68,7 @@ test('A link can belong to another account, or to a site that is new on the devi
     await expect(page).toHaveURL(/\/main\/home\/dashboard$/);
 
     await openLink(app, site.url.replace('//', '//student@') + COURSE);
-    await expect(dialog).toContainText('another site');
+    await expect(dialog).toContainText('another account: Maya Okafor');
     await dialog.getByRole('button', { name: 'Cancel' }).click();
     await expect(dialog).toHaveCount(0);
     await expect(page).toHaveURL(/\/main\/home\/dashboard$/);
@@ -83,7 +83,37 @@ test('A link can belong to another account, or to a site that is new on the devi
     await expect(page.locator('page-core-login-sites')).toHaveCount(0);
 
     await openLink(app, `${oldSite.url}/course/view.php?id=2`);
+    await expect(dialog).toContainText('no account in this app yet');
     await dialog.getByRole('button', { name: 'OK' }).click();
     await expect(page.getByRole('textbox', { name: 'Password' })).toBeVisible();
     await expect(page).toHaveURL(/\/login\/credentials/);
+});
+
+test('No link signs somebody in as a stranger, or leads a password to one', async ({ app, site }) => {
+    const { page } = app;
+    const dialog = page.getByRole('alertdialog');
+    await app.open('/login/credentials?siteUrl=https%3A%2F%2Fschool.evil.example&siteConfig=x');
+    await expect(dialog).toContainText('not made for that site');
+    await dialog.getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByRole('textbox', { name: 'Password' })).toBeVisible();
+    await expect(page).not.toHaveURL(/evil/);
+
+    const token = site.sessions.getToken(site.users.first({ username: 'teacher' })!);
+    await page.evaluate(
+        url => void (window as unknown as { handleOpenURL(url: string): unknown }).handleOpenURL(url),
+        `rirarodazuzu://${site.url}?token=${token}`,
+    );
+    await expect(dialog).toContainText('signs you in as');
+    await dialog.getByRole('button', { name: 'Cancel' }).click();
+    await expect(dialog).toHaveCount(0);
+    await expect(page).toHaveURL(/login/);
+
+    // A link that acts asks, also when nobody has tapped it.
+    await app.fillSignIn('student');
+    const answer = `${site.url}/report/insights/action.php?action=incorrectlyflagged&predictionid=1`;
+    await page.goto(`/main?urlToOpen=${encodeURIComponent(answer)}`);
+    await expect(dialog).toContainText('Incorrectly flagged');
+    await dialog.getByRole('button', { name: 'Cancel' }).click();
+    await expect(dialog).toHaveCount(0);
+    expect(site.calls.filter(({ name }) => name === 'report_insights_action_executed')).toEqual([]);
 });

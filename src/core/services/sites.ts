@@ -31,6 +31,7 @@ import { isSameAddress } from './sites/addresses';
 import { checkRequiredMinimumVersion } from './sites/application';
 import * as check from './sites/check';
 import * as finder from './sites/finder';
+import { refuseOtherSites } from './sites/fixed-sites';
 import { CoreSiteInfoCronHandler } from './sites/info-cron';
 import { findAccountsOfUrl, findRootUrl } from './sites/lookup';
 import { getReadingStrategyPreSets } from './sites/reading-strategy';
@@ -199,7 +200,9 @@ export class CoreSitesProvider {
     }
 
     /** Asks the site for a token. Rejects with the site's `errorcode` when it refuses the user. */
-    getUserToken(siteUrl: string, username: string, password: string): Promise<SiteUserToken> {
+    async getUserToken(siteUrl: string, username: string, password: string): Promise<SiteUserToken> {
+        await refuseOtherSites(siteUrl);
+
         return getUserToken(siteUrl, username, password);
     }
 
@@ -216,6 +219,8 @@ export class CoreSitesProvider {
         login = true,
         oauthId?: string | number,
     ): Promise<string> {
+        await refuseOtherSites(siteUrl);
+
         const visitor = CoreSitesFactory.makeSite(undefined, siteUrl, token, undefined, privateToken);
         const info = await visitor.fetchSiteInfo();
         const verdict = this.isValidOrvelaVersion(info);

@@ -5,6 +5,7 @@ import { useAccounts } from '../../testing/unit/account';
 import { FakeSite } from '../../testing/unit/fake-site';
 import { CoreApp } from './app';
 import { CoreNavigator } from './navigator';
+import { agreeToSite } from './site-gate';
 import { CoreSites } from './sites';
 import { CoreCustomURLSchemes, type CoreCustomURLSchemesHandleError } from './urlschemes';
 import { CoreURLSchemesSignIn } from './urlschemes/sign-in';
@@ -122,26 +123,36 @@ describe('CoreCustomURLSchemes', () => {
     });
 
     describe('with a site', () => {
-        it('and a token, adds the account and opens the page, if the user agrees', async () => {
-            const page = `${other.url}/view.php?id=2`;
-            const url = `${other.url}?token=bo-token-2&privateToken=p&redirect=${page}`;
-            const refused = fail(url);
-            await clickAlert('Cancel');
-            await refused;
-            expect(await CoreSites.getSiteIdsFromUrl(other.url)).toEqual([]);
+        it.each([true, false])(
+            'and a token, says whose account it opens and asks (signed in: %s)',
+            async isSignedIn => {
+                if (!isSignedIn) {
+                    await CoreSites.logout();
+                }
+                const page = `${other.url}/view.php?id=2`;
+                const url = `${other.url}?token=bo-token-2&privateToken=p&redirect=${page}`;
+                const refused = fail(url);
+                const question = await vi.waitUntil(() => document.querySelector('ion-alert .alert-message'));
+                expect(question.textContent).toContain(`as Bo Lind at ${host}`);
+                await clickAlert('Cancel');
+                await refused;
+                expect(await CoreSites.getSiteIdsFromUrl(other.url)).toEqual([]);
 
-            const accepted = handle(url);
-            await clickAlert('OK');
-            await accepted;
+                const accepted = handle(url);
+                await clickAlert('Sign in');
+                await accepted;
 
-            const [siteId] = await CoreSites.getSiteIdsFromUrl(other.url);
-            expect(getHomeOptions()).toEqual({ siteId, params: { urlToOpen: page } });
-            expect((await CoreSites.getSite(siteId)).getInfo()).toMatchObject({ username: 'bo' });
-        });
+                const [siteId] = await CoreSites.getSiteIdsFromUrl(other.url);
+                expect(getHomeOptions()).toEqual({ siteId, params: { urlToOpen: page } });
+                expect((await CoreSites.getSite(siteId)).getInfo()).toMatchObject({ username: 'bo' });
+            },
+        );
 
         it('never gives its token to the current site', async () => {
             await CoreSites.logout();
-            await handle(`${host}?token=bo-token-2`);
+            const going = handle(`${host}?token=bo-token-2`);
+            await clickAlert('Sign in');
+            await going;
 
             expect(network.requests.length).toBeGreaterThan(1);
             expect(network.requests.filter(({ url }) => url.startsWith(server.url))).toEqual([]);
@@ -196,6 +207,7 @@ describe('CoreCustomURLSchemes', () => {
             await CoreSites.logout();
             other.publicConfig = { typeoflogin: LOGIN_TYPES.BROWSER, launchurl: `${other.url}/launch.php` };
             const page = `${other.url}/a.php`;
+            agreeToSite(other.url);
             await handle(`${host}?redirect=${page}`);
 
             expect(signInFeature.confirmAndOpenBrowserForSSOLogin).toHaveBeenCalledExactlyOnceWith(

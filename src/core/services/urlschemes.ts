@@ -10,6 +10,7 @@ import { CoreFeatures } from '@core/utils/feature';
 import { isWebServiceError } from '@core/utils/site-refusals';
 import { CoreApp, type SiteRedirectData } from './app';
 import { CoreNavigator } from './navigator';
+import { acceptToken, enterAccount, enterSite } from './site-gate';
 import { CoreSites } from './sites';
 import type { SiteCheckResult } from './sites/types';
 import { CoreURLSchemesSignIn } from './urlschemes/sign-in';
@@ -211,11 +212,6 @@ export class CoreCustomURLSchemesProvider {
 
     /** Signs in with the token, and goes where the address leads. */
     private async goToNewSite(data: CustomURLSchemeData): Promise<void> {
-        // Whoever has signed in in the browser wants the account. Anybody can write a link with a token.
-        if (!data.isSSOToken && data.token !== CoreSites.getCurrentSite()?.getToken()) {
-            await confirmLeavingSite();
-        }
-
         const modal = await CoreDomUtils.showModalLoading();
         let siteId: string | undefined;
 
@@ -255,6 +251,10 @@ export class CoreCustomURLSchemesProvider {
             data.siteUrl = siteUrl;
             await CoreSites.checkApplication(config);
         }
+        // The app has asked for those of a sign-in in the browser.
+        if (!isSSOToken) {
+            await acceptToken(data.siteUrl, token);
+        }
 
         return CoreSites.newSite(
             data.siteUrl,
@@ -272,6 +272,8 @@ export class CoreCustomURLSchemesProvider {
         if (siteId) {
             return this.openStoredSite(siteId, data);
         }
+
+        await enterSite(data.siteUrl, CoreSites.isLoggedIn());
 
         const modal = await CoreDomUtils.showModalLoading();
         let check: SiteCheckResult;
@@ -294,7 +296,7 @@ export class CoreCustomURLSchemesProvider {
         }
 
         if (!CoreSites.isCurrentSite(siteId) || !CoreSites.isLoggedIn()) {
-            await confirmLeavingSite();
+            await enterAccount(siteId);
             await CoreNavigator.navigateToSiteHome({
                 siteId,
                 params: CoreObject.withoutEmpty({ urlToOpen: redirect }),
@@ -312,19 +314,19 @@ export class CoreCustomURLSchemesProvider {
         const isBrowserNeeded = SignIn.isSSOLoginNeeded(code);
         const params = { siteUrl, username: data.username, urlToOpen: data.redirect, siteConfig: config };
 
-        if (CoreSites.isLoggedIn()) {
-            await confirmLeavingSite();
+        // The site can have another address than the link has told.
+        await enterSite(siteUrl);
 
-            const isRestarting =
-                !isBrowserNeeded &&
-                (await CoreSites.logoutForRedirect(CoreConstants.NO_SITE_ID, {
-                    redirectPath: '/login/credentials',
-                    redirectOptions: { params },
-                }));
+        const isRestarting =
+            CoreSites.isLoggedIn() &&
+            !isBrowserNeeded &&
+            (await CoreSites.logoutForRedirect(CoreConstants.NO_SITE_ID, {
+                redirectPath: '/login/credentials',
+                redirectOptions: { params },
+            }));
 
-            if (isRestarting) {
-                return;
-            }
+        if (isRestarting) {
+            return;
         }
 
         if (isBrowserNeeded) {
@@ -362,11 +364,4 @@ function withProtocol(url: string): string {
 
 function withoutTokens(url: string): string {
     return url.replace(/(token=)[^&#]*/gi, '$1');
-}
-
-/** Rejects when the user wants to stay. */
-async function confirmLeavingSite(): Promise<void> {
-    if (CoreSites.isLoggedIn()) {
-        await CoreDomUtils.showConfirm(Translate.instant('core.contentlinks.confirmurlothersite'));
-    }
 }

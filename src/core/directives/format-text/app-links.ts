@@ -2,6 +2,7 @@ import type { CoreSite } from '@core/classes/site/site';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { NgZone } from '@core/singletons/angular';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreEvents } from '@core/singletons/events';
@@ -39,15 +40,22 @@ async function openAppLink(
     const confirmation = element.getAttribute('data-app-url-confirm');
     const mustRefresh = element.getAttribute('data-app-url-resume-action') === 'refresh';
 
+    const address = new URL(url, `${site.getURL()}/`).href;
+
     if (confirmation) {
         try {
-            await CoreDomUtils.showConfirm(Translate.instant(confirmation));
+            // Whoever wrote the text wrote the question too, and could speak as the app.
+            await CoreDomUtils.showConfirm(
+                Translate.instant('core.textasks', {
+                    question: CoreTextUtils.escapeHTML(Translate.instant(confirmation), false),
+                    address: CoreTextUtils.escapeHTML(address),
+                }),
+            );
         } catch {
             return;
         }
     }
 
-    const address = new URL(url, `${site.getURL()}/`).href;
     if (element.getAttribute('data-open-in') === 'app') {
         await site.openInAppWithAutoLogin(address);
         if (mustRefresh && refreshContext) {

@@ -1,5 +1,6 @@
 import type { Routes } from '@angular/router';
 import { CoreLoginHasSitesGuard } from './guards/has-sites';
+import { siteGateGuard } from './guards/site-gate';
 import { CoreLoginCredentialsLazyModule } from './pages/credentials/credentials.routes';
 import { CoreLoginHelper } from './services/login-helper';
 
@@ -15,14 +16,16 @@ export const routes: Routes = [
         loadComponent: async () => (await import('./pages/site/site')).CoreLoginSitePage,
     },
     // The first page of newcomers comes with the app's own script.
-    { path: 'credentials', children: CoreLoginCredentialsLazyModule },
+    { path: 'credentials', canActivate: [siteGateGuard], children: CoreLoginCredentialsLazyModule },
     { path: 'reconnect', loadChildren: () => CoreLoginHelper.getReconnectRouteModule() },
     {
         path: 'emailsignup',
+        canActivate: [siteGateGuard],
         loadComponent: async () => (await import('./pages/email-signup/email-signup')).CoreLoginEmailSignupPage,
     },
     {
         path: 'forgottenpassword',
+        canActivate: [siteGateGuard],
         loadComponent: async () =>
             (await import('./pages/forgotten-password/forgotten-password')).CoreLoginForgottenPasswordPage,
     },

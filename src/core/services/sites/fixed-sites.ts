@@ -1,5 +1,7 @@
+import { CoreErrorWithOptions } from '@core/classes/errors/errorwithoptions';
 import { type ConfiguredSite, CoreConstants } from '@core/constants';
 import { CoreConfig } from '@core/services/config';
+import { Translate } from '@core/singletons/translate';
 import { CoreUrl } from '@core/singletons/url';
 
 /** The app's setting that holds 1 while the user wants to see staging sites. */
@@ -16,4 +18,11 @@ export async function isAllowedByFixedSites(siteUrl: string): Promise<boolean> {
     const sites = await getFixedSites();
 
     return !sites.length || sites.some(site => CoreUrl.sameDomainAndPath(siteUrl, site.url));
+}
+
+/** Rejects for sites that the app isn't for, before they get a password or an account here. */
+export async function refuseOtherSites(siteUrl: string): Promise<void> {
+    if (!(await isAllowedByFixedSites(siteUrl))) {
+        throw new CoreErrorWithOptions(Translate.instant('core.login.sitenotallowed'));
+    }
 }

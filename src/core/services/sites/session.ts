@@ -1,16 +1,14 @@
 import { CoreError } from '@core/classes/errors/error';
-import { CoreErrorWithOptions } from '@core/classes/errors/errorwithoptions';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreApp } from '@core/services/app';
 import { CoreConfig } from '@core/services/config';
 import { CORE_SITE_CURRENT_SITE_ID_CONFIG } from '@core/services/database/sites';
 import { CoreEvents } from '@core/singletons/events';
 import type { CoreLogger } from '@core/singletons/logger';
-import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { followSiteClock } from '@core/utils/site-clock';
 import type { SiteAccounts } from './accounts';
-import { isAllowedByFixedSites } from './fixed-sites';
+import { refuseOtherSites } from './fixed-sites';
 import type { LogoutOptions, SiteRedirectData } from './types';
 
 const LEGACY_TABLE = 'current_site';
@@ -37,9 +35,7 @@ export class SiteSession {
 
         const { siteUrl } = await this.accounts.getSite(siteId);
 
-        if (!(await isAllowedByFixedSites(siteUrl))) {
-            throw new CoreErrorWithOptions(Translate.instant('core.login.sitenotallowed'));
-        }
+        await refuseOtherSites(siteUrl);
 
         const site = await this.enter(siteId);
 

@@ -92,6 +92,10 @@ describe('dialogs', () => {
             error: 'Sent "privatetoken": "0123456789abcdef0123456789abcdef"',
             text: 'Sent "privatetoken": "secret"',
         },
+        {
+            error: { url: 'https://school.example/tokenpluginfile.php/ab12cd/5/user/icon', next: '{"token":"ef34"}' },
+            text: '{"url":"https://school.example/tokenpluginfile.php/secret/5/user/icon","next":"{\\"token\\":\\"secret\\"}"}',
+        },
         { error: failure, text: 'No' },
         { error: failure, debug: true, text: 'No<br><br>a&lt;b token=secret<br><br>1<br>2' },
     ])('says "$text"', ({ error, text, debug = false }) => {

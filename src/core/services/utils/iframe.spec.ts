@@ -114,6 +114,10 @@ it('signs the user in through one frame at a time', async () => {
 
 describe('on iOS', () => {
     const addScript = vi.fn();
+    const activation = { isActive: true };
+
+    beforeAll(() => void Object.defineProperty(navigator, 'userActivation', { value: activation, configurable: true }));
+    afterAll(() => void Reflect.deleteProperty(navigator, 'userActivation'));
 
     beforeAll(() => CoreIframeUtils.injectiOSScripts(Object.assign(window, { WKUserScript: { addScript } })));
 
@@ -135,6 +139,21 @@ describe('on iOS', () => {
             ['https://other.example/b', 'help'],
             ['https://other.example/a', '_blank'],
         ]);
+    });
+
+    it('lets pages ask for one window after each tap', async () => {
+        activation.isActive = false;
+        await CoreIframeUtils.windowOpen('https://other.example/1');
+        activation.isActive = true;
+        let answer!: () => void;
+        openWindow.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
+        const asking = CoreIframeUtils.windowOpen('https://other.example/2');
+        await CoreIframeUtils.windowOpen('https://other.example/3');
+        answer();
+        await asking;
+        await CoreIframeUtils.windowOpen('https://other.example/4');
+
+        expect(openWindow.mock.calls.map(([url]) => url.at(-1))).toEqual(['2', '4']);
     });
 
     it.each([

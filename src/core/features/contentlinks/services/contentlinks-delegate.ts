@@ -49,6 +49,12 @@ export interface ContentLinkAction {
     message?: string;
     icon?: string;
 
+    /**
+     * What the user is asked before a link does it. Needed for all that changes something: anybody can write a link, and
+     * some open without a tap.
+     */
+    question?: string;
+
     /** The accounts that can do it. The delegate fills it. */
     sites?: string[];
 }

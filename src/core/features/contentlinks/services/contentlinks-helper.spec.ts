@@ -105,8 +105,13 @@ describe('A link', () => {
         expect(browse).toHaveBeenCalledWith(server.url);
         expect(goHome).not.toHaveBeenCalled();
 
-        await CoreContentLinksHelper.handleRootURL(await CoreSites.getSite(bo), true, true);
+        const question = confirm().mockRejectedValueOnce(new CoreCanceledError()).mockResolvedValueOnce(undefined);
+        const other = await CoreSites.getSite(bo);
+        await expect(CoreContentLinksHelper.handleRootURL(other, true, true)).rejects.toThrow(CoreCanceledError);
+        expect(goHome).not.toHaveBeenCalled();
+        await CoreContentLinksHelper.handleRootURL(other, true, true);
         expect(goHome).toHaveBeenCalledWith({ siteId: bo });
+        expect(question.mock.calls[0][0]).toContain(other.getInfo()?.fullname);
     });
 
     it('asks which account is to open it when several can', async () => {

@@ -2,11 +2,11 @@ import { Injectable } from '@angular/core';
 import type { Params } from '@angular/router';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreNavigator } from '@core/services/navigator';
+import { enterAccount } from '@core/services/site-gate';
 import { CoreSites } from '@core/services/sites';
 import { CoreCustomURLSchemes } from '@core/services/urlschemes';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { makeSingleton } from '@core/singletons/singletons';
-import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { type ContentLinkAction, CoreContentLinksDelegate } from './contentlinks-delegate';
 
@@ -88,7 +88,7 @@ export class CoreContentLinksHelperProvider {
             if (checkRoot) {
                 const { site } = await CoreSites.isStoredRootURL(url, username);
                 if (site) {
-                    void this.handleRootURL(site, openBrowserRoot);
+                    void ignoreErrors(this.handleRootURL(site, openBrowserRoot));
 
                     return true;
                 }
@@ -103,24 +103,29 @@ export class CoreContentLinksHelperProvider {
             return false;
         }
 
-        const { sites } = action;
-        const isCurrentSite = sites.length === 1 && sites[0] === CoreSites.getCurrentSiteId();
-
-        if (CoreSites.isLoggedIn() && !isCurrentSite) {
-            try {
-                await CoreDomUtils.showConfirm(Translate.instant('core.contentlinks.confirmurlothersite'));
-            } catch {
-                return true;
-            }
+        try {
+            await this.confirm(action, action.sites);
+        } catch {
+            return true;
         }
 
-        if (sites.length === 1) {
-            void action.action(sites[0]);
+        if (action.sites.length === 1) {
+            void action.action(action.sites[0]);
         } else {
             void this.goToChooseSite(url);
         }
 
         return true;
+    }
+
+    /** Rejects when the user wants the link to do nothing. Of several accounts they choose one anyway. */
+    private async confirm({ question }: ContentLinkAction, siteIds: string[]): Promise<void> {
+        if (siteIds.length === 1) {
+            await enterAccount(siteIds[0]);
+        }
+        if (question) {
+            await CoreDomUtils.showConfirm(question);
+        }
     }
 
     async handleRootURL(site: CoreSite, openBrowserRoot?: boolean, checkToken?: boolean): Promise<void> {
@@ -129,6 +134,7 @@ export class CoreContentLinksHelperProvider {
             currentSite?.getURL() === site.getURL() && (!checkToken || currentSite.getToken() === site.getToken());
 
         if (!isThere) {
+            await enterAccount(site.getId());
             await CoreNavigator.navigateToSiteHome({ siteId: site.getId() });
         } else if (openBrowserRoot) {
             await site.openInBrowserWithAutoLogin(site.getURL());

@@ -4,6 +4,7 @@ import type { CoreSite } from '@core/classes/site/site';
 import type { SiteIdentityProvider, SitePublicConfig } from '@core/classes/site/types';
 import type { ConfiguredSite } from '@core/constants';
 import type { NavigationOptions } from '@core/services/navigator';
+import { isSiteUrlAllowed } from '@core/services/site-gate';
 import { getFixedSites } from '@core/services/sites/fixed-sites';
 import type { SiteRedirectData, SiteSummary } from '@core/services/sites/types';
 import type { CoreURLSchemesSignIn, SSOReturnData } from '@core/services/urlschemes/sign-in';
@@ -63,7 +64,7 @@ export class CoreLoginHelperProvider implements CoreURLSchemesSignIn {
 
     /** @param checkSiteFinder Whether to ask the site finder, where the app allows only the sites that it knows. */
     isSiteUrlAllowed(siteUrl: string, checkSiteFinder = true): Promise<boolean> {
-        return sites.isSiteUrlAllowed(siteUrl, checkSiteFinder);
+        return isSiteUrlAllowed(siteUrl, checkSiteFinder);
     }
 
     /** Signs out first when somebody is signed in. */

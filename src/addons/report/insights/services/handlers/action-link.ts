@@ -25,7 +25,17 @@ export class AddonReportInsightsActionLinkHandlerService extends CoreContentLink
     override pattern = new RegExp(INSIGHT_ACTION_PAGE.replace('.', '\\.'));
 
     override getActions(_siteIds: string[], _url: string, params: Record<string, string>): ContentLinkAction[] {
-        return [{ action: siteId => this.execute(params, siteId) }];
+        const { action } = params;
+        const name = Object.hasOwn(BULK_ACTIONS, action) && Translate.instant(BULK_ACTIONS[action]);
+
+        return [
+            {
+                action: siteId => this.execute(params, siteId),
+                question: name
+                    ? Translate.instant('addon.report_insights.confirmanswer', { $a: name })
+                    : Translate.instant('addon.report_insights.confirmaction'),
+            },
+        ];
     }
 
     override async isEnabled(

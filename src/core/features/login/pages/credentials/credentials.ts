@@ -80,7 +80,9 @@ export class CoreLoginCredentialsPage extends CoreLoginSignInPage implements OnI
 
         this.siteName = CoreNavigator.getRouteParam('siteName');
         this.logoUrl = CoreNavigator.getRouteParam('logoUrl');
-        this.siteConfig = CoreNavigator.getRouteParam<SitePublicConfig>('siteConfig');
+        const siteConfig = CoreNavigator.getRouteParam<SitePublicConfig>('siteConfig');
+        // An address can hold any text in its place.
+        this.siteConfig = typeof siteConfig === 'object' ? siteConfig : undefined;
         this.redirectData = getRedirectData();
         this.credForm.patchValue({ username: CoreNavigator.getRouteParam('username') ?? '' });
 

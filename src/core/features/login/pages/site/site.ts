@@ -19,6 +19,7 @@ import { CoreConfig } from '@core/services/config';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CorePlatform } from '@core/services/platform';
+import { agreeToSite } from '@core/services/site-gate';
 import { CoreSites } from '@core/services/sites';
 import type { SiteCheckResult, SiteFinderEntry } from '@core/services/sites/types';
 import { CoreCustomURLSchemes, type CoreCustomURLSchemesHandleError } from '@core/services/urlschemes';
@@ -273,6 +274,7 @@ export class CoreLoginSitePage implements OnInit {
             CoreForms.triggerFormSubmittedEvent(this.formElement, true);
 
             const redirectData = getRedirectData();
+            agreeToSite(siteUrl);
 
             if (CoreLoginHelper.isSSOLoginNeeded(code)) {
                 void CoreLoginHelper.confirmAndOpenBrowserForSSOLogin(
@@ -367,7 +369,7 @@ export class CoreLoginSitePage implements OnInit {
     protected async treatErrorInCustomURL(error: CoreCustomURLSchemesHandleError): Promise<void> {
         const { isAuthenticationURL, siteUrl } = error.data ?? {};
 
-        if (isAuthenticationURL && siteUrl) {
+        if (isAuthenticationURL && siteUrl && !CoreDomUtils.isCanceledError(error.error)) {
             await this.openCredentialsOf(siteUrl);
             error.error = CoreTextUtils.addTextToError(
                 error.error,

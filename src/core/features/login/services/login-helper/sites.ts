@@ -1,26 +1,11 @@
 import { CoreConstants } from '@core/constants';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { getFixedSites, isAllowedByFixedSites } from '@core/services/sites/fixed-sites';
-import { CoreUrl } from '@core/singletons/url';
+import { getFixedSites } from '@core/services/sites/fixed-sites';
 import { getRedirectData } from './redirect';
 import type { PageRoute } from './types';
 
 const ACCOUNTS_PATH = '/login/sites';
-
-export async function isSiteUrlAllowed(siteUrl: string, checkSiteFinder: boolean): Promise<boolean> {
-    const { multisitesdisplay, onlyallowlistedsites } = CoreConstants.CONFIG;
-    const isListed = multisitesdisplay === 'sitefinder' && onlyallowlistedsites;
-
-    if (!isListed || !checkSiteFinder || (await getFixedSites()).length) {
-        return isAllowedByFixedSites(siteUrl);
-    }
-
-    // "https://school.org/" is found by "school".
-    const search = siteUrl.replace(/^https?:\/\//i, '').replace(/\.\w{2,3}\/?$/, '');
-
-    return (await CoreSites.findSites(search)).some(({ url }) => CoreUrl.sameDomainAndPath(url, siteUrl));
-}
 
 export async function goToAddSite(setRoot: boolean, showKeyboard: boolean): Promise<void> {
     let [path, params] = await getAddSiteRouteInfo(showKeyboard);

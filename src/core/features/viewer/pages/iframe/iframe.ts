@@ -3,8 +3,11 @@ import { ActivatedRoute } from '@angular/router';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreIframeComponent } from '@core/components/iframe/iframe';
 import { PAGE_PARTS } from '@core/components/parts';
+import { CoreMainMenu } from '@core/features/mainmenu/services/mainmenu';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
 import { CoreUrlUtils } from '@core/services/utils/url';
+import { CoreUrl } from '@core/singletons/url';
 
 /** Shows a web page under a title. */
 @Component({
@@ -19,15 +22,26 @@ export class CoreViewerIframePage implements OnInit {
 
     private readonly route = inject(ActivatedRoute);
 
-    ngOnInit(): void {
+    async ngOnInit(): Promise<void> {
         const options = { route: this.route };
         const url = CoreNavigator.getRouteParam('url', options) ?? '';
         const autoLogin = CoreNavigator.getRouteParam<string | boolean>('autoLogin', options);
 
-        this.title = CoreNavigator.getRouteParam('title', options);
         // Anybody can send a link to this page: other addresses could run scripts inside the app.
         this.url = CoreUrlUtils.isHttpURL(url) || CoreUrlUtils.isLocalFileUrl(url) ? url : undefined;
         // Older links say "yes", "no" or "check".
         this.autoLogin = typeof autoLogin === 'boolean' ? autoLogin : autoLogin !== 'no';
+
+        const title = CoreNavigator.getRouteParam('title', options);
+        this.title = (await this.isOfSite(url)) ? title : CoreUrl.parse(url)?.domain;
+    }
+
+    /** Strangers' pages stand under their address: a link could give them any title. */
+    private async isOfSite(url: string): Promise<boolean> {
+        return (
+            CoreUrlUtils.isLocalFileUrl(url) ||
+            !!CoreSites.getCurrentSite()?.containsUrl(url) ||
+            (await CoreMainMenu.getCustomMenuItems()).some(item => item.url === url)
+        );
     }
 }
