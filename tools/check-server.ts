@@ -63,6 +63,10 @@ function checkApp(): Check[] {
             isFine: () => isPage('/main/home'),
         },
         {
+            message: `The app's page needs the header "Permissions-Policy: unload=(self "${framesorigin}")", or older packages lose what they save while they are closed.`,
+            isFine: async () => (await get('/')).headers.get('permissions-policy')?.includes(framesorigin) ?? false,
+        },
+        {
             message: 'Scripts are not compressed. People load 12 MB instead of 5.',
             isFine: async () => !!(await getScript()).headers.get('content-encoding'),
         },

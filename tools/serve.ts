@@ -16,8 +16,11 @@ export async function serveApp(
     folder = APP_FOLDER,
     isHidden = (_path = ''): boolean => false,
 ): Promise<Server> {
+    // Packages of courses save when they are unloaded, which browsers want to be allowed by each page around them.
+    const setHeaders = (response: ServerResponse): void =>
+        void response.setHeader('Permissions-Policy', `unload=(self "http://localhost:${FRAMES_PORT}")`);
     // Each address that is no file is a screen of the app.
-    const serveFile = sirv(folder, { dev: true, single: true });
+    const serveFile = sirv(folder, { dev: true, single: true, setHeaders });
     const server = createServer((request, response) =>
         isHidden(request.url) ? response.writeHead(404).end() : serveFile(request, response),
     );
@@ -27,7 +30,10 @@ export async function serveApp(
 
 /** Serves the second address of the app, where the HTML files and packages of courses run. */
 export async function serveFrames(port: number): Promise<Server> {
-    const setHeaders = (response: ServerResponse): void => void response.setHeader('Origin-Agent-Cluster', '?1');
+    const setHeaders = (response: ServerResponse): void => {
+        response.setHeader('Origin-Agent-Cluster', '?1');
+        response.setHeader('Permissions-Policy', 'unload=(self)');
+    };
 
     return listen(createServer(sirv(FRAMES_FOLDER, { dev: true, setHeaders })), port);
 }

@@ -8,11 +8,75 @@ export interface FramedPage {
     /** Address of a folder around it, whose files the page can use. Without one it has nothing but itself. */
     folder?: string;
 
-    /** A page has loaded: the first one, or one that the user went to from there. */
-    onLoad?(): void;
+    /** What the pages kept when they were shown before. Asked for once nothing that they saved is on its way any more. */
+    readValues?(): Promise<StoredValue[]>;
 
-    /** A link or a script of the page leads out of the folder. */
+    /** Runs beside the pages, and is there before the first. */
+    program?: RunningProgram;
+
+    /** Comes with all that is saved, also when it is found after the next start. */
+    owner?: string;
+
+    /** A page has loaded: the first one, or one that the user went to from there. Its address begins at the folder. */
+    onLoad?(path: string): void;
+
+    /** After a tap, a link or a script of the page leads out of the folder. */
     onOpen?(url: string, target: string): void;
+
+    /** The program or a page of the folder has something to say. What others show inside of such a page is never heard. */
+    onMessage?(message: unknown): void;
+}
+
+/** A text in the `localStorage` or `sessionStorage` of pages, or one of their cookies. Without a value it has been deleted. */
+export type StoredValue = [area: 'local' | 'session' | 'cookie', name: string, value: string | null];
+
+export interface RunningProgram {
+    /** Of its file: `NAME.frame.ts`, whose default export is a `FrameProgram`. */
+    name: string;
+    data?: unknown;
+}
+
+/**
+ * Answers the calls of pages, at once. Pages find the members of what it returns in their `parent` and all above it. An `API`
+ * among them is also what they find when they ask `top` for one.
+ */
+export type FrameProgram<Data = unknown> = (host: FrameProgramHost<Data>) => object;
+
+export interface FrameProgramHost<Data = unknown> {
+    data: Data;
+
+    /** Hands over what must not be lost, even if the app ends in this very moment. */
+    save(record: unknown): void;
+
+    /** Tells the app something that matters only now. */
+    post(message: unknown): void;
+
+    /** Hears what the app posts. */
+    onMessage(listener: (message: unknown) => void): void;
+}
+
+/** What a page or its program has saved. */
+export interface FrameRecord {
+    /** The same record can come twice, when the app ended before it could confirm it. */
+    id: string;
+    owner: string;
+    value?: StoredValue;
+    data?: unknown;
+}
+
+/** A frame with its pages. */
+export interface OpenFrame {
+    /** Resolves when the first page has loaded. Rejects when it can't be shown. */
+    loaded: Promise<void>;
+
+    /** Sends a message to the program and to the page that is shown. */
+    post(message: unknown): void;
+
+    /**
+     * Ends the pages. Resolves when what they saved in their last moment is kept. Call it before the frame leaves the document:
+     * afterwards nobody waits for them.
+     */
+    close(): Promise<void>;
 }
 
 /**
@@ -20,8 +84,10 @@ export interface FramedPage {
  * page nor its storage nor its requests.
  */
 export abstract class CoreFolderFrames {
-    /** Resolves when the first page has loaded. Rejects when it can't be shown. */
-    abstract show(frame: HTMLIFrameElement, page: FramedPage): Promise<void>;
+    abstract show(frame: HTMLIFrameElement, page: FramedPage): OpenFrame;
+
+    /** Names who keeps all that pages save. What he rejects comes again with a later frame. */
+    abstract setKeeper(keep: (record: FrameRecord) => Promise<void>): void;
 }
 
 export const FolderFrames = makeSingleton(CoreFolderFrames);

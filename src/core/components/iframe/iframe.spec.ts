@@ -1,5 +1,5 @@
 import type { ComponentRef } from '@angular/core';
-import { CoreFolderFrames } from '@core/native/folder-frames';
+import { CoreFolderFrames, type OpenFrame } from '@core/native/folder-frames';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreIframeUtils } from '@core/services/utils/iframe';
@@ -9,8 +9,9 @@ import { useAccounts } from '../../../testing/unit/account';
 import { render } from '../../../testing/unit/render';
 import { CoreIframeComponent } from './iframe';
 
-const showPage = vi.fn<CoreFolderFrames['show']>(async () => undefined);
-const accounts = useAccounts([{ provide: CoreFolderFrames, useValue: { show: showPage } }]);
+const openFrame = { loaded: Promise.resolve(), post: vi.fn(), close: vi.fn(async () => undefined) } satisfies OpenFrame;
+const showPage = vi.fn<CoreFolderFrames['show']>(() => openFrame);
+const accounts = useAccounts([{ provide: CoreFolderFrames, useValue: { show: showPage, setKeeper: () => undefined } }]);
 let component: ComponentRef<CoreIframeComponent>;
 
 const getFrame = (): HTMLIFrameElement => component.location.nativeElement.querySelector('iframe');
@@ -56,7 +57,7 @@ it.each([
     const pool = `${location.origin}/_fs/files/sites/c3d4/filepool`;
     const open = vi.spyOn(CoreIframeUtils.instance, 'windowOpen').mockResolvedValue();
     const showError = vi.spyOn(CoreDomUtils.instance, 'showErrorModal').mockResolvedValue(null);
-    showPage.mockRejectedValueOnce(new Error('No service worker'));
+    showPage.mockReturnValueOnce({ ...openFrame, loaded: Promise.reject(new Error('No service worker')) });
     show({ src: `${pool}/${path}` });
     await vi.waitFor(() => expect(showError).toHaveBeenCalledOnce());
 
@@ -120,11 +121,17 @@ describe('in full screen', () => {
         post('enterFullScreen', window);
         expect(isFullscreen()).toBe(false);
 
-        post('enterFullScreen');
-        expect(isFullscreen()).toBe(true);
+        const say = showPage.mock.lastCall![1].onMessage!;
+        for (const ask of [post, say]) {
+            ask('enterFullScreen');
+            expect(isFullscreen()).toBe(true);
 
-        post('exitFullScreen');
-        expect(isFullscreen()).toBe(false);
+            ask('exitFullScreen');
+            expect(isFullscreen()).toBe(false);
+        }
+
+        component.instance.toggleFullscreen();
+        expect(openFrame.post).toHaveBeenCalledExactlyOnceWith('enterFullScreen');
     });
 
     it('ends when the user goes to another page, or the frame does', async () => {

@@ -16,9 +16,10 @@ import { NavigationStart } from '@angular/router';
 import type { Subscription } from 'rxjs';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { BASIC_PARTS } from '@core/components/parts';
-import { FolderFrames } from '@core/native/folder-frames';
+import type { OpenFrame } from '@core/native/folder-frames';
 import { StatusBar } from '@core/native/status-bar';
 import { getPackageFolder } from '@core/services/filepool/packages';
+import { CoreFramedPages, type PageProgram } from '@core/services/framed-pages';
 import { CorePlatform } from '@core/services/platform';
 import { CoreScreen, CoreScreenOrientation } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
@@ -54,6 +55,9 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
     /** Address of the folder whose files a page of the device can use. Unless given, the folder of its package. */
     @Input() folder?: string;
 
+    /** Answers the calls of a page of the device. */
+    @Input() program?: PageProgram;
+
     /** Pixels, or a size with its unit. */
     @Input({ transform: toSize }) iframeWidth = '100%';
     @Input({ transform: toSize }) iframeHeight = '100%';
@@ -73,6 +77,12 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
     /** Emits the frame whenever a page has loaded in it. */
     @Output() loaded = new EventEmitter<HTMLIFrameElement>();
 
+    /** Emits the path of each page of the device that is shown, inside of its folder. */
+    @Output() pageShown = new EventEmitter<string>();
+
+    /** Emits what such a page or its program posts. */
+    @Output() message = new EventEmitter<unknown>();
+
     @ViewChild('iframe', { static: true }) protected iframe!: ElementRef<HTMLIFrameElement>;
 
     safeUrl: SafeResourceUrl = DomSanitizer.bypassSecurityTrustResourceUrl('');
@@ -83,11 +93,15 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
 
     protected navSubscription?: Subscription;
     protected orientationObs?: ListenerHandle;
-    protected readonly messageListenerFunction = (event: MessageEvent): Promise<void> => this.onIframeMessage(event);
+    protected readonly messageListenerFunction = (event: MessageEvent): void => this.onIframeMessage(event);
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     private readonly changeDetector = inject(ChangeDetectorRef);
     private loadingTimer?: ReturnType<typeof setTimeout>;
     private isDestroyed = false;
+    private openFrame?: OpenFrame;
+
+    /** The same for all pages of the device: setting another would empty the frame before they have saved. */
+    private readonly emptyUrl = this.safeUrl;
 
     constructor() {
         // Pages post a lot that is none of the app's business, and must not redraw it.
@@ -117,8 +131,13 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
             }
         }
 
-        this.iframe.nativeElement.removeAttribute('sandbox');
-        this.safeUrl = DomSanitizer.bypassSecurityTrustResourceUrl(isLocal ? '' : url);
+        if (isLocal) {
+            this.safeUrl = this.emptyUrl;
+        } else {
+            await this.close();
+            this.iframe.nativeElement.removeAttribute('sandbox');
+            this.safeUrl = url ? DomSanitizer.bypassSecurityTrustResourceUrl(url) : this.emptyUrl;
+        }
         setTimeout(() => {
             this.initialize();
             if (isLocal) {
@@ -138,6 +157,22 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         this.orientationObs?.off();
         this.navSubscription?.unsubscribe();
         window.removeEventListener('message', this.messageListenerFunction);
+        void this.close();
+    }
+
+    /** Sends a message to the page of the device that is shown, and to its program. */
+    post(message: unknown): void {
+        this.openFrame?.post(message);
+    }
+
+    /**
+     * Ends the pages of the device. Resolves when what they saved in their last moment is kept. A screen whose pages save waits
+     * for it before it is left.
+     */
+    async close(): Promise<void> {
+        const { openFrame } = this;
+        this.openFrame = undefined;
+        await openFrame?.close();
     }
 
     /** Gives the page more room, or takes it back. */
@@ -151,7 +186,12 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         CoreEvents.trigger(CoreEvents.FULL_SCREEN_CHANGED, { enabled: enable });
 
         if (notifyIframe) {
-            this.iframe.nativeElement.contentWindow?.postMessage(enable ? 'enterFullScreen' : 'exitFullScreen', '*');
+            const message = enable ? 'enterFullScreen' : 'exitFullScreen';
+            if (this.openFrame) {
+                this.openFrame.post(message);
+            } else {
+                this.iframe.nativeElement.contentWindow?.postMessage(message, '*');
+            }
         }
     }
 
@@ -181,15 +221,35 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
     protected async showFile(url: string): Promise<void> {
         const iframe = this.iframe.nativeElement;
 
-        try {
-            await FolderFrames.show(iframe, {
+        await this.close();
+        if (url !== this.src || this.isDestroyed) {
+            return;
+        }
+
+        const opened = CoreFramedPages.show(
+            iframe,
+            {
                 url,
                 folder: this.folder ?? getPackageFolder(url),
-                onLoad: () => this.loaded.emit(iframe),
+                onLoad: path => {
+                    this.loaded.emit(iframe);
+                    this.pageShown.emit(path);
+                },
                 onOpen: (href, target) => CoreIframeUtils.linkClicked({ href, target }),
-            });
+                onMessage: message => {
+                    this.switchFullscreen(message);
+                    this.message.emit(message);
+                },
+            },
+            this.program,
+        );
+        this.openFrame = opened;
+
+        try {
+            await opened.loaded;
         } catch {
-            if (url === this.src && !this.isDestroyed) {
+            // Unless somebody has left meanwhile.
+            if (this.openFrame === opened) {
                 void CoreDomUtils.showErrorModal('core.errorloadingcontent', true);
             }
         }
@@ -248,15 +308,22 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         return !this.element.closest('.ion-page') || !!this.element.closest('.ion-page-hidden');
     }
 
-    protected async onIframeMessage({ data, source }: MessageEvent): Promise<void> {
-        const isRequest =
-            (data === 'enterFullScreen' && this.showFullscreenOnToolbar && !this.fullscreen) ||
-            (data === 'exitFullScreen' && this.fullscreen);
+    protected onIframeMessage({ data, source }: MessageEvent): void {
         const { contentWindow } = this.iframe.nativeElement;
 
         // Pages below this one may have frames too.
-        if (isRequest && contentWindow && (source === contentWindow || isFrameInside(source, contentWindow))) {
-            NgZone.run(() => this.toggleFullscreen(data === 'enterFullScreen', false));
+        if (contentWindow && (source === contentWindow || isFrameInside(source, contentWindow))) {
+            this.switchFullscreen(data);
+        }
+    }
+
+    private switchFullscreen(message: unknown): void {
+        const isRequest =
+            (message === 'enterFullScreen' && this.showFullscreenOnToolbar && !this.fullscreen) ||
+            (message === 'exitFullScreen' && this.fullscreen);
+
+        if (isRequest) {
+            NgZone.run(() => this.toggleFullscreen(message === 'enterFullScreen', false));
         }
     }
 }

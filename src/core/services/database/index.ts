@@ -1,6 +1,7 @@
 import type { Provider } from '@angular/core';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { SITE_SCHEMA as FILEPOOL_SITE_SCHEMA } from './filepool';
+import { SITE_SCHEMA as FRAMED_PAGES_SITE_SCHEMA } from './framed-pages';
 import { SITE_SCHEMA as SITES_SITE_SCHEMA } from './sites';
 import { SITE_SCHEMA as SYNC_SITE_SCHEMA } from './sync';
 
@@ -9,7 +10,7 @@ export function getDatabaseProviders(): Provider[] {
     return [
         {
             provide: CORE_SITE_SCHEMAS,
-            useValue: [FILEPOOL_SITE_SCHEMA, SITES_SITE_SCHEMA, SYNC_SITE_SCHEMA],
+            useValue: [FILEPOOL_SITE_SCHEMA, FRAMED_PAGES_SITE_SCHEMA, SITES_SITE_SCHEMA, SYNC_SITE_SCHEMA],
             multi: true,
         },
     ];

@@ -14,14 +14,24 @@ const FILES_PATH = '/files/';
 /** Milliseconds that the app has to hand over a file. */
 const PATIENCE = 20_000;
 
-/** Gives the origin a process of its own where the browser can, so that a busy page doesn't hold up the app. */
-const HEADERS = { 'Origin-Agent-Cluster': '?1' };
+const HEADERS = {
+    // Gives the origin a process of its own where the browser can, so that a busy page doesn't hold up the app.
+    'Origin-Agent-Cluster': '?1',
+    // Old packages save in this event, which browsers are withdrawing.
+    'Permissions-Policy': 'unload=(self)',
+};
+
+/** What the page between the app and those of a course is made of. */
+const HOST_SCRIPT = [hostPages, keepJournal, clearStorage, emptyFolder, provideStorage, createStorage].join('\n');
 
 /** These are made of this worker's own scripts, so that they are there without a network and no page can replace them. */
 const OWN_PAGES = new Map([
     [
         '/host.html',
-        { type: 'text/html', text: `<!doctype html><meta charset="utf-8"><body><script>(${hostPages})()</script>` },
+        {
+            type: 'text/html',
+            text: `<!doctype html><meta charset="utf-8"><body><script>${HOST_SCRIPT}\nhostPages();</script>`,
+        },
     ],
     ['/page.js', { type: 'text/javascript', text: `(${treatPage})()` }],
 ]);
@@ -64,7 +74,9 @@ async function serveFile(pathname, request) {
         ports.delete(session);
     }
 
-    return file ? answerWithFile(file, request, HEADERS) : new Response('Not found', { status: 404, headers: HEADERS });
+    return file
+        ? answerWithFile(file, request, { ...HEADERS, 'Content-Type': file.type || 'application/octet-stream' })
+        : new Response('Not found', { status: 404, headers: HEADERS });
 }
 
 /** @param {string} session */
@@ -73,6 +85,11 @@ async function connect(session) {
     const host = pages.find(({ url }) => url.endsWith(`/host.html?${session}`));
     const { port1, port2 } = new MessageChannel();
     host?.postMessage(undefined, [port2]);
+    // The app says so when it has closed the frame.
+    port1.onmessage = () => {
+        ports.delete(session);
+        port1.close();
+    };
 
     return host && port1;
 }

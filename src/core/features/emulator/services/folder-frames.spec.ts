@@ -1,5 +1,5 @@
 import { CoreConstants } from '@core/constants';
-import type { FramedPage } from '@core/native/folder-frames';
+import type { FramedPage, FrameRecord, OpenFrame } from '@core/native/folder-frames';
 import { CoreFile } from '@core/services/file';
 import { useApp } from '../../../../testing/unit/app';
 import { openFiles } from '../../../../testing/unit/files';
@@ -9,7 +9,10 @@ const app = useApp();
 
 /** Answers questions of the tests, which can't look into it. */
 const ANSWER = `<script>
-    addEventListener('message', async ({ data }) => parent.postMessage({ answer: await eval(data) }, '*'));
+    addEventListener('message', async ({ data }) => {
+        const answer = await Promise.resolve().then(() => eval(data)).catch(String);
+        parent.postMessage({ answer }, '*');
+    });
 </script>`;
 
 const PAGES = {
@@ -29,10 +32,20 @@ const PAGES = {
     'packages/b/index.html': 'Of somebody else',
 };
 
+/** Answers calls, and saves each text that it is given. */
+const PROGRAM = `frameProgram = { default: ({ data, save, post, onMessage }) => {
+    onMessage(message => post({ heard: message }));
+
+    return { API: { getName: () => data.name, keep: save } };
+} };`;
+
 const onOpen = vi.fn();
 const onLoad = vi.fn();
+const onMessage = vi.fn();
+const keep = vi.fn<(record: FrameRecord) => Promise<void>>();
 let folder: string;
 let frame: HTMLIFrameElement;
+let shown: OpenFrame;
 
 beforeAll(async () => {
     CoreConstants.CONFIG.framesorigin = await (await fetch('/frames-origin')).text();
@@ -44,27 +57,35 @@ beforeAll(async () => {
 });
 
 beforeEach(() => {
-    onOpen.mockReset();
-    onLoad.mockReset();
+    vi.resetAllMocks();
+    vi.spyOn(navigator.userActivation, 'isActive', 'get').mockReturnValue(true);
     frame = document.body.appendChild(document.createElement('iframe'));
 });
-afterEach(() => frame.remove());
+afterEach(async () => {
+    await shown.close();
+    frame.remove();
+    vi.restoreAllMocks();
+});
 
-const show = (page: Partial<FramedPage> = {}): Promise<void> =>
-    app.injector.get(FolderFramesMock).show(frame, { url: `${folder}/index.html`, folder, onOpen, onLoad, ...page });
+const show = async (page: Partial<FramedPage> = {}): Promise<void> => {
+    const frames = app.injector.get(FolderFramesMock);
+    frames.setKeeper(keep);
+    shown = frames.show(frame, {
+        ...{ url: `${folder}/index.html`, folder, owner: 'Ana', onOpen, onLoad, onMessage },
+        ...page,
+    });
+    await shown.loaded;
+};
 
 /** Runs some code in the page that is shown. */
-const evaluate = (code: string): Promise<unknown> =>
-    new Promise(resolve => {
-        const receive = ({ data, source }: MessageEvent): void => {
-            if (source === frame.contentWindow && 'answer' in data) {
-                window.removeEventListener('message', receive);
-                resolve(data.answer);
-            }
-        };
-        window.addEventListener('message', receive);
-        frame.contentWindow?.postMessage(code, '*');
-    });
+const evaluate = async (code: string): Promise<unknown> => {
+    const answer = new Promise(resolve =>
+        onMessage.mockImplementation(message => 'answer' in message && resolve(message.answer)),
+    );
+    shown.post(code);
+
+    return answer;
+};
 
 const click = (text: string, page = 'window'): Promise<unknown> =>
     evaluate(`[...${page}.document.querySelectorAll('a')].find(a => a.textContent === '${text}')
@@ -151,4 +172,150 @@ it('tells of windows that the page opens outside', async () => {
 
     expect(await evaluate(`open('https://other.example/a', 'help')`)).toBeNull();
     await vi.waitFor(() => expect(onOpen.mock.calls).toEqual([['https://other.example/a', 'help']]));
+});
+
+it('opens nothing before somebody taps', async () => {
+    vi.spyOn(navigator.userActivation, 'isActive', 'get').mockReturnValue(false);
+    await show();
+    await click('Out');
+    await evaluate(`open('https://other.example/a')`);
+
+    expect(onOpen).not.toHaveBeenCalled();
+});
+
+describe('storage', () => {
+    const getValues = (): unknown[] => keep.mock.calls.map(([{ value }]) => value);
+
+    it('holds what the pages kept, and hands over what they change', async () => {
+        const readValues: FramedPage['readValues'] = async () => [
+            ['local', 'page', '3'],
+            ['session', 'a', 'b'],
+            ['cookie', 'old', 'old=1; expires=Thu, 01 Jan 1970 00:00:00 GMT'],
+            ['cookie', 'name', 'name=Ana'],
+        ];
+        await show({ readValues });
+
+        expect(
+            await evaluate(`[localStorage.getItem('page'), localStorage.page, localStorage.length,
+                Object.keys(localStorage), 'page' in localStorage, localStorage.getItem('none'), localStorage.none,
+                sessionStorage.a, document.cookie, frames[0].localStorage.page]`),
+        ).toEqual(['3', '3', 1, ['page'], true, null, undefined, 'b', 'name=Ana', '3']);
+
+        await evaluate(`localStorage.page = 4; localStorage.setItem('key', 'x'); localStorage.removeItem('page');
+            sessionStorage.clear(); document.cookie = 'name=Bea; path=/'; document.cookie = 'b=c; max-age=0'`);
+        await vi.waitFor(() => expect(keep).toHaveBeenCalledTimes(6));
+        expect(getValues()).toEqual([
+            ['local', 'page', '4'],
+            ['local', 'key', 'x'],
+            ['local', 'page', null],
+            ['session', 'a', null],
+            ['cookie', 'name', 'name=Bea'],
+            ['cookie', 'b', null],
+        ]);
+        expect(await evaluate(`[localStorage.key(0), localStorage.getItem('key'), document.cookie]`)).toEqual([
+            'key',
+            'x',
+            'name=Bea',
+        ]);
+        expect(await evaluate(`localStorage.setItem('big', 'x'.repeat(6e6))`)).toContain('QuotaExceededError');
+    });
+
+    it('is empty for the next package, also where pages go around it', async () => {
+        const store = `(async () => {
+            const { localStorage } = document.body.appendChild(document.createElement('iframe')).contentWindow;
+            const found = [localStorage.secret, (await caches.keys()).length, (await indexedDB.databases()).length];
+            localStorage.secret = 'a';
+            await caches.open('a');
+            await new Promise(done => (indexedDB.open('a').onsuccess = ({ target }) => done(target.result.close())));
+            return found;
+        })()`;
+
+        await show();
+        await evaluate(store);
+        await shown.close();
+        await show();
+        expect(await evaluate(store)).toEqual(['a', 1, 1]);
+        await shown.close();
+        await show({ folder: `${folder}/inner`, url: `${folder}/inner/page.html` });
+        expect(await evaluate(store)).toEqual([undefined, 0, 0]);
+    });
+});
+
+describe('a program', () => {
+    beforeEach(() => {
+        const { fetch } = window;
+        vi.spyOn(window, 'fetch').mockImplementation(async (url, options) =>
+            url === '/assets/frames/lesson.js' ? new Response(PROGRAM) : fetch(url, options),
+        );
+    });
+    const program = { name: 'lesson', data: { name: 'Ana' } };
+
+    it('answers pages that look above them, and those that ask the top', async () => {
+        await show({ program });
+
+        expect(
+            await evaluate(`[parent.API.getName(), frames[0].parent.parent.API.getName(), parent.parent === parent,
+                Array.from({ length: top.length }, (_, i) => { try { return top[i].API.getName() } catch {} }).find(Boolean)]`),
+        ).toEqual(['Ana', 'Ana', true, 'Ana']);
+
+        shown.post('1');
+        await vi.waitFor(() => expect(onMessage).toHaveBeenCalledWith({ heard: '1' }));
+    });
+
+    it('hands over what it saves while the page goes, and is waited for', async () => {
+        let isKept = false;
+        keep.mockImplementation(async () => {
+            await new Promise(resolve => setTimeout(resolve, 100));
+            isKept = true;
+        });
+        await show({ program });
+        await evaluate(`addEventListener('pagehide', () => parent.API.keep('the end')), 0`);
+        await shown.close();
+
+        expect(isKept).toBe(true);
+        expect(keep).toHaveBeenCalledExactlyOnceWith({ id: expect.any(String), owner: 'Ana', data: 'the end' });
+    });
+
+    it('loses nothing when the frame is torn out, and nothing that could not be kept', async () => {
+        keep.mockRejectedValue(new Error('The app ends.'));
+        await show({ program });
+        await evaluate(`addEventListener('pagehide', () => parent.API.keep('the end')), parent.API.keep('before')`);
+        frame.remove();
+        await shown.close();
+        const first = keep.mock.calls.map(([record]) => record);
+        expect(first.map(({ data }) => data)).toEqual(['before', 'the end']);
+
+        // Whoever comes next, it is still hers. He reads what he kept only when all is in its place.
+        keep.mockReset();
+        keep.mockResolvedValue();
+        document.body.append(frame);
+        const readValues = vi.fn(async () => []);
+        await show({ owner: 'Bea', readValues });
+        expect(keep.mock.calls).toEqual(first.map(record => [expect.objectContaining(record)]));
+        expect(readValues.mock.invocationCallOrder[0]).toBeGreaterThan(keep.mock.invocationCallOrder[1]);
+
+        await shown.close();
+        await show();
+        expect(keep).toHaveBeenCalledTimes(2);
+    });
+});
+
+it('gives files to scripts that stand still for them, and texts in old encodings', async () => {
+    await CoreFile.writeFile('packages/a/data/größe #1.xml', '<a>ü</a>');
+    await CoreFile.writeFile('packages/a/old.js', new Blob([new Uint8Array([0x76, 0x3d, 0x27, 0xfc, 0x27])]));
+    await CoreFile.writeFile(
+        'packages/a/old.html',
+        new Blob([`<meta charset="iso-8859-1"><script src="old.js"></script>${ANSWER}`]),
+    );
+    await show({ url: `${folder}/old.html` });
+
+    expect(await evaluate('v')).toBe('ü');
+    expect(
+        await evaluate(`(() => {
+            const request = new XMLHttpRequest();
+            request.open('GET', 'data/gr%C3%B6%C3%9Fe%20%231.xml', false);
+            request.send();
+            return [request.status, request.responseText, request.responseXML.documentElement.textContent];
+        })()`),
+    ).toEqual([200, '<a>ü</a>', 'ü']);
 });

@@ -1,0 +1,138 @@
+import type { FramedPage, FrameRecord, OpenFrame, RunningProgram } from '@core/native/folder-frames';
+import { CorePromisedValue } from '@core/utils/promised-value';
+import { wait } from '@core/utils/timing';
+import { connectFrame } from './frame-connection';
+import type { FrameFiles } from './frame-files';
+import type { FrameRecords } from './frame-records';
+
+/** Milliseconds that pages have for their last words, and in which those of a frame that is gone already arrive. */
+const FAREWELL = 3000;
+const ECHO = 1000;
+
+/** Under this name the app remembers what the origin of all frames held last. */
+const LAST_FOLDER_KEY = 'frame-folder';
+
+/** What `frames-origin/scripts.js` posts. Pages of a course can post the same. */
+interface FrameMessage {
+    isLoaded?: boolean;
+    /** Address of the page that has loaded. */
+    url?: string;
+    hasFailed?: string;
+    /** A port comes along, for the questions of the service worker. */
+    isReader?: boolean;
+    /** An address outside of the folder. */
+    open?: unknown;
+    target?: unknown;
+    message?: unknown;
+    record?: Omit<FrameRecord, 'owner'>;
+    isClosed?: boolean;
+}
+
+/** The app's side of a frame on the other origin. Without a page the frame only gets ready. */
+export class FolderFrame implements OpenFrame {
+    readonly loaded: Promise<void>;
+
+    private readonly id = crypto.randomUUID();
+    private readonly ports: MessagePort[] = [];
+    private readonly closing = new AbortController();
+    private readonly hasEnded = new CorePromisedValue<void>();
+    private end?: Promise<void>;
+
+    constructor(
+        private readonly frame: HTMLIFrameElement,
+        private readonly records: FrameRecords,
+        private readonly page?: FramedPage,
+        private readonly files?: FrameFiles,
+    ) {
+        records.addFrame(this.id, page?.owner);
+        this.loaded = this.load();
+    }
+
+    post(message: unknown): void {
+        this.ports[0]?.postMessage({ message });
+    }
+
+    close(): Promise<void> {
+        return (this.end ??= this.finish());
+    }
+
+    private async load(): Promise<void> {
+        const { page, files } = this;
+        const [{ port, records }, texts, program] = await Promise.all([
+            connectFrame(this.frame, this.id, this.closing.signal),
+            files?.findTexts(),
+            page?.program && readProgram(page.program),
+        ]);
+        this.ports.push(port);
+        (await this.records.collect(records)).forEach(saved => port.postMessage({ saved }));
+
+        const values = await page?.readValues?.();
+        const isLoaded = new Promise<void>((resolve, reject) => {
+            port.onmessage = ({ data, ports: [reader] }: MessageEvent<FrameMessage>) => {
+                if (data.isLoaded) {
+                    resolve();
+                    page?.onLoad?.(data.url?.split('/').slice(5).join('/') ?? '');
+                } else if (data.hasFailed) {
+                    reject(new Error(`The browser serves no files to frames: ${data.hasFailed}`));
+                } else {
+                    void this.receive(port, data, reader);
+                }
+            };
+        });
+        port.postMessage({ isOther: this.isOther(), path: files?.path, files: texts, values: values ?? [], program });
+
+        return isLoaded;
+    }
+
+    private async receive(port: MessagePort, data: FrameMessage, reader?: MessagePort): Promise<void> {
+        if (reader) {
+            this.ports.push(reader);
+            reader.onmessage = async ({ data: question, ports: [answer] }) =>
+                answer.postMessage(await this.files?.read(question));
+        } else if (data.record) {
+            if (await this.records.add(data.record)) {
+                port.postMessage({ saved: data.record.id });
+            }
+        } else if (data.isClosed) {
+            this.hasEnded.resolve();
+        } else if (data.message !== undefined) {
+            this.page?.onMessage?.(data.message);
+        } else if (typeof data.open === 'string' && navigator.userActivation?.isActive !== false) {
+            this.page?.onOpen?.(data.open, String(data.target));
+        }
+    }
+
+    /** Whether others have left something where these pages could find it. */
+    private isOther(): boolean {
+        const folder = this.page?.folder ?? this.page?.url;
+        if (!folder || folder === localStorage.getItem(LAST_FOLDER_KEY)) {
+            return false;
+        }
+        localStorage.setItem(LAST_FOLDER_KEY, folder);
+
+        return true;
+    }
+
+    private async finish(): Promise<void> {
+        const [port, ...readers] = this.ports;
+        this.closing.abort();
+
+        if (port) {
+            port.postMessage({ isClosing: true });
+            await Promise.race([this.hasEnded, wait(this.frame.isConnected ? FAREWELL : ECHO)]);
+        }
+        await this.records.removeFrame(this.id);
+
+        readers.forEach(reader => reader.postMessage('closed'));
+        this.ports.forEach(each => each.close());
+    }
+}
+
+async function readProgram({ name, data }: RunningProgram): Promise<{ code: string; data: unknown }> {
+    const answer = await fetch(`/assets/frames/${name}.js`);
+    if (!answer.ok) {
+        throw new Error(`There is no program "${name}".`);
+    }
+
+    return { code: await answer.text(), data };
+}

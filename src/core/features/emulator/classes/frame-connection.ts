@@ -1,0 +1,46 @@
+import { CoreConstants } from '@core/constants';
+import type { FrameRecord } from '@core/native/folder-frames';
+
+/** Milliseconds that the other origin has to answer. Usually its service worker does it at once. */
+const PATIENCE = 20_000;
+
+/** Milliseconds before a new try. When the connection has just been lost, Chromium never ends some. */
+const TRIES = [1000, 3000, 8000];
+
+export interface FrameConnection {
+    port: MessagePort;
+    /** What was saved in frames that are gone. */
+    records: Omit<FrameRecord, 'owner'>[];
+}
+
+/** Resolves with a way to the page that will hold those of the course. */
+export async function connectFrame(
+    frame: HTMLIFrameElement,
+    id: string,
+    isClosed: AbortSignal,
+): Promise<FrameConnection> {
+    const { framesorigin } = CoreConstants.CONFIG;
+    const listening = new AbortController();
+    const load = (): void => {
+        frame.src = `${framesorigin}/host.html?${id}`;
+    };
+    const timers = TRIES.map(time => setTimeout(load, time));
+
+    try {
+        return await new Promise<FrameConnection>((resolve, reject) => {
+            const receive = ({ origin, data, ports: [port] }: MessageEvent): void => {
+                if (origin === framesorigin && data?.session === id) {
+                    resolve({ records: data.records, port });
+                }
+            };
+
+            window.addEventListener('message', receive, listening);
+            isClosed.addEventListener('abort', () => reject(new Error('The frame has been closed.')), listening);
+            timers.push(setTimeout(() => reject(new Error(`${framesorigin} does not answer.`)), PATIENCE));
+            load();
+        });
+    } finally {
+        timers.forEach(clearTimeout);
+        listening.abort();
+    }
+}

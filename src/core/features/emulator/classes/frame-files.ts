@@ -1,0 +1,67 @@
+import type { CoreFileSystem, DirectoryEntry } from '@core/native/file-system';
+import { nameEncoding } from './page-encoding';
+import { addPageScript } from './page-script';
+
+/** What scripts may read while they stand still. */
+const TEXTS = /\.(xml|xsl|xsd|dtd|json|txt|csv|html?|js|css|srt|vtt)$/i;
+
+export interface FileQuestion {
+    /** As it stands in the address. */
+    path: string;
+    /** Whether the file is to be shown, and not only read. */
+    isPage: boolean;
+}
+
+/** The files that a frame's pages can use. */
+export class FrameFiles {
+    constructor(
+        private readonly files: CoreFileSystem,
+        private readonly url: string,
+        private readonly folder?: string,
+    ) {}
+
+    private get root(): string {
+        return this.folder ?? this.url.slice(0, this.url.lastIndexOf('/'));
+    }
+
+    /** The first page. */
+    get path(): string {
+        return this.url.slice(this.root.length + 1);
+    }
+
+    async read({ path, isPage }: FileQuestion): Promise<Blob | undefined> {
+        const url = `${this.root}/${path}`;
+        if (!this.folder && url !== this.url) {
+            return undefined;
+        }
+
+        try {
+            const entry = await this.files.resolveLocalFilesystemUrl(url);
+            const file = entry.isFile ? await entry.file() : undefined;
+
+            return file && (await nameEncoding(isPage ? await addPageScript(file) : file));
+        } catch {
+            return undefined;
+        }
+    }
+
+    /** All texts by their path. */
+    async findTexts(): Promise<Map<string, File>> {
+        const files = new Map<string, File>();
+        const search = async (folder: DirectoryEntry, path: string): Promise<void> => {
+            for (const entry of await folder.readEntries()) {
+                if (entry.isDirectory) {
+                    await search(entry, `${path}${entry.name}/`);
+                } else if (TEXTS.test(entry.name)) {
+                    files.set(path + entry.name, await entry.file());
+                }
+            }
+        };
+
+        if (this.folder) {
+            await search(await this.files.resolveDirectoryUrl(this.folder), '').catch(() => undefined);
+        }
+
+        return files;
+    }
+}

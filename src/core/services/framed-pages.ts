@@ -1,0 +1,193 @@
+import { Injectable } from '@angular/core';
+import type { SQLiteDB } from '@core/classes/sqlitedb';
+import { CoreConstants } from '@core/constants';
+import {
+    FolderFrames,
+    type FramedPage,
+    type FrameRecord,
+    type OpenFrame,
+    type StoredValue,
+} from '@core/native/folder-frames';
+import { PAGE_VALUES_TABLE_NAME, type PageValueRow } from '@core/services/database/framed-pages';
+import { CoreFile } from '@core/services/file';
+import { CoreSites } from '@core/services/sites';
+import { CoreEvents } from '@core/singletons/events';
+import { makeSingleton } from '@core/singletons/singletons';
+import { wait } from '@core/utils/timing';
+
+/** What answers the calls of a package's pages, such as those of a lesson that tells how far its learner got. */
+export interface PageProgram {
+    /** Of its file: `NAME.frame.ts`. */
+    name: string;
+
+    /** What it knows before the first page. */
+    data?: unknown;
+
+    /** What its results belong to, such as the attempt. It comes back with each. */
+    about?: unknown;
+}
+
+/** What a program has saved. */
+export interface ProgramResult<Data = unknown, About = unknown> {
+    /** The same result can come twice, when the app ended before it could confirm it. */
+    id: string;
+    siteId: string;
+    about: About;
+    data: Data;
+}
+
+interface Owner {
+    siteId: string;
+    folder: string;
+    program?: string;
+    about?: unknown;
+}
+
+type Change = Omit<PageValueRow, 'value'> & { value: string | null };
+
+/** Milliseconds in which changes are gathered: some pages write dozens of texts at once. */
+const WRITING_DELAY = 100;
+
+/** Gives the pages of packages what they kept, and keeps what they save: for each account and each package apart. */
+@Injectable({ providedIn: 'root' })
+export class CoreFramedPagesProvider {
+    private readonly keepers = new Map<string, (result: ProgramResult) => Promise<void>>();
+
+    /** What lies in `sessionStorage`, by account and folder. It ends with the app or the session. */
+    private readonly sessions = new Map<string, Map<string, Map<string, string>>>();
+
+    /** Changes that are about to be written, by account. */
+    private readonly waiting = new Map<string, { changes: Change[]; isWritten: Promise<void> }>();
+
+    initialize(): void {
+        FolderFrames.setKeeper(record => this.keepRecord(record));
+        CoreEvents.on(CoreEvents.LOGOUT, ({ siteId }) => this.sessions.delete(siteId ?? ''));
+        CoreEvents.on(CoreEvents.PACKAGE_STATUS_CHANGED, ({ status, siteId }) => {
+            if (status === CoreConstants.NOT_DOWNLOADED && siteId) {
+                void this.forgetRemovedPackages(siteId).catch(() => undefined);
+            }
+        });
+    }
+
+    /** Names who keeps the results of a program. Frames wait for him, and what he rejects comes again. */
+    registerProgram<Data, About>(name: string, keep: (result: ProgramResult<Data, About>) => Promise<void>): void {
+        this.keepers.set(name, keep as (result: ProgramResult) => Promise<void>);
+    }
+
+    show(
+        frame: HTMLIFrameElement,
+        page: Omit<FramedPage, 'program' | 'owner' | 'readValues'>,
+        program?: PageProgram,
+    ): OpenFrame {
+        const [, siteId, folder] = /\/sites\/([^/]+)\/(.+)$/.exec(decodeURIComponent(page.folder ?? page.url)) ?? [];
+        const owner: Owner = { siteId, folder, program: program?.name, about: program?.about };
+
+        return FolderFrames.show(frame, {
+            ...page,
+            program,
+            ...(siteId && { owner: JSON.stringify(owner), readValues: () => this.readValues(siteId, folder) }),
+        });
+    }
+
+    private async readValues(siteId: string, folder: string): Promise<StoredValue[]> {
+        const database = await CoreSites.getSiteDb(siteId);
+        const rows = await database.getRecords<PageValueRow>(PAGE_VALUES_TABLE_NAME, { folder });
+        const session = this.sessions.get(siteId)?.get(folder) ?? [];
+
+        return [
+            ...rows.map(({ area, name, value }): StoredValue => [area, name, value]),
+            ...Array.from(session, ([name, value]): StoredValue => ['session', name, value]),
+        ];
+    }
+
+    private async keepRecord({ id, owner, value, data }: FrameRecord): Promise<void> {
+        const { siteId, folder, program = '', about } = JSON.parse(owner) as Owner;
+        if (!(await CoreSites.getSitesIds()).includes(siteId)) {
+            // It went with its account.
+            return;
+        }
+        if (value) {
+            return this.keepValue(siteId, folder, value);
+        }
+
+        const keep = this.keepers.get(program);
+        if (!keep) {
+            throw new Error(`Nobody keeps the results of "${program}".`);
+        }
+        await keep({ id, siteId, about, data });
+    }
+
+    private async keepValue(siteId: string, folder: string, [area, name, value]: StoredValue): Promise<void> {
+        if (area !== 'session') {
+            return this.write(siteId, { folder, area, name, value });
+        }
+
+        const folders = getOrAdd(this.sessions, siteId, () => new Map<string, Map<string, string>>());
+        const values = getOrAdd(folders, folder, () => new Map<string, string>());
+        if (value === null) {
+            values.delete(name);
+        } else {
+            values.set(name, value);
+        }
+    }
+
+    private write(siteId: string, change: Change): Promise<void> {
+        const { changes, isWritten } = getOrAdd(this.waiting, siteId, () => {
+            const changes: Change[] = [];
+
+            return {
+                changes,
+                isWritten: wait(WRITING_DELAY).then(async () => {
+                    this.waiting.delete(siteId);
+                    await writeChanges(await CoreSites.getSiteDb(siteId), changes);
+                }),
+            };
+        });
+        changes.push(change);
+
+        return isWritten;
+    }
+
+    /** What a package has kept goes with its files. */
+    private async forgetRemovedPackages(siteId: string): Promise<void> {
+        const database = await CoreSites.getSiteDb(siteId);
+        const rows = await database.getRecordsSql<Pick<PageValueRow, 'folder'>>(
+            `SELECT DISTINCT folder FROM ${PAGE_VALUES_TABLE_NAME}`,
+        );
+
+        for (const { folder } of rows) {
+            const path = `${CoreFile.getSiteFolder(siteId)}/${folder}`;
+            const size = await CoreFile.getDirectorySize(path).catch(() => CoreFile.getFileSize(path).catch(() => 0));
+            if (!size) {
+                await database.deleteRecords(PAGE_VALUES_TABLE_NAME, { folder });
+                this.sessions.get(siteId)?.delete(folder);
+            }
+        }
+    }
+}
+
+export const CoreFramedPages = makeSingleton(CoreFramedPagesProvider);
+
+function writeChanges(database: SQLiteDB, changes: Change[]): Promise<unknown> {
+    return database.executeBatch(
+        changes.map(change => {
+            if (change.value !== null) {
+                const { sql, params } = database.getSqlInsertQuery(PAGE_VALUES_TABLE_NAME, change);
+
+                return [sql, params];
+            }
+
+            return [
+                `DELETE FROM ${PAGE_VALUES_TABLE_NAME} WHERE folder = ? AND area = ? AND name = ?`,
+                [change.folder, change.area, change.name],
+            ];
+        }),
+    );
+}
+
+function getOrAdd<Value>(map: Map<string, Value>, key: string, make: () => Value): Value {
+    const value = map.get(key) ?? make();
+    map.set(key, value);
+
+    return value;
+}
