@@ -16,7 +16,7 @@ export class CoreSwipeNavigationItemsManager<
     /** Follows the route from now on. */
     async start(): Promise<void> {
         this.route = CoreNavigator.getCurrentRoute() ?? undefined;
-        this.navigations = Router.events
+        this.navigations ??= Router.events
             .pipe(filter(event => event instanceof NavigationEnd))
             .subscribe(() => this.followRoute());
         this.followRoute();

@@ -1,4 +1,5 @@
 import { DestroyRef, inject } from '@angular/core';
+import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { ignoreErrors } from '@core/utils/promises';
 
@@ -25,7 +26,7 @@ export interface LoaderOptions<Choice> {
      * Reads what is shown, and resolves with what puts it on the screen. Set no field before: a newer load may have begun, and
      * then this one's answer comes too late. By default, it reads the first page of the list.
      */
-    read?: (choice: Choice, isRefresh: boolean) => Promise<ShowContent | void>;
+    read?: (choice: Choice, options: LoadOptions) => Promise<ShowContent | void>;
 
     /** Forgets the stored answers that `read` uses, for a refresh. */
     forget?: () => Promise<unknown>;
@@ -116,14 +117,31 @@ export class CoreLoader<Choice extends object = object> {
 
     /** Loads it, unless that has begun already. */
     async begin(): Promise<void> {
-        await (this.running ?? this.load());
+        if (!this.isLeft) {
+            await (this.running ?? this.load());
+        }
     }
 
     /** Resolves with whether it is on the screen now. */
-    load({ isRefresh = false, isQuiet = false }: LoadOptions = {}): Promise<boolean> {
+    load(options: LoadOptions = {}): Promise<boolean> {
         const { list, read = choice => list?.reload(choice) } = this.options;
 
-        return this.run(async () => read(this.choice, isRefresh), { isRefresh, isQuiet });
+        return this.run(async () => read(this.choice, options), options);
+    }
+
+    /** Shows something else altogether, as when the address of the page has changed. */
+    async restart(): Promise<void> {
+        this.isLoaded = false;
+        this.isWaiting = true;
+        this.isLogged = false;
+        await this.load();
+    }
+
+    /** The page can't be shown, since its address lacks something: tells it, and goes back. */
+    leave(error: unknown): void {
+        this.isLeft = true;
+        void CoreDomUtils.showErrorModal(error);
+        void CoreNavigator.back();
     }
 
     /** Reads the next page of the list. @param complete Runs afterwards, as `core-infinite-loading` wants it. */
@@ -157,8 +175,10 @@ export class CoreLoader<Choice extends object = object> {
 
     /** Shows something else, such as another group. When that can't be loaded, the choice goes back to what is shown. */
     async choose(change: Partial<Choice>): Promise<boolean> {
+        const isOther = Object.entries(change).some(([key, value]) => this.choice[key as keyof Choice] !== value);
+
+        this.isWaiting ||= isOther;
         this.choice = { ...this.choice, ...change };
-        this.isWaiting = true;
 
         return this.load();
     }

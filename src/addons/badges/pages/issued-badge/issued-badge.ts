@@ -1,9 +1,9 @@
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreExternalContentDirective } from '@core/directives/external-content';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -13,8 +13,6 @@ import { CoreUser } from '@core/features/user/services/user';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreTime } from '@core/singletons/time';
 import { BADGE_PAGE } from '@core/site-protocol/badges';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonBadgesUserBadgesSource } from '../../classes/user-badges-source';
@@ -34,12 +32,11 @@ interface Detail {
 @Component({
     selector: 'page-addon-badges-issued-badge',
     imports: [
-        CoreEmptyBoxComponent,
         CoreExternalContentDirective,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreLinkDirective,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreSwipeNavigationDirective,
         LIST_PARTS,
         PAGE_PARTS,
@@ -49,7 +46,6 @@ interface Detail {
 })
 export class AddonBadgesIssuedBadgePage implements OnInit, OnDestroy {
     badge?: IssuedBadge;
-    loaded = false;
 
     /** The other badges of the list that it was opened from. */
     badges?: CoreSwipeNavigationItemsManager<IssuedBadge, AddonBadgesUserBadgesSource>;
@@ -59,22 +55,26 @@ export class AddonBadgesIssuedBadgePage implements OnInit, OnDestroy {
     protected sections: { title: string; details: Detail[] }[] = [];
     protected readonly component = BADGES_COMPONENT;
     private hash = '';
-    private readonly logView = CoreTime.once((badge: IssuedBadge) =>
-        CoreAnalytics.logEvent({
-            type: CoreAnalyticsEventType.VIEW_ITEM,
-            ws: 'core_badges_get_user_badge_by_hash',
-            name: badge.name,
-            data: { id: badge.uniquehash, category: 'badges' },
-            url: `${BADGE_PAGE}?hash=${badge.uniquehash}`,
-        }),
-    );
+    protected readonly loader = new CoreLoader({
+        read: () => this.readBadge(),
+        forget: async () => {
+            const source = this.badges?.getSource();
 
-    async ngOnInit(): Promise<void> {
+            await Promise.allSettled([
+                AddonBadges.invalidateUserBadgeByHash(this.hash),
+                source && AddonBadges.invalidateUserBadges(source.COURSE_ID, source.USER_ID),
+            ]);
+            await this.badges?.reload();
+        },
+        errorText: 'addon.badges.notfound',
+        logView: () => this.logView(),
+    });
+
+    ngOnInit(): void {
         try {
             this.hash = CoreNavigator.getRequiredRouteParam('badgeHash');
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
+            this.loader.leave(error);
 
             return;
         }
@@ -88,53 +88,45 @@ export class AddonBadgesIssuedBadgePage implements OnInit, OnDestroy {
                     userId,
                 ]),
             );
-            if (!this.badges.loaded) {
-                await ignoreErrors(this.badges.load());
-            }
-            await this.badges.start();
         }
-
-        await this.load();
     }
 
     ngOnDestroy(): void {
         this.badges?.destroy();
     }
 
-    async refreshBadge(refresher?: HTMLIonRefresherElement): Promise<void> {
-        const source = this.badges?.getSource();
+    private async readBadge(): Promise<ShowContent> {
+        const { badges } = this;
 
-        await Promise.allSettled([
-            AddonBadges.invalidateUserBadgeByHash(this.hash),
-            source && AddonBadges.invalidateUserBadges(source.COURSE_ID, source.USER_ID),
-        ]);
-        await ignoreErrors(this.badges?.reload());
-        await this.load();
-        void refresher?.complete();
-    }
-
-    protected async load(): Promise<void> {
-        try {
-            // The list has them whole.
-            const listed = this.badges?.items.find(({ uniquehash }) => uniquehash === this.hash);
-
-            await this.show(listed ?? (await AddonBadges.getUserBadgeByHash(this.hash)));
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.badges.notfound', true);
+        if (badges && !badges.loaded) {
+            await ignoreErrors(badges.load());
         }
+        await badges?.start();
 
-        this.loaded = true;
-    }
-
-    private async show(badge: IssuedBadge): Promise<void> {
-        const userId = badge.recipientid ?? this.badges?.getSource().USER_ID;
+        // The list has them whole.
+        const listed = badges?.items.find(({ uniquehash }) => uniquehash === this.hash);
+        const badge = listed ?? (await AddonBadges.getUserBadgeByHash(this.hash));
+        const userId = badge.recipientid ?? badges?.getSource().USER_ID;
         const user = badge.recipientfullname || !userId ? undefined : await ignoreErrors(CoreUser.getProfile(userId));
 
-        this.recipient = badge.recipientfullname ?? user?.fullname;
-        this.isExpired = !!badge.dateexpire && badge.dateexpire * 1000 < CoreTimeUtils.now();
-        this.sections = describe(badge);
-        this.badge = badge;
-        this.logView(badge);
+        return () => {
+            this.recipient = badge.recipientfullname ?? user?.fullname;
+            this.isExpired = !!badge.dateexpire && badge.dateexpire * 1000 < CoreTimeUtils.now();
+            this.sections = describe(badge);
+            this.badge = badge;
+        };
+    }
+
+    private logView(): void {
+        const { badge } = this;
+
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            ws: 'core_badges_get_user_badge_by_hash',
+            name: badge?.name ?? '',
+            data: { id: this.hash, category: 'badges' },
+            url: `${BADGE_PAGE}?hash=${this.hash}`,
+        });
     }
 }
 

@@ -1,13 +1,10 @@
 import { type AfterViewInit, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
-import { CoreNavigator } from '@core/services/navigator';
-import { CoreDomUtils } from '@core/services/utils/dom';
-import { ignoreErrors } from '@core/utils/promises';
 import type { CompetenciesSource } from '../../classes/competencies-swipe-manager';
 import { AddonCompetencyPlanCompetenciesSource } from '../../classes/plan-competencies-source';
 import { getSourceOfRoute } from '../../classes/route-source';
@@ -17,20 +14,18 @@ import type { CourseCompetencyItem, PlanCompetencyItem } from '../../services/ty
 /** The competencies of a plan or a course; on tablets with one of them beside the list. */
 @Component({
     selector: 'page-addon-competency-competencies',
-    imports: [
-        AddonCompetencyListComponent,
-        CoreEmptyBoxComponent,
-        CoreLoadingComponent,
-        CoreSplitViewComponent,
-        PAGE_PARTS,
-    ],
+    imports: [AddonCompetencyListComponent, CoreLoadedComponent, CoreSplitViewComponent, PAGE_PARTS],
     templateUrl: './competencies.html',
 })
 export class AddonCompetencyCompetenciesPage implements AfterViewInit, OnDestroy, OnInit {
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
     competencies?: CoreListItemsManager<PlanCompetencyItem | CourseCompetencyItem, CompetenciesSource>;
-    protected loaded = false;
+    protected readonly loader = new CoreLoader({
+        read: async (_, { isRefresh }) => (isRefresh ? this.competencies?.reload() : this.competencies?.load()),
+        forget: async () => this.competencies?.getSource().invalidateCache(),
+        errorText: 'addon.competency.errorgetcompetency',
+    });
     protected title = '';
     private readonly route = inject(ActivatedRoute);
 
@@ -47,39 +42,19 @@ export class AddonCompetencyCompetenciesPage implements AfterViewInit, OnDestroy
                     ? 'addon.competency.learningplancompetencies'
                     : 'addon.competency.coursecompetencies';
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
+            this.loader.leave(error);
         }
     }
 
     async ngAfterViewInit(): Promise<void> {
-        if (!this.competencies) {
-            return;
-        }
-
-        await this.load(() => this.competencies!.load());
-        this.loaded = true;
-        await this.competencies.start(this.splitView);
+        await this.loader.begin();
+        await this.competencies?.start(this.splitView);
     }
 
     ngOnDestroy(): void {
         this.competencies?.destroy();
     }
 
-    async refreshCompetencies(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(this.competencies?.getSource().invalidateCache());
-        await this.load(() => this.competencies!.reload());
-        void refresher?.complete();
-    }
-
     protected readonly select = async (item: PlanCompetencyItem | CourseCompetencyItem): Promise<void> =>
         this.competencies?.select(item);
-
-    private async load(run: () => Promise<void>): Promise<void> {
-        try {
-            await run();
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.competency.errorgetcompetency', true);
-        }
-    }
 }

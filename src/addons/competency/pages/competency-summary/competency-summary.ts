@@ -1,12 +1,10 @@
 import { Component, type OnInit } from '@angular/core';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreTime } from '@core/singletons/time';
 import { LEARNING_PLANS_PATH } from '@core/site-protocol/competency';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonCompetencyAboutComponent } from '../../components/competency-about/competency-about';
@@ -17,59 +15,40 @@ import { openCompetencySummary } from '../open-summary';
 /** What a competency is about, whoever has it. */
 @Component({
     selector: 'page-addon-competency-competency-summary',
-    imports: [
-        AddonCompetencyAboutComponent,
-        CoreEmptyBoxComponent,
-        CoreFormatTextDirective,
-        CoreLoadingComponent,
-        PAGE_PARTS,
-    ],
+    imports: [AddonCompetencyAboutComponent, CoreFormatTextDirective, CoreLoadedComponent, PAGE_PARTS],
     templateUrl: './competency-summary.html',
 })
 export class AddonCompetencyCompetencySummaryPage implements OnInit {
-    competencyLoaded = false;
     competencyId!: number;
     competency?: CompetencySummaryReply['competency'];
     contextLevel?: string;
     contextInstanceId?: number;
 
-    private readonly logView = CoreTime.once(() => this.performLogView());
+    protected readonly loader = new CoreLoader({
+        read: async () => {
+            const { competency } = await AddonCompetency.getCompetencySummary(this.competencyId);
 
-    async ngOnInit(): Promise<void> {
+            return () => (this.competency = competency);
+        },
+        forget: () => AddonCompetency.invalidateCompetencySummary(this.competencyId),
+        errorText: 'addon.competency.errorgetcompetency',
+        logView: () => this.logView(),
+    });
+
+    ngOnInit(): void {
         try {
             this.competencyId = CoreNavigator.getRequiredRouteNumberParam('competencyId');
             this.contextLevel = CoreNavigator.getRouteParam('contextLevel');
             this.contextInstanceId = CoreNavigator.getRouteNumberParam('contextInstanceId');
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
-
-            return;
+            this.loader.leave(error);
         }
-
-        await this.fetchCompetency();
-        this.competencyLoaded = true;
-    }
-
-    async refreshCompetency(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(AddonCompetency.invalidateCompetencySummary(this.competencyId));
-        await this.fetchCompetency();
-        void refresher?.complete();
     }
 
     protected readonly openSummary = (competencyId: number): Promise<boolean> =>
         openCompetencySummary(competencyId, this.contextLevel, this.contextInstanceId);
 
-    private async fetchCompetency(): Promise<void> {
-        try {
-            this.competency = (await AddonCompetency.getCompetencySummary(this.competencyId)).competency;
-            this.logView();
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.competency.errorgetcompetency', true);
-        }
-    }
-
-    private async performLogView(): Promise<void> {
+    private async logView(): Promise<void> {
         const { competencyId } = this;
 
         await ignoreErrors(AddonCompetency.logCompetencyView(competencyId));

@@ -1,8 +1,8 @@
-import { type AfterViewInit, Component, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -13,9 +13,7 @@ import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUrlUtils } from '@core/services/utils/url';
-import { CoreTime } from '@core/singletons/time';
 import { LEARNING_PLANS_PATH } from '@core/site-protocol/competency';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonCompetencyCompetenciesSwipeManager } from '../../classes/competencies-swipe-manager';
@@ -38,11 +36,10 @@ import { openCompetencySummary } from '../open-summary';
     selector: 'page-addon-competency-competency',
     imports: [
         AddonCompetencyAboutComponent,
-        CoreEmptyBoxComponent,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreLinkDirective,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreSwipeNavigationDirective,
         CoreUserAvatarComponent,
         LIST_PARTS,
@@ -51,8 +48,7 @@ import { openCompetencySummary } from '../open-summary';
     templateUrl: './competency.html',
     styleUrl: './competency.scss',
 })
-export class AddonCompetencyCompetencyPage implements AfterViewInit, OnDestroy, OnInit {
-    competencyLoaded = false;
+export class AddonCompetencyCompetencyPage implements OnDestroy, OnInit {
     competencies?: AddonCompetencyCompetenciesSwipeManager;
     competency?: UserCompetencySummaryRecord;
 
@@ -70,7 +66,12 @@ export class AddonCompetencyCompetencyPage implements AfterViewInit, OnDestroy, 
     protected plans?: LearningPlan[];
 
     private readonly route = inject(ActivatedRoute);
-    private readonly logView = CoreTime.once(() => this.performLogView());
+    protected readonly loader = new CoreLoader({
+        read: () => this.fetchCompetency(),
+        forget: () => this.invalidateCompetency(),
+        errorText: 'addon.competency.errorgetcompetency',
+        logView: () => this.logView(),
+    });
 
     get courseId(): number | undefined {
         const source = this.competencies?.getSource();
@@ -86,57 +87,12 @@ export class AddonCompetencyCompetencyPage implements AfterViewInit, OnDestroy, 
         try {
             this.competencies = new AddonCompetencyCompetenciesSwipeManager(getSourceOfRoute(this.route));
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
-        }
-    }
-
-    async ngAfterViewInit(): Promise<void> {
-        const { competencies } = this;
-        if (!competencies) {
-            return;
-        }
-
-        try {
-            await competencies.getSource().reload();
-            await competencies.start();
-            await this.fetchCompetency();
-        } catch {
-            // The page offers to try again.
-        } finally {
-            this.competencyLoaded = true;
+            this.loader.leave(error);
         }
     }
 
     ngOnDestroy(): void {
         this.competencies?.destroy();
-    }
-
-    async fetchCompetency(): Promise<void> {
-        try {
-            const competency = await this.readCompetency(this.requireCompetencyId());
-            const { user } = competency;
-
-            AddonCompetencyHelper.describeEvidence(competency.evidence);
-            this.competency = competency;
-            this.user = user.id === CoreSites.getCurrentSiteUserId() ? undefined : user;
-            this.logView();
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.competency.errorgetcompetency', true);
-        }
-    }
-
-    async refreshCompetency(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(this.invalidateCompetency());
-        await this.fetchCompetency();
-        void refresher?.complete();
-    }
-
-    /** After a failure the list may be missing too. */
-    protected async tryAgain(): Promise<void> {
-        await this.competencies?.getSource().reload();
-        await this.competencies?.start();
-        await this.fetchCompetency();
     }
 
     readonly openCompetencySummary = (competencyId: number): Promise<boolean> =>
@@ -153,6 +109,22 @@ export class AddonCompetencyCompetencyPage implements AfterViewInit, OnDestroy, 
         }
 
         return item.competency.id;
+    }
+
+    private async fetchCompetency(): Promise<ShowContent> {
+        if (!this.competencies?.getSelectedItem()) {
+            await this.competencies?.getSource().reload();
+            await this.competencies?.start();
+        }
+
+        const competency = await this.readCompetency(this.requireCompetencyId());
+        const { user } = competency;
+        AddonCompetencyHelper.describeEvidence(competency.evidence);
+
+        return () => {
+            this.competency = competency;
+            this.user = user.id === CoreSites.getCurrentSiteUserId() ? undefined : user;
+        };
     }
 
     private async readCompetency(competencyId: number): Promise<UserCompetencySummaryRecord> {
@@ -201,7 +173,7 @@ export class AddonCompetencyCompetencyPage implements AfterViewInit, OnDestroy, 
             : AddonCompetency.invalidateCompetencyInCourse(source.COURSE_ID, competencyId, source.USER_ID));
     }
 
-    private async performLogView(): Promise<void> {
+    private async logView(): Promise<void> {
         const { competency, competencies, planStatus } = this;
         if (!competency || !competencies) {
             return;

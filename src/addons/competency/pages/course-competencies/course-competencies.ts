@@ -1,19 +1,17 @@
 import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { CoreLoader } from '@core/classes/loader/loader';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import type { UserSummary } from '@core/features/user/services/types';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { LEARNING_PLANS_PATH } from '@core/site-protocol/competency';
-import { ignoreErrors } from '@core/utils/promises';
 import { AddonCompetencyCourseCompetenciesSource } from '../../classes/course-competencies-source';
 import { AddonCompetencyListComponent } from '../../components/competency-list/competency-list';
 import { COMPETENCIES_PAGE_NAME, COURSE_DETAILS_PAGE_NAME } from '../../constants';
@@ -26,7 +24,7 @@ import type { CourseCompetenciesReply, CourseCompetencyItem, PlanCompetencyItem 
         AddonCompetencyListComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreUserAvatarComponent,
         LIST_PARTS,
         PAGE_PARTS,
@@ -35,7 +33,6 @@ import type { CourseCompetenciesReply, CourseCompetencyItem, PlanCompetencyItem 
     styleUrl: './course-competencies.scss',
 })
 export class AddonCompetencyCourseCompetenciesPage implements OnInit, OnDestroy {
-    loaded = false;
     courseCompetencies?: CourseCompetenciesReply;
 
     /** Whose ratings they are, unless they are the reader's own. */
@@ -45,9 +42,21 @@ export class AddonCompetencyCourseCompetenciesPage implements OnInit, OnDestroy 
     protected readonly hasHeader = !!inject(ActivatedRoute).snapshot.data['hasHeader'];
     protected courseId?: number;
     private source?: AddonCompetencyCourseCompetenciesSource;
-    private readonly logView = CoreTime.once(() => this.performLogView());
+    protected readonly loader = new CoreLoader({
+        read: async () => {
+            await this.source?.reload();
 
-    async ngOnInit(): Promise<void> {
+            return () => {
+                this.courseCompetencies = this.source?.courseCompetencies;
+                this.user = this.source?.user;
+            };
+        },
+        forget: async () => this.source?.invalidateCache(),
+        errorText: 'addon.competency.errorgetcompetency',
+        logView: () => this.logView(),
+    });
+
+    ngOnInit(): void {
         try {
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
             this.source = CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(
@@ -56,13 +65,8 @@ export class AddonCompetencyCourseCompetenciesPage implements OnInit, OnDestroy 
             );
             CoreRoutedItemsManagerSourcesTracker.addReference(this.source, this);
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
-
-            return;
+            this.loader.leave(error);
         }
-
-        await this.load();
     }
 
     ngOnDestroy(): void {
@@ -71,32 +75,13 @@ export class AddonCompetencyCourseCompetenciesPage implements OnInit, OnDestroy 
         }
     }
 
-    async refreshCourseCompetencies(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(this.source?.invalidateCache());
-        await this.load();
-        void refresher?.complete();
-    }
-
     protected readonly openCompetency = ({ competency }: CourseCompetencyItem | PlanCompetencyItem): Promise<boolean> =>
         CoreNavigator.navigateToSitePath(
             `course/${this.courseId}/${COURSE_DETAILS_PAGE_NAME}/${COMPETENCIES_PAGE_NAME}/${competency.id}`,
             { params: this.source?.getItemQueryParams() },
         );
 
-    private async load(): Promise<void> {
-        try {
-            await this.source?.reload();
-            this.courseCompetencies = this.source?.courseCompetencies;
-            this.user = this.source?.user;
-            this.logView();
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.competency.errorgetcompetency', true);
-        }
-
-        this.loaded = true;
-    }
-
-    private performLogView(): void {
+    private logView(): void {
         const { courseId } = this;
 
         void CoreAnalytics.logEvent({

@@ -1,7 +1,7 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -9,10 +9,7 @@ import type { UserSummary } from '@core/features/user/services/types';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreTime } from '@core/singletons/time';
 import { LEARNING_PLANS_PATH } from '@core/site-protocol/competency';
-import { ignoreErrors } from '@core/utils/promises';
 import { AddonCompetencyPlanCompetenciesSource } from '../../classes/plan-competencies-source';
 import { AddonCompetencyListComponent } from '../../components/competency-list/competency-list';
 import { COMPETENCIES_PAGE_NAME, LEARNING_PLANS_PAGE_NAME } from '../../constants';
@@ -24,10 +21,9 @@ import type { CourseCompetencyItem, LearningPlanReply, PlanCompetencyItem } from
     selector: 'page-addon-competency-plan',
     imports: [
         AddonCompetencyListComponent,
-        CoreEmptyBoxComponent,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreUserAvatarComponent,
         LIST_PARTS,
         PAGE_PARTS,
@@ -36,7 +32,6 @@ import type { CourseCompetencyItem, LearningPlanReply, PlanCompetencyItem } from
     styleUrl: './plan.scss',
 })
 export class AddonCompetencyPlanPage implements OnInit, OnDestroy {
-    loaded = false;
     plan?: LearningPlanReply;
 
     /** Whose plan it is, unless it is the reader's own. */
@@ -44,9 +39,22 @@ export class AddonCompetencyPlanPage implements OnInit, OnDestroy {
 
     protected statusName = '';
     private source?: AddonCompetencyPlanCompetenciesSource;
-    private readonly logView = CoreTime.once(() => this.performLogView());
+    protected readonly loader = new CoreLoader({
+        read: async () => {
+            await this.source?.reload();
 
-    async ngOnInit(): Promise<void> {
+            return () => {
+                this.plan = this.source?.plan;
+                this.user = this.source?.user;
+                this.statusName = this.plan ? AddonCompetencyHelper.getPlanStatusName(this.plan.plan.status) : '';
+            };
+        },
+        forget: async () => this.source?.invalidateCache(),
+        errorText: 'addon.competency.errorgetplans',
+        logView: () => this.logView(),
+    });
+
+    ngOnInit(): void {
         try {
             this.source = CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(
                 AddonCompetencyPlanCompetenciesSource,
@@ -54,13 +62,8 @@ export class AddonCompetencyPlanPage implements OnInit, OnDestroy {
             );
             CoreRoutedItemsManagerSourcesTracker.addReference(this.source, this);
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
-
-            return;
+            this.loader.leave(error);
         }
-
-        await this.load();
     }
 
     ngOnDestroy(): void {
@@ -69,32 +72,12 @@ export class AddonCompetencyPlanPage implements OnInit, OnDestroy {
         }
     }
 
-    async refreshLearningPlan(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(this.source?.invalidateCache());
-        await this.load();
-        void refresher?.complete();
-    }
-
     protected readonly openCompetency = ({ competency }: PlanCompetencyItem | CourseCompetencyItem): Promise<boolean> =>
         CoreNavigator.navigateToSitePath(
             `${LEARNING_PLANS_PAGE_NAME}/${this.source?.PLAN_ID}/${COMPETENCIES_PAGE_NAME}/${competency.id}`,
         );
 
-    private async load(): Promise<void> {
-        try {
-            await this.source?.reload();
-            this.plan = this.source?.plan;
-            this.user = this.source?.user;
-            this.statusName = this.plan ? AddonCompetencyHelper.getPlanStatusName(this.plan.plan.status) : '';
-            this.logView();
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.competency.errorgetplans', true);
-        }
-
-        this.loaded = true;
-    }
-
-    private performLogView(): void {
+    private logView(): void {
         if (!this.plan) {
             return;
         }

@@ -3,10 +3,9 @@ import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
@@ -21,7 +20,6 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { NOTE_PUBLISH_STATES } from '@core/site-protocol/notes';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
@@ -40,12 +38,10 @@ const FORM_STATES: Record<NotePublishState, string> = { personal: 'draft', cours
     selector: 'page-addon-notes-list',
     imports: [
         CoreComboboxComponent,
-        CoreEmptyBoxComponent,
         CoreFabDirective,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreNavBarButtonsComponent,
         CoreUserAvatarComponent,
         FORM_PARTS,
@@ -62,21 +58,25 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
     courseId = 0;
     userId?: number;
 
-    /** Whose notes are shown: those with these readers. */
-    type: NotePublishState = 'course';
     notes: NoteRecord[] = [];
     user?: UserSummary;
     currentUserId = CoreSites.getCurrentSiteUserId();
 
     /** Something waits to be sent. */
     hasOffline = false;
-    notesLoaded = false;
     showDelete = false;
     canDeleteNotes = false;
 
     protected canAddNotes = false;
-    protected loadFailed = false;
     protected readonly types = NOTE_PUBLISH_STATES;
+
+    /** The type says who may read the notes that are shown. */
+    protected readonly loader = new CoreLoader<{ type: NotePublishState }>({
+        choice: { type: 'course' },
+        read: ({ type }, { isRefresh, isQuiet }) => this.readNotes(type, !!isRefresh && !isQuiet),
+        forget: () => AddonNotes.invalidateNotes(this.courseId, this.userId),
+        logView: () => this.logView(),
+    });
 
     private readonly route = inject(ActivatedRoute);
 
@@ -85,16 +85,11 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
 
     private syncListener?: ListenerHandle;
 
-    /** Counts loads: only the newest one shows what it has read. */
-    private load = 0;
-    private readonly logView = CoreTime.once(() => this.performLogView());
-
-    async ngOnInit(): Promise<void> {
+    ngOnInit(): void {
         try {
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route: this.route });
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
+            this.loader.leave(error);
 
             return;
         }
@@ -102,13 +97,7 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
         this.userId = (this.hasOwnHeader && CoreNavigator.getRouteNumberParam('userId')) || undefined;
         this.syncListener = CoreEvents.on(
             'addon_notes_autom_synced',
-            ({ courseId }) => {
-                if (courseId === this.courseId) {
-                    this.notesLoaded = false;
-                    void this.content?.scrollToTop();
-                    void this.fetchNotes();
-                }
-            },
+            ({ courseId }) => courseId === this.courseId && void this.loader.setOutdated(),
             CoreSites.getCurrentSiteId(),
         );
 
@@ -118,28 +107,15 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
                 canAddNotes => (this.canAddNotes = canAddNotes),
             );
         }
-        await this.fetchNotes(true);
     }
 
     ngOnDestroy(): void {
         this.syncListener?.off();
-        this.load++;
-    }
-
-    async typeChanged(type: NotePublishState): Promise<void> {
-        this.type = type;
-        this.notesLoaded = false;
-        await this.fetchNotes(true);
-    }
-
-    async refreshNotes(showSyncErrors: boolean, refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(AddonNotes.invalidateNotes(this.courseId, this.userId));
-        await this.fetchNotes(true, showSyncErrors);
-        void refresher?.complete();
     }
 
     async addNote(event: Event): Promise<void> {
-        const { userId, courseId, type } = this;
+        const { userId, courseId } = this;
+        const { type } = this.loader.choice;
 
         event.preventDefault();
         event.stopPropagation();
@@ -159,9 +135,8 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
         });
 
         if (result?.sent) {
-            this.notesLoaded &&= this.type === result.type;
-            this.type = result.type;
-            await this.refreshNotes(false);
+            await ignoreErrors(AddonNotes.invalidateNotes(courseId, userId));
+            await this.loader.choose({ type: result.type });
         }
     }
 
@@ -179,7 +154,7 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
             const isOnSite = await AddonNotes.deleteNote(note, this.courseId);
 
             this.showDelete = false;
-            void this.refreshNotes(false);
+            void this.loader.setOutdated();
             void CoreDomUtils.showToast(
                 isOnSite ? 'addon.notes.eventnotedeleted' : 'core.savedoffline',
                 true,
@@ -195,7 +170,7 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
         event.stopPropagation();
         if (id) {
             await AddonNotesOffline.undoDeleteNote(id);
-            await this.refreshNotes(false);
+            await this.loader.setOutdated();
         }
     }
 
@@ -203,45 +178,28 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
         this.showDelete = !this.showDelete;
     }
 
-    protected async fetchNotes(sync = false, showSyncErrors = false): Promise<void> {
-        const load = ++this.load;
-        const { courseId, userId, type } = this;
+    private async readNotes(type: NotePublishState, showSyncErrors: boolean): Promise<ShowContent> {
+        const { courseId, userId } = this;
 
-        try {
-            if (sync) {
-                await this.syncNotes(showSyncErrors);
-            }
-            void ignoreErrors(AddonNotesSync.tellWarnings(courseId));
+        await this.syncNotes(showSyncErrors);
+        void ignoreErrors(AddonNotesSync.tellWarnings(courseId));
 
-            const notes = (await AddonNotes.getNotes(courseId, userId))[`${type}notes`] ?? [];
-            await AddonNotes.setOfflineDeletedNotes(notes, courseId);
-            const user = userId ? await CoreUser.getProfile(userId, courseId, true) : undefined;
-            if (!userId) {
-                await AddonNotes.getNotesUserData(notes);
-            }
-            if (load !== this.load) {
-                return;
-            }
+        const notes = (await AddonNotes.getNotes(courseId, userId))[`${type}notes`] ?? [];
+        await AddonNotes.setOfflineDeletedNotes(notes, courseId);
+        const [user] = await Promise.all([
+            userId ? ignoreErrors(CoreUser.getProfile(userId, courseId, true)) : undefined,
+            userId ? undefined : ignoreErrors(AddonNotes.getNotesUserData(notes)),
+        ]);
 
+        return () => {
             this.notes = notes;
             this.user = user;
             this.hasOffline = notes.some(({ offline, deleted }) => offline || deleted);
-            this.loadFailed = false;
-            this.logView();
-        } catch (error) {
-            if (load !== this.load) {
-                return;
-            }
-
-            this.loadFailed = true;
-            void CoreDomUtils.showErrorModal(error);
-        }
-
-        this.canDeleteNotes =
-            type === 'personal'
-                ? this.notes.some(({ usermodified }) => usermodified === this.currentUserId)
-                : this.notes.length > 0;
-        this.notesLoaded = true;
+            this.canDeleteNotes =
+                type === 'personal'
+                    ? notes.some(({ usermodified }) => usermodified === this.currentUserId)
+                    : notes.length > 0;
+        };
     }
 
     private async syncNotes(showErrors: boolean): Promise<void> {
@@ -255,7 +213,7 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
         }
     }
 
-    private async performLogView(): Promise<void> {
+    private async logView(): Promise<void> {
         const { courseId, userId } = this;
         await ignoreErrors(AddonNotes.logView(courseId, userId));
 

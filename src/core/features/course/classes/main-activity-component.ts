@@ -77,17 +77,7 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
     }
 
     override async loadContent(refresh = false, sync = false, showErrors = false): Promise<void> {
-        if (!this.module) {
-            return;
-        }
-
-        await this.load(refresh, async isRefresh => {
-            if (isRefresh && this.showCompletion) {
-                await ignoreErrors(this.fetchModule());
-            }
-
-            return this.sendAndFetch(isRefresh, sync, showErrors);
-        });
+        await this.load(refresh, sync, showErrors);
     }
 
     /** Reads the stored data again, with a spinner. */
@@ -204,7 +194,15 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
         return status !== CoreConstants.NOT_DOWNLOADABLE && status !== CoreConstants.NOT_DOWNLOADED;
     }
 
-    private async sendAndFetch(refresh: boolean, sync: boolean, showErrors: boolean): Promise<ShowContent> {
+    protected override async readModuleAndContent(
+        refresh: boolean,
+        sync: boolean,
+        showErrors: boolean,
+    ): Promise<ShowContent> {
+        if (refresh && this.showCompletion) {
+            await ignoreErrors(this.fetchModule());
+        }
+
         const work = this.getWork();
         if (!work) {
             return this.fetchContent(refresh, sync, showErrors);

@@ -83,7 +83,12 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     /** Name of the type, such as "page". */
     pluginName?: string;
 
-    protected readonly loader = new CoreLoader({ logView: () => this.finishSuccessfulFetch() });
+    protected readonly loader = new CoreLoader({
+        // Where an activity has groups. 0 stands for all participants.
+        choice: { groupId: 0 },
+        read: (_choice, { isRefresh }) => this.readContent(isRefresh),
+        logView: () => this.finishSuccessfulFetch(),
+    });
     protected readonly courseContentsPage = inject(COURSE_CONTENTS_PAGE, { optional: true });
     protected fetchContentDefaultError = 'core.course.errorgetmodule';
     protected isCurrentView = false;
@@ -213,16 +218,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     }
 
     async loadContent(refresh = false): Promise<void> {
-        if (this.module) {
-            await this.load(refresh, async isRefresh => {
-                if (isRefresh) {
-                    // It tells the type of the files and their names.
-                    await ignoreErrors(this.fetchModule());
-                }
-
-                return this.fetchContent(isRefresh);
-            });
-        }
+        await this.load(refresh);
     }
 
     /**
@@ -253,20 +249,21 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         );
     }
 
-    protected async load(refresh: boolean, fetch: (refresh: boolean) => Promise<ShowContent>): Promise<void> {
-        this.loader.errorText = this.fetchContentDefaultError;
-        await this.loader.run(async () => {
-            try {
-                return await fetch(refresh);
-            } catch (error) {
-                if (refresh || CoreSites.getCurrentSite()?.isOfflineDisabled() || !this.isNotFoundError(error)) {
-                    throw error;
-                }
-                await this.invalidateStoredContent();
+    protected async load(refresh: boolean, sync = false, showErrors = false): Promise<void> {
+        if (this.module) {
+            this.loader.errorText = this.fetchContentDefaultError;
+            await this.loader.run(() => this.readContent(refresh, sync, showErrors), { isRefresh: refresh });
+        }
+    }
 
-                return fetch(true);
-            }
-        });
+    /** Reads the activity and what belongs to it. */
+    protected async readModuleAndContent(refresh: boolean, _sync: boolean, _showErrors: boolean): Promise<ShowContent> {
+        if (refresh) {
+            // It tells the type of the files and their names.
+            await ignoreErrors(this.fetchModule());
+        }
+
+        return this.fetchContent(refresh);
     }
 
     protected async invalidateStoredContent(): Promise<void> {
@@ -292,6 +289,19 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         if (previous && completion && previous.state !== completion.state) {
             await ignoreErrors(CoreCourse.invalidateSections(this.courseId));
             CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId: this.courseId, cmId: completion.cmid });
+        }
+    }
+
+    private async readContent(refresh = false, sync = false, showErrors = false): Promise<ShowContent> {
+        try {
+            return await this.readModuleAndContent(refresh, sync, showErrors);
+        } catch (error) {
+            if (refresh || CoreSites.getCurrentSite()?.isOfflineDisabled() || !this.isNotFoundError(error)) {
+                throw error;
+            }
+            await this.invalidateStoredContent();
+
+            return this.readModuleAndContent(true, sync, false);
         }
     }
 

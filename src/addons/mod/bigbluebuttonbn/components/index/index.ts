@@ -1,6 +1,7 @@
 import { Component, type OnInit } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -36,6 +37,7 @@ const OPENING_TIME = 10_000;
         CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreGroupSelectorComponent,
+        CoreLoadedComponent,
         CoreLoadingComponent,
         LIST_PARTS,
     ],
@@ -48,9 +50,20 @@ export class AddonModBBBIndexComponent extends CoreCourseModuleMainActivityCompo
 
     protected bbb?: MeetingActivityRecord;
     protected groupInfo?: ActivityGroupInfo;
-    protected groupId = 0;
     protected meetingInfo?: MeetingInfoRecord;
     protected recordings: RecordingEntry[] = [];
+
+    /** The server of the recordings is slow at times, and people want to join. */
+    protected readonly recordingsLoader = this.loader.addPart({
+        read: async ({ groupId }) => {
+            const recordings =
+                this.bbb && this.showRecordings
+                    ? await AddonModBBB.getRecordings(this.bbb.id, groupId, { cmId: this.module.id })
+                    : [];
+
+            return () => (this.recordings = recordings);
+        },
+    });
 
     constructor() {
         super('AddonModBBBIndexComponent');
@@ -69,16 +82,11 @@ export class AddonModBBBIndexComponent extends CoreCourseModuleMainActivityCompo
         return isShown(this.meetingInfo, MEETING_FEATURES.RECORDINGS);
     }
 
-    protected async groupChanged(groupId: number): Promise<void> {
-        this.groupId = groupId;
-        await this.showLoadingAndFetch();
-    }
-
     protected async joinRoom(): Promise<void> {
         const modal = await CoreDomUtils.showModalLoading();
 
         try {
-            const url = await AddonModBBB.getJoinUrl(this.module.id, this.groupId);
+            const url = await AddonModBBB.getJoinUrl(this.module.id, this.loader.choice.groupId);
 
             // The address is the user's own: whoever has it comes in under their name.
             await CoreUtils.openInBrowser(url, { showBrowserWarning: false, originalUrl: this.module.url });
@@ -104,7 +112,7 @@ export class AddonModBBBIndexComponent extends CoreCourseModuleMainActivityCompo
 
         const modal = await CoreDomUtils.showModalLoading();
         try {
-            await AddonModBBB.endMeeting(this.bbb.id, this.groupId);
+            await AddonModBBB.endMeeting(this.bbb.id, this.loader.choice.groupId);
             void this.updateMeetingInfo();
         } finally {
             await modal.dismiss();
@@ -131,14 +139,12 @@ export class AddonModBBBIndexComponent extends CoreCourseModuleMainActivityCompo
             throw new CoreError(Translate.instant('addon.mod_bigbluebuttonbn.view_nojoin'));
         }
 
-        const groupId = CoreGroups.validateGroupId(this.groupId, groupInfo);
+        const groupId = CoreGroups.validateGroupId(this.loader.choice.groupId, groupInfo);
         const meetingInfo = await this.fetchMeetingInfo(bbb.id, groupId);
-        const recordings = isShown(meetingInfo, MEETING_FEATURES.RECORDINGS)
-            ? await AddonModBBB.getRecordings(bbb.id, groupId, { cmId: this.module.id })
-            : [];
 
         return () => {
-            Object.assign(this, { bbb, groupInfo, groupId, meetingInfo, recordings });
+            Object.assign(this, { bbb, groupInfo, meetingInfo });
+            this.loader.choice.groupId = groupId;
             this.description = bbb.intro;
             this.dataRetrieved.emit(bbb);
         };
@@ -153,14 +159,15 @@ export class AddonModBBBIndexComponent extends CoreCourseModuleMainActivityCompo
 
     /** The user has gone in, or has sent everybody out. */
     private async updateMeetingInfo(updateCache = false): Promise<void> {
-        const { bbb, groupId } = this;
+        const { bbb } = this;
+        const { groupId } = this.loader.choice;
         if (!bbb) {
             return;
         }
 
         await ignoreErrors(AddonModBBB.invalidateAllGroupsMeetingInfo(bbb.id));
         const meetingInfo = await ignoreErrors(this.fetchMeetingInfo(bbb.id, groupId, updateCache));
-        if (meetingInfo && groupId === this.groupId) {
+        if (meetingInfo && groupId === this.loader.choice.groupId) {
             this.meetingInfo = meetingInfo;
         }
     }

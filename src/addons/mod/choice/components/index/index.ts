@@ -3,6 +3,7 @@ import { Component, type OnInit } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
 import { CoreChartComponent } from '@core/components/chart/chart';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
@@ -46,6 +47,7 @@ const NOTHING_SELECTED = -1;
         CoreCourseModuleInfoComponent,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
+        CoreLoadedComponent,
         CoreLoadingComponent,
         CoreNoticeComponent,
         CoreUserAvatarComponent,
@@ -72,9 +74,24 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     publishInfo = '';
     results: ChoiceResult[] = [];
 
+    /** People can vote without them. */
+    protected readonly resultsLoader = this.loader.addPart({
+        read: async () => {
+            const results = await AddonModChoice.getResults(this.module.instance ?? 0, { cmId: this.module.id });
+            const labels = await Promise.all(results.map(({ text }) => getPlainName(text)));
+
+            return () => {
+                this.labels = labels;
+                this.showResults(results);
+            };
+        },
+    });
+
     /** For the chart of the results. */
     labels: string[] = [];
     data: number[] = [];
+
+    private hasAnsweredOnline = false;
 
     /** The answer as it was read. What differs from it the user has chosen since. */
     private readAnswer: number[] = [];
@@ -137,24 +154,16 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     protected override async fetchContent(): Promise<ShowContent> {
         const { id: cmId, instance = 0 } = this.module;
         // All at once: on a slow connection each answer takes its time.
-        const [choice, options, results, waiting] = await Promise.all([
+        const [choice, options, waiting] = await Promise.all([
             AddonModChoice.getChoice(this.courseId, cmId),
             AddonModChoice.getOptions(instance, { cmId }),
-            AddonModChoice.getResults(instance, { cmId }),
             ignoreErrors(AddonModChoiceOffline.getResponse(instance)),
         ]);
 
-        const labels = await Promise.all(results.map(({ text }) => getPlainName(text)));
-
         return () => {
-            this.labels = labels;
+            this.hasAnsweredOnline = options.some(({ checked }) => checked);
             this.showChoice(choice);
             this.showOptions(choice, waiting ? mergeOfflineAnswer(options, waiting) : options);
-            this.showResults(
-                choice,
-                results,
-                options.some(({ checked }) => checked),
-            );
             this.dataRetrieved.emit(choice);
         };
     }
@@ -207,7 +216,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         }
     }
 
-    private showResults(choice: ChoiceRecord, results: ChoiceResultRecord[], hasAnsweredOnline: boolean): void {
+    private showResults(results: ChoiceResultRecord[]): void {
         this.results = results.map(result => ({
             ...result,
             percentageamountfixed: result.percentageamount.toFixed(1),
@@ -216,7 +225,8 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         this.data = results.map(({ numberofuser }) => numberofuser);
         this.canSeeResults =
             !this.choiceNotOpenYet &&
-            (this.hasVotes || AddonModChoice.canStudentSeeResults(this.choice ?? choice, hasAnsweredOnline));
+            (this.hasVotes ||
+                (!!this.choice && AddonModChoice.canStudentSeeResults(this.choice, this.hasAnsweredOnline)));
     }
 
     private async send(event: object, answer: number[], deliver: () => Promise<boolean>): Promise<void> {

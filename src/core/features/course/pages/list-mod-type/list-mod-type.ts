@@ -1,11 +1,10 @@
 import { Component, type OnInit } from '@angular/core';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreContentDirective } from '@core/directives/content';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourseModuleComponent } from '../../components/module/module';
 import { CoreCourse } from '../../services/course';
@@ -23,9 +22,8 @@ const TYPE_GROUPS: Record<string, string[] | undefined> = {
     imports: [
         CoreContentDirective,
         CoreCourseModuleComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         PAGE_PARTS,
     ],
     templateUrl: './list-mod-type.html',
@@ -42,51 +40,38 @@ const TYPE_GROUPS: Record<string, string[] | undefined> = {
 export class CoreCourseListModTypePage implements OnInit {
     protected title = '';
     protected sections: CourseSectionRecord[] = [];
-    protected loaded = false;
+    protected readonly loader = new CoreLoader({
+        read: () => this.readSections(),
+        forget: () => CoreCourse.invalidateSections(this.courseId),
+        errorText: 'core.course.couldnotloadsectioncontent',
+    });
     protected courseId!: number;
     private modName = '';
 
-    async ngOnInit(): Promise<void> {
+    ngOnInit(): void {
         try {
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
             this.modName = CoreNavigator.getRequiredRouteParam('modName');
             this.title = CoreNavigator.getRouteParam('title') ?? CoreCourse.translateModuleName(this.modName);
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
-
-            return;
+            this.loader.leave(error);
         }
-
-        await this.fetchData();
-        this.loaded = true;
     }
 
-    async refreshData(refresher?: HTMLIonRefresherElement | null): Promise<void> {
-        await ignoreErrors(CoreCourse.invalidateSections(this.courseId));
-        await this.fetchData();
-        await refresher?.complete();
-    }
-
-    private async fetchData(): Promise<void> {
+    private async readSections(): Promise<ShowContent> {
         const types = TYPE_GROUPS[this.modName] ?? [this.modName];
+        const found = (await CoreCourse.getSections(this.courseId, false, true))
+            .filter(section => CoreCourseHelper.canUserViewSection(section))
+            .map(section => ({
+                ...section,
+                modules: section.modules.filter(
+                    module => types.includes(module.modname) && !CoreCourseHelper.isModuleStealth(module, section),
+                ),
+            }))
+            .filter(({ modules }) => modules.length);
+        await ignoreErrors(CoreCourseHelper.loadOfflineCompletion(this.courseId, found));
+        const { sections } = await CoreCourseHelper.addHandlerDataForModules(found, this.courseId);
 
-        try {
-            const sections = (await CoreCourse.getSections(this.courseId, false, true))
-                .filter(section => CoreCourseHelper.canUserViewSection(section))
-                .map(section => ({
-                    ...section,
-                    modules: section.modules.filter(
-                        module => types.includes(module.modname) && !CoreCourseHelper.isModuleStealth(module, section),
-                    ),
-                }))
-                .filter(({ modules }) => modules.length);
-            await ignoreErrors(CoreCourseHelper.loadOfflineCompletion(this.courseId, sections));
-            const result = await CoreCourseHelper.addHandlerDataForModules(sections, this.courseId);
-
-            this.sections = result.sections;
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
-        }
+        return () => (this.sections = sections);
     }
 }

@@ -50,7 +50,7 @@ describe('The grades of a course', () => {
     const open = async (query = 'courseId=3'): Promise<CoreGradesCoursePage> => {
         await Router.navigateByUrl(`/any?${query}`);
         ref = render(app, CoreGradesCoursePage);
-        await vi.waitFor(() => expect(ref.instance.loaded).toBe(true));
+        await vi.waitFor(() => expect(ref.instance['loader'].isWaiting).toBe(false));
 
         return ref.instance;
     };
@@ -123,7 +123,7 @@ describe('The grades of a course', () => {
         readTable.mockResolvedValue({ maxdepth: 1, tabledata: Array.from({ length: 50 }, (_, id) => item(id + 1, 1)) });
         const scroll = vi.spyOn(CoreDom, 'scrollToElement').mockResolvedValue(true);
         const page = await open(query);
-        await page.refreshGrades();
+        await page['loader'].refresh();
         vi.unstubAllGlobals();
 
         expect(scroll).toHaveBeenCalledTimes(scrolls);
@@ -134,7 +134,7 @@ describe('The grades of a course', () => {
         const page = await open();
         const complete = vi.fn();
         readTable.mockRejectedValue(new Error('No'));
-        await page.refreshGrades({ complete } as never);
+        await page['loader'].refresh({ complete } as never);
         expect(page.rows).toHaveLength(TABLE.tabledata.length);
         expect(complete).toHaveBeenCalledOnce();
 

@@ -2,9 +2,9 @@ import { type AfterViewInit, Component, ElementRef, inject, type OnDestroy, type
 import { ActivatedRoute, type Params } from '@angular/router';
 import { distinctUntilChanged, skip, type Subscription } from 'rxjs';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreActionDirective } from '@core/directives/action';
@@ -18,9 +18,7 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreScreen } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreDom } from '@core/singletons/dom';
-import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { GRADES_USER_REPORT_PATH } from '@core/site-protocol/grades';
 import { ignoreErrors } from '@core/utils/promises';
@@ -43,10 +41,9 @@ const ROW_HEIGHT = 44;
     selector: 'page-core-grades-course',
     imports: [
         CoreActionDirective,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreInfiniteLoadingComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreSwipeNavigationDirective,
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,
@@ -67,7 +64,6 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
     rows: GradesRow[] = [];
     rowsOnView = 0;
     totalColumnsSpan = 0;
-    loaded = false;
     title = '';
     useLegacyLayout = false;
     withinSplitView = false;
@@ -77,12 +73,21 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
     /** Whose grades these are, unless they are the reader's own or the title tells it. */
     protected student?: UserSummary;
     protected readonly component = GRADES_COMPONENT;
+    protected readonly loader = new CoreLoader({
+        read: () => this.readGrades(),
+        forget: () =>
+            Promise.allSettled([
+                CoreGrades.invalidateCourseGradesData(this.courseId, this.userId),
+                CoreGrades.invalidateCourseGradesItemsData(this.courseId, this.userId),
+            ]),
+        errorText: 'Error loading course',
+        logView: () => this.logView(),
+    });
     private readonly expandLabel = Translate.instant('core.expand');
     private readonly collapseLabel = Translate.instant('core.collapse');
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     private readonly route = inject(ActivatedRoute);
     private readonly source = this.route.snapshot.data['swipeManagerSource'] as 'courses' | 'participants' | undefined;
-    private logView = CoreTime.once(() => this.performLogView());
     private changes?: Subscription;
 
     /** Whether there is room for the most important columns only. */
@@ -103,8 +108,7 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
         try {
             this.readParams();
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
+            this.loader.leave(error);
 
             return;
         }
@@ -129,8 +133,8 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
 
         this.withinSplitView = !!this.element.parentElement?.closest('core-split-view');
         await this.swipeManager?.start();
-        await this.fetchInitialGrades();
-        this.loaded = true;
+        await this.loader.begin();
+        await this.showWantedRow();
     }
 
     ngOnDestroy(): void {
@@ -155,15 +159,6 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
                 span++;
             }
         }
-    }
-
-    async refreshGrades(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await Promise.allSettled([
-            CoreGrades.invalidateCourseGradesData(this.courseId, this.userId),
-            CoreGrades.invalidateCourseGradesItemsData(this.courseId, this.userId),
-        ]);
-        await ignoreErrors(this.fetchGrades());
-        void refresher?.complete();
     }
 
     loadMore(complete?: () => void): void {
@@ -231,34 +226,22 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
         this.gradeId = CoreNavigator.getRouteNumberParam('gradeId', { params });
         this.swipeManager?.destroy();
         this.swipeManager = this.createSwipeManager();
-        this.logView = CoreTime.once(() => this.performLogView());
 
         await this.swipeManager?.start();
-        await this.fetchInitialGrades();
+        await this.loader.restart();
+        await this.showWantedRow();
     }
 
-    private async fetchInitialGrades(): Promise<void> {
-        try {
-            await this.fetchGrades();
+    private async showWantedRow(): Promise<void> {
+        const row = this.gradeId && this.rows.find(({ id }) => id === this.gradeId);
 
-            const row = this.gradeId && this.rows.find(({ id }) => id === this.gradeId);
-
-            if (row) {
-                this.gradeId = undefined;
-                this.loaded = true;
-                await this.showRow(row);
-            }
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'Error loading course');
-            this.columns = [];
-            this.rows = [];
-            this.rowsOnView = 0;
-            this.newest = [];
-            this.total = undefined;
+        if (row) {
+            this.gradeId = undefined;
+            await this.showRow(row);
         }
     }
 
-    private async fetchGrades(): Promise<void> {
+    private async readGrades(): Promise<ShowContent> {
         const { courseId, userId } = this;
         const isOther = userId !== CoreSites.getCurrentSiteUserId();
         const [table, newest, student] = await Promise.all([
@@ -270,27 +253,24 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
         ]);
         const { columns, rows } = await CoreGradesHelper.formatGradesTable(table);
 
-        if (courseId !== this.courseId || userId !== this.userId) {
-            return;
-        }
-
-        this.columns = columns;
-        this.rows = rows;
-        this.rowsOnView = this.getRowsOnWindow();
-        this.totalColumnsSpan = columns.reduce((total, { colspan }) => total + colspan, 0);
-        this.total = findCourseTotal(rows);
-        this.newest = pickNewestGrades(newest, rows);
-        this.student = student;
-        this.title =
-            this.swipeManager?.getPageTitle() ?? (rows.at(0)?.gradeitem || Translate.instant('core.grades.grades'));
-        this.logView();
+        return () => {
+            this.columns = columns;
+            this.rows = rows;
+            this.rowsOnView = this.getRowsOnWindow();
+            this.totalColumnsSpan = columns.reduce((total, { colspan }) => total + colspan, 0);
+            this.total = findCourseTotal(rows);
+            this.newest = pickNewestGrades(newest, rows);
+            this.student = student;
+            this.title =
+                this.swipeManager?.getPageTitle() ?? (rows.at(0)?.gradeitem || Translate.instant('core.grades.grades'));
+        };
     }
 
     private getRowsOnWindow(): number {
         return Math.floor(window.innerHeight / ROW_HEIGHT);
     }
 
-    private async performLogView(): Promise<void> {
+    private async logView(): Promise<void> {
         const { courseId, userId, title } = this;
         const ofOther = userId === CoreSites.getCurrentSiteUserId() ? '' : `&userid=${userId}`;
 
