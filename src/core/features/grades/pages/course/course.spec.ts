@@ -141,7 +141,7 @@ describe('The grades of a course', () => {
         ref.destroy();
         const tell = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
         expect((await open()).columns).toEqual([]);
-        expect(tell).toHaveBeenCalledExactlyOnceWith(expect.any(Error), 'Error loading course');
+        expect(tell).toHaveBeenCalledExactlyOnceWith(expect.any(Error), 'Error loading course', true);
     });
 
     it('change with the person when a link leads to the same course', async () => {
