@@ -15,16 +15,21 @@ export default defineConfig({
     expect: { timeout: 20_000 },
     reporter: [['list'], ['json', { outputFile: 'test-results/e2e.json' }]],
     use: {
+        actionTimeout: 20_000,
         baseURL: 'http://localhost:8100',
         viewport: { width: 390, height: 844 },
         locale: 'en-GB',
         timezoneId: 'Europe/London',
+        // No page moves while a test acts. Those of the way back and of reading run with motion, as most people do.
+        contextOptions: { reducedMotion: 'reduce' },
         screenshot: 'only-on-failure',
         // A trace makes a test nearly twice as long, so only the second run of one that failed has it.
         trace: 'on-first-retry',
     },
     projects: [
-        { name: 'Chromium' },
+        // The longest tests go first, so that no worker is left alone with one at the end.
+        { name: 'Long tests', grep: /@long/ },
+        { name: 'Chromium', grepInvert: /@long/ },
         {
             // The Firefox that Debian has lacks what Playwright 1.65 and newer ask of it (`setMediaFeaturesOverride`).
             name: 'Firefox',

@@ -10,7 +10,7 @@ const POSTCARD = 21;
 const RECIPE = 26;
 const getPath = (assignment: number): string => `/main/home/mod_assign/${GERMAN}/${getModuleId('assign', assignment)}`;
 
-test('A student writes homework on the train and hands it in, and reads later what the teacher says', async ({
+test('A student writes homework on the train and hands it in, and reads later what the teacher says @long', async ({
     app,
     site,
 }) => {
@@ -73,7 +73,7 @@ test('A student writes homework on the train and hands it in, and reads later wh
     await app.takeScreenshot('assign-feedback');
 });
 
-test('A teacher grades on the way home without a connection, and the site has every grade in the evening', async ({
+test('A teacher grades on the way home without a connection, and the site has every grade in the evening @long', async ({
     app,
     site,
 }) => {

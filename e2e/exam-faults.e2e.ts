@@ -20,7 +20,7 @@ const getAttempts = (site: RunningSite, quiz: number): [string, ...unknown[]][] 
         .where({ quiz })
         .map(({ state, slots }) => [state, ...slots.slice(0, 2).map(({ steps }) => steps.at(-1)?.response['answer'])]);
 
-test('A clock that jumps ends no exam, and a site that fails at the end gets the answers a moment later', async ({
+test('A clock that jumps ends no exam, and a site that fails at the end gets the answers a moment later @long', async ({
     app,
     site,
 }) => {

@@ -143,7 +143,9 @@ test.describe('On a tablet', () => {
         await expect(list.getByText('Private (4)')).toBeVisible();
         await expect(list.getByRole('button', { name: /Daniel Lindqvist/ })).toBeVisible();
         await app.takeScreenshot('messages-tablet');
-        expect(site.calls.map(({ name }) => name)).toContain('core_message_set_favourite_conversations');
+        await expect
+            .poll(() => site.calls.map(({ name }) => name))
+            .toContain('core_message_set_favourite_conversations');
     });
 });
 

@@ -58,6 +58,7 @@ test('A learner reads the blog, and follows a tag to what else has it', async ({
     await blog.getByRole('switch', { name: 'Show only your own' }).click();
     await expect(entries).toHaveCount(2);
     await blog.getByRole('switch', { name: 'Show only your own' }).click();
+    await expect(entries).toHaveCount(10);
     await entries.last().scrollIntoViewIfNeeded();
     await expect(entries).toHaveCount(17);
 

@@ -21,7 +21,7 @@ const getAttempts = (site: RunningSite, quiz: number): [string, ...unknown[]][] 
         .where({ quiz })
         .map(({ state, slots }) => [state, ...slots.map(({ steps }) => steps.at(-1)?.response['answer'])]);
 
-test('An exam goes on where it was when the app dies and the session ends, and is handed in once', async ({
+test('An exam goes on where it was when the app dies and the session ends, and is handed in once @long', async ({
     app,
     site,
 }) => {
@@ -76,7 +76,7 @@ test('An exam goes on where it was when the app dies and the session ends, and i
     ]);
 });
 
-test('A quiz that was downloaded is answered outside, and handed in there', async ({ app, site }) => {
+test('A quiz that was downloaded is answered outside, and handed in there @long', async ({ app, site }) => {
     test.setTimeout(180_000);
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');
@@ -110,12 +110,15 @@ test('A quiz that was downloaded is answered outside, and handed in there', asyn
     await app.expectAccessible();
 });
 
-test('When the time is up without a connection, what was typed until then is on its way', async ({ app, site }) => {
+test('When the time is up without a connection, what was typed until then is on its way @long', async ({
+    app,
+    site,
+}) => {
     test.setTimeout(180_000);
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');
 
-    Object.assign(site.rows(quizzes).get(WALK), { timelimit: 40 });
+    Object.assign(site.rows(quizzes).get(WALK), { timelimit: 22 });
     await app.signIn();
     await openQuiz(page, WALK);
     await page.getByRole('button', { name: 'Start the quiz' }).click();

@@ -1,5 +1,7 @@
 import { expect, test } from './kit/test';
 
+test.use({ contextOptions: { reducedMotion: 'no-preference' } });
+
 test('Somebody reads a book to its end, also without a connection', async ({ app }) => {
     const { page } = app;
     const chapter = (title: string) => page.getByRole('heading', { name: title, exact: true });

@@ -57,46 +57,50 @@ const chooseSaturday = async (driver: Driver): Promise<void> => {
     await driver.see('has changes that have not reached the site');
 };
 
-test('What was chosen in a course without a connection arrives once', { tag: '@firefox' }, async ({ app, site }) => {
-    test.setTimeout(180_000);
-    const { page } = app;
-    const driver = await start(page);
+test(
+    'What was chosen in a course without a connection arrives once @long',
+    { tag: '@firefox' },
+    async ({ app, site }) => {
+        test.setTimeout(180_000);
+        const { page } = app;
+        const driver = await start(page);
 
-    await signIn(driver);
-    await readCourse(driver);
+        await signIn(driver);
+        await readCourse(driver);
 
-    await driver.press('Display options: Wetland Ecology');
-    await driver.press('Download course');
-    await driver.press('OK');
-    await expect
-        .poll(
-            async () => {
-                await driver.press('Display options: Wetland Ecology');
-                await driver.see('Remove from view');
-                const isDownloaded = await page.getByText('Delete from this device').isVisible();
-                await driver.call('closePopup');
+        await driver.press('Display options: Wetland Ecology');
+        await driver.press('Download course');
+        await driver.press('OK');
+        await expect
+            .poll(
+                async () => {
+                    await driver.press('Display options: Wetland Ecology');
+                    await driver.see('Remove from view');
+                    const isDownloaded = await page.getByText('Delete from this device').isVisible();
+                    await driver.call('closePopup');
 
-                return isDownloaded;
-            },
-            { timeout: 60_000, intervals: [2000] },
-        )
-        .toBe(true);
-    await app.setOffline(true);
-    await page.reload();
-    await driver.init();
+                    return isDownloaded;
+                },
+                { timeout: 60_000, intervals: [2000] },
+            )
+            .toBe(true);
+        await app.setOffline(true);
+        await page.reload();
+        await driver.init();
 
-    await readCourse(driver);
+        await readCourse(driver);
 
-    await openChoice(driver);
-    await chooseSaturday(driver);
-    expect(getAnswers(site)).toEqual([]);
+        await openChoice(driver);
+        await chooseSaturday(driver);
+        expect(getAnswers(site)).toEqual([]);
 
-    await app.setOffline(false);
-    await expect.poll(() => getAnswers(site), { timeout: 60_000 }).toEqual(['Saturday']);
-    expect(site.calls.filter(({ name }) => name === SEND)).toHaveLength(1);
-});
+        await app.setOffline(false);
+        await expect.poll(() => getAnswers(site), { timeout: 60_000 }).toEqual(['Saturday']);
+        expect(site.calls.filter(({ name }) => name === SEND)).toHaveLength(1);
+    },
+);
 
-test('An answer survives a slow site, a cut in the middle of sending it, a session that ends and another account', async ({
+test('An answer survives a slow site, a cut in the middle of sending it, a session that ends and another account @long', async ({
     app,
     site,
 }) => {

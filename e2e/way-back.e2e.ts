@@ -1,6 +1,8 @@
 import type { App } from './kit/app';
 import { expect, TABLET, test } from './kit/test';
 
+test.use({ contextOptions: { reducedMotion: 'no-preference' } });
+
 const DASHBOARD = /\/main\/home\/dashboard$/;
 
 const getBackButton = ({ page }: App) => page.getByRole('button', { name: 'Back', exact: true });

@@ -389,7 +389,7 @@ class Walk {
     }
 }
 
-test('Nothing that people do is lost, whatever fails', async ({ app, site }) => {
+test('Nothing that people do is lost, whatever fails @long', async ({ app, site }) => {
     test.setTimeout(120_000 + STEPS * 15_000);
     const walk = new Walk(app, site);
 

@@ -103,14 +103,19 @@ export class App {
     /** Fails when the screen shuts somebody out: unnamed controls, poor contrast, wrong roles. */
     async expectAccessible(): Promise<void> {
         // Half-faded texts of a page that leaves have little contrast.
-        await this.page.waitForFunction(() =>
-            document
-                .getAnimations()
-                .every(
-                    ({ playState, effect }) =>
-                        playState !== 'running' || effect?.getComputedTiming().endTime === Infinity,
+        await this.page.waitForFunction(() => {
+            // The document doesn't count what moves inside of the screen kit's elements.
+            const findAnimations = (root: Document | ShadowRoot): Animation[] => [
+                ...root.getAnimations(),
+                ...[...root.querySelectorAll('*')].flatMap(({ shadowRoot }) =>
+                    shadowRoot ? findAnimations(shadowRoot) : [],
                 ),
-        );
+            ];
+
+            return findAnimations(document).every(
+                ({ playState, effect }) => playState !== 'running' || effect?.getComputedTiming().endTime === Infinity,
+            );
+        });
         const { violations } = await new AxeBuilder({ page: this.page }).withTags(['wcag2a', 'wcag2aa']).analyze();
         const found = violations.map(({ help, nodes }) => `${help}: ${nodes.map(node => node.html).join('\n')}`);
 

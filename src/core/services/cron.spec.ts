@@ -1,5 +1,6 @@
 import { useApp } from '../../testing/unit/app';
 import { openDatabases } from '../../testing/unit/databases';
+import { CoreApp } from './app';
 import { CoreCronDelegateService, type CronHandler } from './cron';
 import { CoreNetworkService } from './network';
 
@@ -10,12 +11,10 @@ describe('periodic jobs', () => {
     const network = { online: true, isOnline: () => network.online };
     useApp([{ provide: CoreNetworkService, useValue: network }]);
 
-    const realSetTimeout = window.setTimeout.bind(window);
-
-    /** Lets the database answer, which takes real time. */
+    /** Lets the database answer, which works in the order of its questions. */
     const settle = async (): Promise<void> => {
         for (let i = 0; i < 5; i++) {
-            await new Promise(resolve => realSetTimeout(resolve, 5));
+            await CoreApp.getDB().execute('SELECT 1');
             await vi.advanceTimersByTimeAsync(0);
         }
     };

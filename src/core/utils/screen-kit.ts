@@ -15,6 +15,7 @@ export function provideScreenKit(config: IonicConfig): EnvironmentProviders {
             useValue: () => {
                 document.documentElement.classList.add('ion-ce');
                 initialize(config);
+                followReducedMotion();
                 describeOverlays();
             },
         },
@@ -25,10 +26,20 @@ export function provideScreenKit(config: IonicConfig): EnvironmentProviders {
 
 /** Where buttons for the way back lead when no page was open before theirs. They read it when they are made. */
 export function setBackButtonPath(path: string | undefined): void {
-    (window as { Ionic?: { config: Map<keyof IonicConfig, unknown> } }).Ionic?.config.set(
-        'backButtonDefaultHref',
-        path,
-    );
+    changeConfig('backButtonDefaultHref', path);
+}
+
+function changeConfig(name: keyof IonicConfig, value: unknown): void {
+    (window as { Ionic?: { config: Map<keyof IonicConfig, unknown> } }).Ionic?.config.set(name, value);
+}
+
+/** Some people get sick from movement: pages, dialogs, menus and notices are there at once when the device says so. */
+function followReducedMotion(): void {
+    const isReduced = matchMedia('(prefers-reduced-motion: reduce)');
+    const follow = (): void => changeConfig('animated', !isReduced.matches);
+
+    follow();
+    isReduced.addEventListener('change', follow);
 }
 
 /** Tells screen readers of overlays what the kit doesn't. */
