@@ -27,6 +27,7 @@ export interface SiteSettings {
     hasOldQuestions?: boolean;
     /** A style sheet under `content/assets/themes` that gives the app the site's look. */
     theme?: string;
+    hasPlugins?: boolean;
 }
 
 /** The address that the site names to the app; empty when it has no look of its own. */
@@ -51,13 +52,17 @@ export class Site {
     calls: LoggedCall[] = [];
     /** Settings that differ from the usual ones: see `kit/site-config.ts`. */
     config: Record<string, string> = {};
+    /** Whether its plug-ins add something to the app: see `content/plug-ins`. */
+    hasPlugins: boolean;
 
     protected tables = new Map<string, Rows<{ id: number }>>();
 
     constructor(
         readonly settings: SiteSettings,
         readonly functions: Map<string, SiteFunction>,
-    ) {}
+    ) {
+        this.hasPlugins = !!settings.hasPlugins;
+    }
 
     /** The records of a table. */
     rows<T extends { id: number }>(table: Table<T>): Rows<T> {
@@ -84,6 +89,7 @@ export class Site {
         this.tables.clear();
         this.faults.clear();
         this.config = {};
+        this.hasPlugins = !!this.settings.hasPlugins;
         this.calls = [];
     }
 }

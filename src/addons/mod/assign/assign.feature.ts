@@ -1,5 +1,6 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import type { Route } from '@angular/router';
+import { provideTemplateParts } from '@core/features/compile/template-parts';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
 import { CanLeaveGuard } from '@core/guards/can-leave';
@@ -26,6 +27,10 @@ const getReviewRoute = (path: string): Route => ({
 export const AddonModAssignModule = makeEnvironmentProviders([
     { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
     provideActivityPage(PAGE_NAME, async () => (await import('./components/index/index')).AddonModAssignIndexComponent),
+    provideTemplateParts(
+        'addon-mod-assign',
+        async () => (await import('./components/components.module')).AddonModAssignComponentsModule,
+    ),
     provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
         {
             path: `${PATH}/edit`,

@@ -1,0 +1,239 @@
+import {
+    Component,
+    type ComponentRef,
+    type DoCheck,
+    EventEmitter,
+    Input,
+    type KeyValueDiffer,
+    KeyValueDiffers,
+    type OnChanges,
+    type OnDestroy,
+    Output,
+    type Provider,
+    type SimpleChanges,
+    type Type,
+    ViewChild,
+    ViewContainerRef,
+    inject,
+} from '@angular/core';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CorePromisedValue } from '@core/utils/promised-value';
+import type { CoreCompileProvider } from '../../services/compile';
+import type { TemplateParts } from '../../template-parts';
+
+type Data = Record<string, unknown>;
+
+/** What scripts can add to their screen, beside `ngOnChanges`. */
+const HOOKS = [
+    'ngOnInit',
+    'ngDoCheck',
+    'ngAfterContentInit',
+    'ngAfterContentChecked',
+    'ngAfterViewInit',
+    'ngAfterViewChecked',
+    'ngOnDestroy',
+] as const;
+
+/**
+ * Shows a template that the app only gets while it runs, and lets it use the kit's pieces and the members of a record.
+ *
+ *     <core-compile-html [text]="template" [jsData]="{ entry, save: save }" />
+ *
+ * The template is code. What people or files contain is passed in `jsData`, never put into the text.
+ */
+@Component({
+    selector: 'core-compile-html',
+    imports: [CoreEmptyBoxComponent],
+    template: `
+        <ng-container #dynamicComponent />
+        @if (error) {
+            <core-empty-box icon="fas-triangle-exclamation" [message]="error" />
+        }
+    `,
+    styles: ':host { display: contents; }',
+})
+export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
+    /** The template. Without one nothing happens; an empty one is a template, too. */
+    @Input() text?: string | null;
+
+    /** A script of the site. It runs for each new screen, which is its `this`. */
+    @Input() javascript?: string | null;
+
+    /** Become members of the screen. Changes inside the record follow, without a new screen. */
+    @Input() jsData?: Data | null;
+
+    /** What the template may use beside the kit. */
+    @Input() extraImports: TemplateParts = [];
+
+    @Input() extraProviders: Provider[] = [];
+
+    /** Becoming true makes a new screen of an unchanged template. */
+    @Input() forceCompile?: unknown;
+
+    /** The new screen, each time. */
+    @Output() readonly created = new EventEmitter<object>();
+
+    /** Whether a screen is being made. */
+    @Output() readonly compiling = new EventEmitter<boolean>();
+
+    @ViewChild('dynamicComponent', { read: ViewContainerRef, static: true }) protected container!: ViewContainerRef;
+
+    /** Whether the first screen is there, or has failed. */
+    loaded = false;
+    componentInstance?: object;
+
+    /** Why there is no screen. */
+    protected error = '';
+
+    private componentRef?: ComponentRef<object>;
+    private readonly differ: KeyValueDiffer<string, unknown> = inject(KeyValueDiffers).find({}).create();
+    /** Calls that came before there was a screen, the latest of each name. */
+    private readonly pendingCalls = new Map<string, { params: unknown[]; result: CorePromisedValue<unknown> }>();
+    /** The newest inputs win. */
+    private currentCompile?: object;
+    private isDestroyed = false;
+
+    ngOnChanges({ text, javascript, forceCompile }: SimpleChanges): void {
+        if (this.text != null && (text || javascript || (forceCompile && CoreUtils.isTrueOrOne(this.forceCompile)))) {
+            void this.compile();
+        }
+    }
+
+    ngDoCheck(): void {
+        const instance = this.componentInstance as Data | undefined;
+        const changes = instance && !this.currentCompile && this.differ.diff(this.jsData ?? {});
+
+        if (changes) {
+            Object.assign(instance, this.jsData);
+            callMember(instance, 'ngOnChanges', [CoreDomUtils.createChangesFromKeyValueDiff(changes)]);
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        this.componentRef?.destroy();
+        this.endPendingCalls(() => undefined);
+    }
+
+    /**
+     * Calls a function of the screen. While there is none yet, the latest call of each name waits for it. Answers nothing when
+     * the screen has no such function, and when no screen could be made.
+     */
+    callComponentFunction(name: string, params: unknown[] = [], callWhenCreated = true): unknown {
+        if (this.componentInstance) {
+            return callMember(this.componentInstance, name, params);
+        }
+        if (!callWhenCreated || this.error || this.isDestroyed) {
+            return;
+        }
+
+        const result = this.pendingCalls.get(name)?.result ?? new CorePromisedValue<unknown>();
+        this.pendingCalls.set(name, { params, result });
+
+        return result;
+    }
+
+    private async compile(): Promise<void> {
+        const compile = (this.currentCompile = {});
+        this.compiling.emit(true);
+
+        try {
+            const { CoreCompile } = await import('../../services/compile');
+            const component = await CoreCompile.createAndCompileComponent(
+                this.text ?? '',
+                this.makeClass(CoreCompile),
+                this.extraImports,
+                this.extraProviders,
+            );
+
+            if (this.currentCompile === compile && !this.isDestroyed) {
+                this.show(component);
+            }
+        } catch (error) {
+            if (this.currentCompile === compile && !this.isDestroyed) {
+                this.showError(error);
+            }
+        } finally {
+            if (this.currentCompile === compile) {
+                this.currentCompile = undefined;
+                this.loaded = true;
+                this.compiling.emit(false);
+            }
+        }
+    }
+
+    private show(component: Type<object>): void {
+        this.error = '';
+        this.componentInstance = undefined;
+        this.componentRef?.destroy();
+        this.componentRef = this.container.createComponent(component);
+        this.created.emit(this.componentRef.instance);
+    }
+
+    private showError(error: unknown): void {
+        if (this.componentInstance) {
+            // What was there before stays.
+            void CoreDomUtils.showErrorModal(error);
+
+            return;
+        }
+
+        this.error = CoreDomUtils.getErrorMessage(error) ?? '';
+        this.endPendingCalls(() => undefined);
+    }
+
+    /** Each screen has a class of its own: scripts may change it. */
+    private makeClass(compile: CoreCompileProvider): Type<object> {
+        const onCreated = (instance: object): void => {
+            this.componentInstance = instance;
+            compile.injectLibraries(instance);
+            Object.assign(instance, this.jsData);
+            if (this.javascript) {
+                compile.executeJavascript(instance, this.javascript);
+            }
+            this.endPendingCalls((name, params) => callMember(instance, name, params));
+        };
+
+        class CompiledComponent {
+            constructor() {
+                onCreated(this);
+            }
+        }
+
+        for (const hook of HOOKS) {
+            // The framework looks for hooks in the class, and scripts write them into the instance.
+            Object.defineProperty(CompiledComponent.prototype, hook, {
+                writable: true,
+                value(this: object) {
+                    return Object.hasOwn(this, hook) ? callMember(this, hook, []) : undefined;
+                },
+            });
+        }
+
+        return CompiledComponent;
+    }
+
+    private endPendingCalls(call: (name: string, params: unknown[]) => unknown): void {
+        const calls = [...this.pendingCalls];
+
+        this.pendingCalls.clear();
+        for (const [name, { params, result }] of calls) {
+            try {
+                result.resolve(call(name, params));
+            } catch (error) {
+                result.reject(error);
+            }
+        }
+    }
+}
+
+/** Its module, for the `imports` of screens. */
+export const CoreCompileHtmlComponentModule = [CoreCompileHtmlComponent] as const;
+
+function callMember(instance: object, name: string, params: unknown[]): unknown {
+    const member = (instance as Data)[name];
+
+    return typeof member === 'function' ? member.apply(instance, params) : undefined;
+}

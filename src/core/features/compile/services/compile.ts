@@ -1,0 +1,99 @@
+// Makes templates of text possible. It comes first, and nowhere else.
+import '@angular/compiler';
+import {
+    Component,
+    type ComponentRef,
+    createComponent,
+    CUSTOM_ELEMENTS_SCHEMA,
+    EnvironmentInjector,
+    inject,
+    Injectable,
+    type Injector,
+    NO_ERRORS_SCHEMA,
+    type Provider,
+    reflectComponentType,
+    type Type,
+    ViewEncapsulation,
+} from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreLogger } from '@core/singletons/logger';
+import { makeSingleton } from '@core/singletons/singletons';
+import type { TemplateParts } from '../template-parts';
+import { LIBRARIES } from './libraries';
+import { getTemplateParts } from './template-parts';
+
+/** Runs code in the scope of nothing but the app's globals. The value is that of its last expression. */
+const evaluate = (0, eval)('(function (code) { return eval(code); })') as (this: object, code: string) => unknown;
+
+/** Makes screens of templates, and runs scripts, that the app only gets while it runs. Import it with `import()`. */
+@Injectable({ providedIn: 'root' })
+export class CoreCompileProvider {
+    private readonly logger = CoreLogger.getInstance('CoreCompileProvider');
+    private readonly injector = inject(EnvironmentInjector);
+
+    /**
+     * Makes a component of a class and a template, which may use the whole kit and what `core/features/*` and activities
+     * offer to templates. Unknown elements stay plain markup. Rejects when the template has errors.
+     *
+     * @param template Code. Never put into it what people or files contain: give that to the component as data.
+     */
+    async createAndCompileComponent<T extends object>(
+        template: string,
+        componentClass: Type<T>,
+        extraImports: TemplateParts = [],
+        providers: Provider[] = [],
+    ): Promise<Type<T>> {
+        const imports = [...(await getTemplateParts(template)), ...extraImports];
+
+        try {
+            const component = Component({
+                template,
+                imports: imports as Type<unknown>[],
+                providers,
+                schemas: [CUSTOM_ELEMENTS_SCHEMA, NO_ERRORS_SCHEMA],
+                encapsulation: ViewEncapsulation.None,
+                // The page lays out what is in it.
+                host: { style: 'display: contents' },
+            })(componentClass) as Type<T>;
+
+            // Only now it is compiled.
+            reflectComponentType(component);
+
+            return component;
+        } catch (error) {
+            this.logger.error('Error compiling template', template);
+            this.logger.error(error);
+            throw new CoreError('Template has some errors and cannot be displayed.');
+        }
+    }
+
+    /** Makes a component that belongs to no view yet. */
+    async instantiateDynamicComponent<T extends object>(
+        template: string,
+        componentClass: Type<T>,
+        elementInjector?: Injector,
+    ): Promise<ComponentRef<T>> {
+        return createComponent(await this.createAndCompileComponent(template, componentClass), {
+            environmentInjector: this.injector,
+            elementInjector,
+        });
+    }
+
+    /** Puts the services, classes and helpers that scripts of sites may use into an object. */
+    injectLibraries(instance: object): void {
+        Object.assign(instance, LIBRARIES);
+    }
+
+    /** Runs a script of the site with an object as its `this`. Answers the value of the script; nothing when it throws. */
+    executeJavascript(instance: object, javascript: string): unknown {
+        try {
+            return evaluate.call(instance, javascript);
+        } catch (error) {
+            this.logger.error('Error evaluating javascript', error);
+
+            return undefined;
+        }
+    }
+}
+
+export const CoreCompile = makeSingleton(CoreCompileProvider);

@@ -1,0 +1,63 @@
+import { Directive, HostListener, Input } from '@angular/core';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { Translate } from '@core/singletons/translate';
+import { isTrueOrOne } from '@core/utils/values';
+import { CoreSitePluginsCallWSBaseDirective } from '../classes/call-ws-directive';
+
+/** Calls a function of the site when the element is tapped. Until it has answered, further taps do nothing. */
+@Directive({ selector: '[core-site-plugins-call-ws]' })
+export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSBaseDirective {
+    /** Asked before. An empty text asks whether the user is sure. */
+    @Input() confirmMessage?: string;
+    /** Shown when the site has answered. */
+    @Input() successMessage?: string;
+    /** Whether to go back then. */
+    @Input() goBackOnSuccess?: unknown;
+    /** Whether to load the plug-in's content again then. */
+    @Input() refreshOnSuccess?: unknown;
+
+    private isCalling = false;
+
+    @HostListener('click', ['$event'])
+    async onClick(event: Event): Promise<void> {
+        event.preventDefault();
+        event.stopPropagation();
+        if (this.isCalling) {
+            return;
+        }
+
+        this.isCalling = true;
+        try {
+            if (this.confirmMessage !== undefined) {
+                await CoreDomUtils.showConfirm(this.confirmMessage || Translate.instant('core.areyousure'));
+            }
+            await this.callWithSpinner();
+        } catch (error) {
+            await CoreDomUtils.showErrorModalDefault(error, 'core.serverconnection', true);
+        } finally {
+            this.isCalling = false;
+        }
+    }
+
+    protected override async wsCallSuccess(_result: unknown): Promise<void> {
+        if (this.successMessage !== undefined) {
+            void CoreDomUtils.showToast(this.successMessage || Translate.instant('core.success'));
+        }
+        if (isTrueOrOne(this.goBackOnSuccess)) {
+            await CoreNavigator.back();
+        } else if (isTrueOrOne(this.refreshOnSuccess)) {
+            await this.parentContent?.refreshContent(true);
+        }
+    }
+
+    private async callWithSpinner(): Promise<void> {
+        const modal = await CoreDomUtils.showModalLoading();
+
+        try {
+            await this.callWS();
+        } finally {
+            await modal.dismiss();
+        }
+    }
+}

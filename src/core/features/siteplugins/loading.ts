@@ -1,0 +1,33 @@
+import { CoreSites } from '@core/services/sites';
+import { CoreEvents } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
+import { canHavePlugins, readPlugins } from './services/siteplugins/plugin-list';
+
+let loading: Promise<unknown> = Promise.resolve();
+
+/**
+ * Resolves when the plug-ins of the current site are in the app, and at once when it has none. Pages of plug-ins that are
+ * opened by their address wait for it.
+ */
+export async function untilSitePluginsLoaded(): Promise<void> {
+    await loading;
+}
+
+/** Brings in what each site has for the app, from signing in to signing out. */
+export function followSitePlugins(): void {
+    CoreEvents.on(CoreEvents.LOGIN, ({ siteId }) => {
+        loading = ignoreErrors(load(siteId));
+    });
+}
+
+/** What a plug-in brings may be on the first page, so this waits for nothing. The code for it comes only if there is one. */
+async function load(siteId: string): Promise<void> {
+    const site = await CoreSites.getSite(siteId);
+    const plugins = canHavePlugins(site) ? await readPlugins(site) : [];
+
+    if (plugins.length && CoreSites.isCurrentSite(siteId)) {
+        const { CoreSitePluginsHelper } = await import('./services/siteplugins-helper');
+
+        await CoreSitePluginsHelper.loadSitePluginsOf(siteId, plugins);
+    }
+}

@@ -1,0 +1,44 @@
+import { Component, type OnInit, ViewChild } from '@angular/core';
+import type { WSPreSets } from '@core/classes/site/types';
+import { PAGE_PARTS } from '@core/components/parts';
+import { CoreNavigator } from '@core/services/navigator';
+import { isFalseOrZero } from '@core/utils/values';
+import { CoreSitePluginsPage } from '../../classes/plugin-page';
+import { CoreSitePluginsPluginContentComponent } from '../../components/plugin-content/plugin-content';
+import { untilSitePluginsLoaded } from '../../loading';
+import type { ContentArguments, PluginContentResult } from '../../services/types';
+
+/** A page that a plug-in fills as a whole. */
+@Component({
+    selector: 'page-core-site-plugins-content',
+    imports: [CoreSitePluginsPluginContentComponent, PAGE_PARTS],
+    templateUrl: './content.html',
+})
+export class CoreSitePluginsContentPage extends CoreSitePluginsPage implements OnInit {
+    @ViewChild(CoreSitePluginsPluginContentComponent) content?: CoreSitePluginsPluginContentComponent;
+
+    protected readonly component = CoreNavigator.getRouteParam<string>('component') ?? '';
+    protected readonly method = CoreNavigator.getRouteParam<string>('method') ?? '';
+    /** A text, or the key of one of the plug-in's own. */
+    protected readonly title = CoreNavigator.getRouteParam<string>('title') ?? '';
+    protected readonly args = CoreNavigator.getRouteParam<ContentArguments>('args');
+    protected readonly initResult = CoreNavigator.getRouteParam<PluginContentResult>('initResult');
+    protected readonly preSets = CoreNavigator.getRouteParam<WSPreSets>('preSets');
+    protected readonly canRefresh = !isFalseOrZero(CoreNavigator.getRouteParam('ptrEnabled'));
+    /** A copy: the page that opened this one may have given its own, and goes on with it. */
+    protected readonly data = { ...CoreNavigator.getRouteParam<Record<string, unknown>>('jsData') };
+    protected isTitleKnown = false;
+
+    async ngOnInit(): Promise<void> {
+        await untilSitePluginsLoaded();
+        this.isTitleKnown = true;
+    }
+
+    protected async refresh(refresher: HTMLIonRefresherElement): Promise<void> {
+        try {
+            await this.content?.refreshContent(false);
+        } finally {
+            await refresher.complete();
+        }
+    }
+}
