@@ -1,6 +1,5 @@
 import { Component, Input } from '@angular/core';
 import { AddonModQuizAutoSave } from '../src/addons/mod/quiz/classes/auto-save';
-import { SiteClock } from '../src/core/utils/site-clock';
 import { AddonModQuizQuestionComponent } from '../src/addons/mod/quiz/components/question/question';
 import { QUIZ_COMPONENT } from '../src/addons/mod/quiz/component';
 import { AddonModQuiz } from '../src/addons/mod/quiz/services/quiz';
@@ -102,7 +101,7 @@ const benchmarks: Benchmark[] = [
                 questions,
                 preflightData: {},
                 offline: false,
-                clock: new SiteClock('bench'),
+                period: 60_000,
                 fixSequenceChecks: async () => undefined,
             });
             const longest = await findMedian(() => {

@@ -20,7 +20,7 @@ export enum CoreTimerMode {
     BASIC = 'basic',
 }
 
-/** Counts down to a point in time, by the clock: also after the device has slept. */
+/** Counts down to a time of the site, by the site's clock: also after the device has slept. */
 @Component({
     selector: 'core-timer',
     imports: [BASIC_PARTS, CoreDurationPipe, CoreSecondsToHMSPipe, CoreUpdateNonReactiveAttributesDirective],
@@ -32,7 +32,7 @@ export enum CoreTimerMode {
     },
 })
 export class CoreTimerComponent implements OnChanges, OnDestroy {
-    /** Seconds since 1970. */
+    /** In seconds. */
     @Input() endTime?: number;
     @Input() timerText?: string;
     @Input() timeUpText?: string;
@@ -53,7 +53,6 @@ export class CoreTimerComponent implements OnChanges, OnDestroy {
     protected announcedTime?: number;
     protected isTimeHidden = false;
     private interval?: ReturnType<typeof setInterval>;
-    private hasFinished = false;
     private watchedEndTime?: number;
     private readonly zone = inject(NgZone);
 
@@ -63,7 +62,6 @@ export class CoreTimerComponent implements OnChanges, OnDestroy {
         }
 
         this.watchedEndTime = this.endTime;
-        this.hasFinished = false;
         clearInterval(this.interval);
         this.timeLeft = undefined;
         this.announcedTime = undefined;
@@ -82,7 +80,7 @@ export class CoreTimerComponent implements OnChanges, OnDestroy {
     }
 
     private update(): void {
-        if (!this.endTime || this.hasFinished) {
+        if (!this.endTime) {
             return;
         }
 
@@ -100,9 +98,8 @@ export class CoreTimerComponent implements OnChanges, OnDestroy {
             }
             this.timeLeft = timeLeft;
 
+            // The site may put the clock right after the end: then there is time left again.
             if (timeLeft === 0) {
-                this.hasFinished = true;
-                clearInterval(this.interval);
                 this.finished.emit();
             }
         });

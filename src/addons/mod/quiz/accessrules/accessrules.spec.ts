@@ -49,11 +49,11 @@ describe('The rules of a quiz', () => {
 
     test('The password of one account is not that of another', async () => {
         const siteId = CoreSites.getCurrentSiteId();
-        await AddonModQuizAccessPasswordHandler.storePassword(quiz.id, 'cumulus');
+        await AddonModQuizAccessPasswordHandler.passwords.set(quiz.id, 'cumulus');
         await signIn('bo');
 
-        expect(await AddonModQuizAccessPasswordHandler.getPassword(quiz.id)).toBeUndefined();
-        expect(await AddonModQuizAccessPasswordHandler.getPassword(quiz.id, siteId)).toBe('cumulus');
+        expect(await AddonModQuizAccessPasswordHandler.passwords.get(quiz.id)).toBeUndefined();
+        expect(await AddonModQuizAccessPasswordHandler.passwords.get(quiz.id, siteId)).toBe('cumulus');
     });
 
     test.each<[string, string[], boolean, number, boolean]>([

@@ -1,6 +1,5 @@
 import { Injectable, type Type } from '@angular/core';
-import { SecureStore } from '@core/native/secure-store';
-import { CoreSites } from '@core/services/sites';
+import { CoreActivityPasswords } from '@core/features/attempts/classes/passwords';
 import { QUIZ_ACCESS_RULES, QUIZ_PASSWORD_FIELD } from '@core/site-protocol/quiz';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
@@ -12,6 +11,7 @@ import type { QuizAttempt, QuizPreflightData, QuizRecord } from '../services/typ
 export class AddonModQuizAccessPasswordHandlerService implements QuizAccessRuleHandler {
     readonly name = 'AddonModQuizAccessPassword';
     readonly ruleName = QUIZ_ACCESS_RULES.PASSWORD;
+    readonly passwords = new CoreActivityPasswords('quizpassword');
 
     isEnabled(): boolean {
         return true;
@@ -23,7 +23,7 @@ export class AddonModQuizAccessPasswordHandlerService implements QuizAccessRuleH
         _prefetch?: boolean,
         siteId?: string,
     ): Promise<boolean> {
-        return (await ignoreErrors(this.getPassword(quiz.id, siteId))) === undefined;
+        return (await ignoreErrors(this.passwords.get(quiz.id, siteId))) === undefined;
     }
 
     async getPreflightComponent(): Promise<Type<unknown>> {
@@ -42,7 +42,7 @@ export class AddonModQuizAccessPasswordHandlerService implements QuizAccessRuleH
             return;
         }
 
-        const password = await ignoreErrors(this.getPassword(quiz.id, siteId));
+        const password = await ignoreErrors(this.passwords.get(quiz.id, siteId));
         if (password !== undefined) {
             preflightData[QUIZ_PASSWORD_FIELD] = password;
         }
@@ -58,7 +58,7 @@ export class AddonModQuizAccessPasswordHandlerService implements QuizAccessRuleH
         const password = preflightData[QUIZ_PASSWORD_FIELD];
 
         if (password !== undefined) {
-            await this.storePassword(quiz.id, password, siteId);
+            await this.passwords.set(quiz.id, password, siteId);
         }
     }
 
@@ -69,23 +69,8 @@ export class AddonModQuizAccessPasswordHandlerService implements QuizAccessRuleH
         _prefetch?: boolean,
         siteId?: string,
     ): Promise<void> {
-        await this.removePassword(quiz.id, siteId);
-    }
-
-    /** Resolves with nothing when none is known. */
-    async getPassword(quizId: number, siteId?: string): Promise<string | undefined> {
-        return SecureStore.get(getKey(quizId, siteId));
-    }
-
-    async storePassword(quizId: number, password: string, siteId?: string): Promise<void> {
-        await SecureStore.set(getKey(quizId, siteId), password);
-    }
-
-    async removePassword(quizId: number, siteId?: string): Promise<void> {
-        await SecureStore.delete(getKey(quizId, siteId));
+        await this.passwords.delete(quiz.id, siteId);
     }
 }
 
 export const AddonModQuizAccessPasswordHandler = makeSingleton(AddonModQuizAccessPasswordHandlerService);
-
-const getKey = (quizId: number, siteId = CoreSites.getCurrentSiteId()): string => `${siteId}:quizpassword:${quizId}`;

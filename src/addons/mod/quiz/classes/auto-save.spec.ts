@@ -3,7 +3,6 @@ import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/questio
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
 import { wait } from '@core/utils/timing';
-import { SiteClock } from '@core/utils/site-clock';
 import { useApp } from '../../../../testing/unit/app';
 import { AddonModQuiz } from '../services/quiz';
 import { AddonModQuizOffline } from '../services/quiz-offline';
@@ -27,12 +26,12 @@ describe('the answers of a page', () => {
     };
     const open = (page: Partial<AnsweredPage> = {}): void =>
         autoSave.startCheckChangesProcess({
-            quiz: { id: 1, course: 2, coursemodule: 3, autosaveperiod: 60 } as QuizRecord,
+            quiz: { id: 1, course: 2, coursemodule: 3 } as QuizRecord,
             attempt: { id: 4, state: 'inprogress' } as QuizAttempt,
             questions: [{ slot: 1, type: 'shortanswer', html: '' }] as AttemptQuestion[],
             preflightData: {},
             offline: false,
-            clock: new SiteClock('test'),
+            period: 60_000,
             fixSequenceChecks: vi.fn(async () => undefined),
             ...page,
         });
@@ -170,7 +169,7 @@ describe('the answers of a page', () => {
         open({ offline: true });
         type('a');
         await vi.advanceTimersByTimeAsync(60_000);
-        open({ quiz: { id: 1, coursemodule: 3, autosaveperiod: 0 } as QuizRecord });
+        open({ period: 0 });
         type('b');
         await vi.advanceTimersByTimeAsync(120_000);
 
@@ -210,8 +209,8 @@ describe('the answers of a page', () => {
         await autoSave.showAutoSaveError();
 
         expect(showNotice.mock.calls.map(([{ componentProps }]) => componentProps)).toEqual([
-            { isKept: false },
-            { isKept: true },
+            { message: 'addon.mod_quiz.connectionerrorfull' },
+            { message: 'addon.mod_quiz.connectionerror' },
         ]);
         expect(log).toEqual([[10, 'device', 'reed']]);
     });

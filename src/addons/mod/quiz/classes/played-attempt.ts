@@ -1,5 +1,5 @@
-import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreAttemptSession } from '@core/features/attempts/classes/session';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreQuestionHelper } from '@core/features/question/services/question-helper';
 import type {
@@ -8,8 +8,6 @@ import type {
     QuestionBehaviourButton,
     QuestionHiddenInput,
 } from '@core/features/question/services/types';
-import { CoreOutboxJob } from '@core/services/outbox-job';
-import { CoreSync } from '@core/services/sync';
 import { ignoreErrors } from '@core/utils/promises';
 import { QUIZ_COMPONENT } from '../component';
 import { AddonModQuiz } from '../services/quiz';
@@ -28,10 +26,8 @@ import type {
 /**
  * An attempt while the learner works on it, and its way to the site. Some attempts are made on the device, and go to the site
  * later: then everything is read and kept there.
- *
- * What is read for an attempt that was closed meanwhile rejects with a `CoreCanceledError`.
  */
-export class PlayedAttempt {
+export class PlayedAttempt extends CoreAttemptSession {
     quiz?: QuizRecord;
     quizAccessInfo?: QuizAccessInfo;
     attemptAccessInfo?: AttemptAccessInfo;
@@ -50,15 +46,16 @@ export class PlayedAttempt {
 
     /** Whether pages can't be seen again. */
     isSequential = false;
-    isClosed = false;
 
     /** @param preflightData What the quiz's rules know already. */
     constructor(
         private readonly courseId: number,
         private readonly cmId: number,
-        readonly siteId: string,
+        siteId: string,
         readonly preflightData: QuizPreflightData = {},
-    ) {}
+    ) {
+        super(siteId);
+    }
 
     get readOptions(): ActivityWsOptions {
         return {
@@ -73,9 +70,8 @@ export class PlayedAttempt {
         const { siteId } = this;
         const quiz = await this.whileOpen(AddonModQuiz.getQuiz(this.courseId, this.cmId, { siteId }));
 
-        CoreSync.blockOperation(QUIZ_COMPONENT, quiz.id, undefined, siteId);
         this.quiz = quiz;
-        await this.whileOpen(AddonModQuizSync.waitForSync(quiz.id, siteId));
+        await this.begin(QUIZ_COMPONENT, quiz.id, AddonModQuizSync.instance);
 
         this.isSequential = AddonModQuiz.isNavigationSequential(quiz);
         this.offline =
@@ -213,26 +209,16 @@ export class PlayedAttempt {
         const answers = await this.prepareAnswers(questions, typed, false);
 
         await this.process({ ...answers, [name]: value }, false, false, false);
+    }
+
+    /** The site has this page for once, also of an attempt that is made on the device. */
+    async leaveToSite(questions: AttemptQuestion[]): Promise<void> {
         if (this.offline) {
-            // This page the site has for once.
             await Promise.all(
                 questions.map(({ slot }) =>
                     AddonModQuizOffline.removeQuestionAndAnswers(this.attempt!.id, slot, this.siteId),
                 ),
             );
-        }
-    }
-
-    close(): void {
-        this.isClosed = true;
-        if (!this.quiz) {
-            return;
-        }
-
-        CoreSync.unblockOperation(QUIZ_COMPONENT, this.quiz.id, undefined, this.siteId);
-        if (!this.offline) {
-            // After the end of an exam, the site takes answers only for a moment.
-            CoreOutboxJob.sendSoon();
         }
     }
 
@@ -264,14 +250,5 @@ export class PlayedAttempt {
             offline,
             siteId,
         );
-    }
-
-    private async whileOpen<T>(promise: Promise<T>): Promise<T> {
-        const value = await promise;
-        if (this.isClosed) {
-            throw new CoreCanceledError();
-        }
-
-        return value;
     }
 }

@@ -2,7 +2,9 @@ import { Component, EventEmitter, Input, Output, ViewChild } from '@angular/core
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreQuestionComponent } from '@core/features/question/components/question/question';
+import { CoreQuestion } from '@core/features/question/services/question';
 import type { AttemptQuestion, QuestionBehaviourButton } from '@core/features/question/services/types';
+import { Translate } from '@core/singletons/translate';
 import { QUIZ_COMPONENT } from '../../component';
 import type { QuizAttempt, QuizRecord } from '../../services/types';
 import { getQuestionStateIcon } from '../question-state-icon';
@@ -31,6 +33,14 @@ export class AddonModQuizQuestionComponent {
     @Output() readonly buttonClicked = new EventEmitter<QuestionBehaviourButton>();
 
     @ViewChild(CoreQuestionComponent) readonly host?: CoreQuestionComponent;
+
+    /** While the learner answers, only what the site says beyond "not yet answered", such as "Tries remaining: 3". */
+    protected get status(): string | undefined {
+        const { state, status } = this.question;
+        const usual = Translate.instant(`core.question.${CoreQuestion.getState(state ?? '').status}`);
+
+        return this.review || (!this.offline && status !== usual) ? status : undefined;
+    }
 
     protected readonly component = QUIZ_COMPONENT;
     protected readonly getIcon = getQuestionStateIcon;

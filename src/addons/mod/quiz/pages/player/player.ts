@@ -1,7 +1,6 @@
 import {
     Component,
     ElementRef,
-    inject,
     type OnDestroy,
     type OnInit,
     type QueryList,
@@ -16,20 +15,20 @@ import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreTimerComponent } from '@core/components/timer/timer';
+import { CoreAttemptPage } from '@core/features/attempts/classes/attempt-page';
+import { CoreAttemptTimer, type TimedAttempt } from '@core/features/attempts/classes/timer';
+import { CoreQuestion } from '@core/features/question/services/question';
 import { CoreQuestionHelper } from '@core/features/question/services/question-helper';
 import type { AttemptQuestion, QuestionBehaviourButton } from '@core/features/question/services/types';
-import type { CanLeave } from '@core/guards/can-leave';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { QUIZ_ATTEMPT_STATES } from '@core/site-protocol/quiz';
-import { NgZone } from '@core/singletons/angular';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
-import { ModalController } from '@core/singletons/ionic';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
@@ -37,7 +36,6 @@ import { getSiteClock } from '@core/utils/site-clock';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { nextTick, wait } from '@core/utils/timing';
 import { type AttemptSummary, summarize } from '../../classes/attempt-summary';
-import { AttemptTimer } from '../../classes/attempt-timer';
 import { AddonModQuizAutoSave, isOutOfSequence } from '../../classes/auto-save';
 import { handIn, HandInOutcome } from '../../classes/hand-in';
 import { PlayedAttempt } from '../../classes/played-attempt';
@@ -59,9 +57,6 @@ import { logViewPage, logViewSummary } from './views';
 /** In place of a page: the list of all questions, from which the attempt is handed in. */
 const SUMMARY = -1;
 
-/** Milliseconds. */
-const QUICK = 300;
-
 /** From then on answers are watched, whatever is missing on the page. Milliseconds. */
 const LONGEST_DRAWING = 5000;
 
@@ -81,7 +76,7 @@ const LONGEST_DRAWING = 5000;
     templateUrl: './player.html',
     styleUrl: './player.scss',
 })
-export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
+export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAttempt, OnInit, OnDestroy {
     @ViewChild(IonContent) protected content?: IonContent;
     @ViewChildren(AddonModQuizQuestionComponent)
     protected questionComponents!: QueryList<AddonModQuizQuestionComponent>;
@@ -105,10 +100,7 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
     /** While the learner looks at the whole attempt, in place of a page. */
     protected summary?: AttemptSummary;
 
-    protected readonly timer = new AttemptTimer(
-        getSiteClock(CoreSites.getCurrentSite()?.getURL() ?? ''),
-        () => void this.timeUp(),
-    );
+    protected readonly timer = new CoreAttemptTimer(getSiteClock(CoreSites.getCurrentSite()?.getURL() ?? ''), this);
     protected readableTimeLimit?: string;
     protected autoSaveError = false;
 
@@ -120,24 +112,26 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
 
     /** The list of questions is older than the newest answers. */
     private reloadNavigation = false;
-    private timeUpCalled = false;
-
-    /** The device's clock has jumped, and the site could not be asked. */
-    private isTimeDoubted = false;
-    private forceLeave = false;
     private changingPage?: Promise<void>;
-    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
-    private readonly keepTab = (event: BeforeUnloadEvent): void => {
-        if (!this.played.isClosed && this.autoSave.hasUnsavedAnswers) {
-            void this.autoSave.keepNow();
-            event.preventDefault();
-        }
-    };
-    private readonly connections = CoreNetwork.onConnectShouldBeStable().subscribe(() => {
-        if (this.isTimeDoubted) {
-            NgZone.run(() => void this.timeUp());
-        }
-    });
+
+    protected get siteId(): string {
+        return this.played.siteId;
+    }
+
+    protected get isAnswerable(): boolean {
+        return this.questions.length > 0 && !this.summary;
+    }
+
+    protected get hasUnsentAnswers(): boolean {
+        return this.autoSave.hasUnsavedAnswers;
+    }
+
+    protected get leaveQuestion(): string {
+        // An attempt that is made on the device has nowhere else to go.
+        const isKept = this.autoSave.isKept && !this.played.offline;
+
+        return `addon.mod_quiz.${isKept ? 'confirmleavequizonerror' : 'confirmleavefull'}`;
+    }
 
     async ngOnInit(): Promise<void> {
         let siteId: string;
@@ -162,15 +156,12 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
             siteId,
         );
         this.autoSave.onError().subscribe(hasError => (this.autoSaveError = hasError));
-        window.addEventListener('beforeunload', this.keepTab);
         await this.start();
     }
 
     ngOnDestroy(): void {
         this.close();
-        this.timer.off();
-        this.connections.unsubscribe();
-        window.removeEventListener('beforeunload', this.keepTab);
+        this.timer.destroy();
     }
 
     ionViewDidEnter(): void {
@@ -185,39 +176,8 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         void this.start();
     }
 
-    async ionViewWillLeave(): Promise<void> {
-        const modal = await ModalController.getTop();
-        await modal?.dismiss();
-    }
-
     ionViewDidLeave(): void {
         this.close();
-    }
-
-    async canLeave(): Promise<boolean> {
-        const { siteId } = this.played;
-
-        if (this.forceLeave || !this.questions.length || this.summary) {
-            return true;
-        }
-        if (!CoreSites.isLoggedIn() || !CoreSites.isCurrentSite(siteId)) {
-            // Whoever has to sign in again finds the answers on the device.
-            await this.autoSave.keepNow();
-
-            return true;
-        }
-
-        try {
-            await this.whileSending(() => this.processAttempt(false, false));
-        } catch {
-            // An attempt that is made on the device has nowhere else to go.
-            const isKept = this.autoSave.isKept && !this.played.offline;
-            const question = isKept ? 'confirmleavequizonerror' : 'confirmleavefull';
-            await CoreDomUtils.showConfirm(Translate.instant(`addon.mod_quiz.${question}`));
-            CoreForms.triggerFormCancelledEvent(this.getForm(), siteId);
-        }
-
-        return true;
     }
 
     /** @param mayBegin Whether the learner wants a new attempt, should there be none to go on with. */
@@ -292,14 +252,24 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
 
         try {
             await this.whileSending(async () => {
-                await this.autoSave.sendPage(played.quiz!, questions, typed =>
-                    played.processButton(questions, typed, button),
-                );
+                try {
+                    await this.autoSave.sendPage(played.quiz!, questions, typed =>
+                        played.processButton(questions, typed, button),
+                    );
+                } catch (error) {
+                    // Where the question has gone on, the site has done it, and only its reply got lost.
+                    const changed = await ignoreErrors(this.fixSequenceChecks(), [] as number[]);
+                    if (!changed.includes(CoreQuestion.getQuestionSlotFromName(button.name))) {
+                        throw error;
+                    }
+                    await this.processAttempt(false, false);
+                }
+                await played.leaveToSite(questions);
                 this.reloadNavigation = true;
                 await this.reloadPage();
             });
         } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.erroraction', true);
+            await this.showFailure(error, 'addon.mod_quiz.erroraction');
         }
     }
 
@@ -322,18 +292,41 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         }
     }
 
-    /** Runs once, when the clock has reached the end of the attempt. */
-    protected async timeUp(): Promise<void> {
-        const { attempt, isClosed } = this.played;
-        if (this.timeUpCalled || this.forceLeave || !attempt || isClosed) {
-            return;
-        }
+    // The clock.
 
-        this.timeUpCalled = true;
+    /** An attempt can't be taken back once it is handed in. So the site has the last word, and gets the answers first. */
+    async isOver(): Promise<boolean> {
+        const { clock } = this.timer;
+        const sentAt = Date.now();
+
         await ignoreErrors(this.changingPage);
-        if (this.timer.clock.isSure || !(await this.hasTimeLeft())) {
-            await this.handIn(true);
+        try {
+            const attempt = await this.sendAndRefresh();
+            if (attempt?.state !== QUIZ_ATTEMPT_STATES.IN_PROGRESS) {
+                return true;
+            }
+            if (attempt.timemodified && !clock.isSure) {
+                clock.hear(attempt.timemodified * 1000, sentAt);
+            }
+
+            return false;
+        } catch (error) {
+            if (isRefusedBySite(error)) {
+                return true;
+            }
+
+            throw error;
         }
+    }
+
+    tellDoubt(): void {
+        void CoreDomUtils.showAlert(undefined, Translate.instant('addon.mod_quiz.timedoubted'));
+    }
+
+    async end(): Promise<boolean> {
+        await ignoreErrors(this.changingPage);
+
+        return this.forceLeave || this.played.isClosed || this.handIn(true);
     }
 
     // Loading.
@@ -391,12 +384,17 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         if (!isSequential) {
             void logViewPage(played, page);
         }
-        this.timer.watch({
-            attempt: played.attempt,
-            endTime: played.attemptAccessInfo?.endtime ?? 0,
-            rules: played.quizAccessInfo?.activerulenames ?? [],
-        });
+        this.watchTime();
         void this.watchAnswers();
+    }
+
+    private watchTime(): void {
+        const { attempt, attemptAccessInfo, quizAccessInfo } = this.played;
+        const { endtime = 0 } = attemptAccessInfo ?? {};
+
+        this.timer.watch(endtime, () =>
+            AddonModQuiz.shouldShowTimeLeft(quizAccessInfo?.activerulenames, attempt!, endtime),
+        );
     }
 
     private async loadSummary(): Promise<void> {
@@ -482,7 +480,7 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
 
             return true;
         } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorsaveattempt', true);
+            await this.showFailure(error, 'addon.mod_quiz.errorsaveattempt');
 
             return false;
         }
@@ -518,15 +516,18 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         await nextTick();
         if (questions === this.questions && !this.summary && !played.isClosed) {
             const { preflightData, offline } = played;
+            const [quiz, attempt] = [played.quiz!, played.attempt!];
 
             this.autoSave.startCheckChangesProcess({
-                quiz: played.quiz!,
-                attempt: played.attempt!,
+                quiz,
+                attempt,
                 questions,
                 preflightData,
                 offline,
-                clock: this.timer.clock,
-                fixSequenceChecks: () => this.fixSequenceChecks(),
+                period: (quiz.autosaveperiod ?? 0) * 1000,
+                isNearEnd: () => AddonModQuiz.isAttemptTimeNearlyOver(quiz, attempt),
+                fixSequenceChecks: async () => void (await this.fixSequenceChecks()),
+                refused: () => void ignoreErrors(this.followEnd()),
             });
         }
     }
@@ -551,25 +552,48 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
 
         const form = this.getForm();
         if (form) {
-            CoreForms.triggerFormSubmittedEvent(form, !played.offline, played.siteId);
+            CoreForms.triggerFormSubmittedEvent(new ElementRef(form), !played.offline, played.siteId);
         }
         await CoreQuestionHelper.clearTmpData(questions, QUIZ_COMPONENT, quiz.coursemodule);
     }
 
-    private async fixSequenceChecks(): Promise<void> {
+    protected sendAnswers(): Promise<void> {
+        return this.processAttempt(false, false).catch(async error => {
+            if (isRefusedBySite(error)) {
+                await ignoreErrors(this.followEnd());
+            }
+
+            throw error;
+        });
+    }
+
+    protected keepAnswers(): Promise<void> {
+        return this.autoSave.keepNow();
+    }
+
+    /** Resolves with the slots of questions that have gone on since the page was read. */
+    private async fixSequenceChecks(): Promise<number[]> {
         const checks = await this.played.readSequenceChecks();
         const hosts = this.questionComponents.map(({ host }) => host);
-        const isNew = (slot: number): boolean =>
-            hosts.some(host => host?.question?.slot === slot && host.seqCheck.value !== checks[slot]?.value);
+        const changed = Object.keys(checks)
+            .map(Number)
+            .filter(slot =>
+                hosts.some(host => host?.question?.slot === slot && host.seqCheck.value !== checks[slot]?.value),
+            );
 
-        this.autoSave.leaveToSite(Object.keys(checks).map(Number).filter(isNew));
+        this.autoSave.leaveToSite(changed);
         hosts.forEach(host => host?.updateSequenceCheck(checks));
+
+        return changed;
     }
 
     // The end.
 
-    /** What the site can't take now waits on the device, and the learner is done all the same. */
-    private async handIn(isTimeUp: boolean): Promise<void> {
+    /**
+     * What the site can't take now waits on the device, and the learner is done all the same. Resolves with whether the attempt
+     * is at its end.
+     */
+    private async handIn(isTimeUp: boolean): Promise<boolean> {
         const { played } = this;
         const { offline, siteId } = played;
 
@@ -586,57 +610,54 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
                 }),
             );
 
-            if (outcome === HandInOutcome.OVERDUE) {
-                await this.loadSummary();
-                void CoreDomUtils.showAlert(undefined, Translate.instant('addon.mod_quiz.timeupoverdue'));
-            } else if (outcome === HandInOutcome.OPEN) {
+            if (outcome === HandInOutcome.OPEN) {
                 await ignoreErrors(this.fixSequenceChecks());
-                this.askAgain();
-            } else {
-                await this.leaveFinished(outcome === HandInOutcome.DONE, isTimeUp);
+
+                return false;
             }
+            if (outcome === HandInOutcome.OVERDUE) {
+                await this.showOverdue();
+            } else {
+                const isDone = outcome === HandInOutcome.DONE;
+                await this.leaveFinished(isDone, isTimeUp ? (isDone ? 'timeuphandedin' : 'timeupkept') : undefined);
+            }
+
+            return true;
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorsaveattempt', true);
-            if (isTimeUp) {
-                this.askAgain();
-            }
+
+            return false;
         }
     }
 
-    /**
-     * Finds out whether the clock was right. An attempt can't be taken back once it is handed in, so the site has to tell. Where
-     * it can't, a clock that has jumped proves nothing.
-     */
-    private async hasTimeLeft(): Promise<boolean> {
-        const { timer } = this;
-        const sentAt = Date.now();
-
-        try {
-            const attempt = await this.sendAndRefresh();
-            if (attempt?.state !== QUIZ_ATTEMPT_STATES.IN_PROGRESS || !attempt.timemodified) {
-                return false;
-            }
-            if (!timer.clock.isSure) {
-                timer.clock.hear(attempt.timemodified * 1000, sentAt);
-            }
-            this.isTimeDoubted = false;
-        } catch (error) {
-            if (isRefusedBySite(error)) {
-                return false;
-            }
-            if (timer.clock.ignoreJump() && timer.hasTimeLeft) {
-                this.isTimeDoubted = true;
-                void CoreDomUtils.showAlert(undefined, Translate.instant('addon.mod_quiz.timedoubted'));
-            }
+    /** Resolves with whether the attempt has turned out to be over, on another device or by the time. The learner knows then. */
+    private async followEnd(): Promise<boolean> {
+        const { played } = this;
+        if (this.forceLeave || played.offline) {
+            return this.forceLeave;
         }
-        if (!timer.hasTimeLeft) {
+
+        const attempt = await played.refreshAttempt();
+        if (attempt?.state === QUIZ_ATTEMPT_STATES.OVERDUE) {
+            await this.showOverdue();
+        } else if (!attempt || AddonModQuiz.isAttemptFinished(attempt.state)) {
+            await this.leaveFinished(true, 'attemptover');
+        } else {
             return false;
         }
 
-        this.timeUpCalled = false;
-        timer.update();
-
         return true;
+    }
+
+    private async showOverdue(): Promise<void> {
+        await this.loadSummary();
+        void CoreDomUtils.showAlert(undefined, Translate.instant('addon.mod_quiz.timeupoverdue'));
+    }
+
+    private async showFailure(error: unknown, defaultText: string): Promise<void> {
+        if (!isRefusedBySite(error) || !(await ignoreErrors(this.followEnd(), false))) {
+            void CoreDomUtils.showErrorModalDefault(error, defaultText, true);
+        }
     }
 
     /** What the site notes for the attempt tells what time it is there. */
@@ -654,12 +675,8 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         });
     }
 
-    private askAgain(): void {
-        this.timeUpCalled = false;
-        this.timer.askAgain();
-    }
-
-    private async leaveFinished(synced: boolean, isTimeUp: boolean): Promise<void> {
+    /** @param alert What the learner has to read, if it isn't what they wanted. */
+    private async leaveFinished(synced: boolean, alert?: string): Promise<void> {
         const { quiz, lastAttempt, siteId, isClosed } = this.played;
 
         this.forceLeave = true;
@@ -669,9 +686,8 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
             { quizId: quiz!.id, attemptId: lastAttempt!.id, synced },
             siteId,
         );
-        if (isTimeUp) {
-            const key = synced ? 'timeuphandedin' : 'timeupkept';
-            void CoreDomUtils.showAlert(undefined, Translate.instant(`addon.mod_quiz.${key}`));
+        if (alert) {
+            void CoreDomUtils.showAlert(undefined, Translate.instant(`addon.mod_quiz.${alert}`));
         } else {
             void CoreDomUtils.showToast(`addon.mod_quiz.${synced ? 'handedin' : 'handedinoffline'}`, true);
         }
@@ -702,28 +718,7 @@ export class AddonModQuizPlayerPage implements CanLeave, OnInit, OnDestroy {
         this.autoSave?.hideAutoSaveError();
     }
 
-    /** Nothing can be changed meanwhile. What is quick happens without a notice. */
-    private async whileSending<T>(work: () => Promise<T>): Promise<T> {
-        const focused = document.activeElement as HTMLElement | null;
-        let modal: ReturnType<typeof CoreDomUtils.showModalLoading> | undefined;
-        const timer = setTimeout(() => (modal = CoreDomUtils.showModalLoading('core.sending', true)), QUICK);
-
-        this.element.inert = true;
-        try {
-            return await work();
-        } finally {
-            clearTimeout(timer);
-            await (await modal)?.dismiss();
-            this.element.inert = false;
-            if (document.activeElement === document.body) {
-                focused?.focus({ preventScroll: true });
-            }
-        }
-    }
-
-    private getForm(): ElementRef<HTMLElement> | undefined {
-        const form = this.autoSave.getForm();
-
-        return form ? new ElementRef<HTMLElement>(form) : undefined;
+    protected getForm(): HTMLElement | null {
+        return this.autoSave.getForm();
     }
 }

@@ -89,7 +89,13 @@ export class CoreQuestionComponent implements OnInit, OnDestroy {
         CoreDirectivesRegistry.register(this.element, this);
         // Until all fields are there, the answer would look as if the learner had cleared it: nobody reads it.
         this.element.ariaBusy = 'true';
-        this.onAbort.subscribe(() => (this.isAborted = true));
+        this.onAbort.subscribe(() => {
+            this.isAborted = true;
+            if (this.loaded) {
+                // Its part may be about to be drawn.
+                void Promise.resolve().then(() => this.giveUp());
+            }
+        });
     }
 
     get loaded(): boolean {
@@ -106,11 +112,8 @@ export class CoreQuestionComponent implements OnInit, OnDestroy {
             CoreQuestionHelper.showComponentError(this.onAbort);
         } finally {
             if (this.isAborted) {
-                // The site keeps the answer that it has.
-                this.seqCheck = {};
-                this.changeDetector.detectChanges();
+                this.giveUp();
             }
-
             this.element.ariaBusy = null;
             // Pages wait for all of their questions.
             this.readiness.resolve();
@@ -145,11 +148,7 @@ export class CoreQuestionComponent implements OnInit, OnDestroy {
         const seqCheck = CoreQuestionHelper.getQuestionSequenceCheckFromHtml(question.html);
 
         if (!typeComponent || !seqCheck) {
-            this.isSupported = false;
-            this.shown = question;
-            question.text = CoreTextUtils.convertToElement(question.html).querySelector('.qtext')?.innerHTML;
-
-            return this.changeDetector.detectChanges();
+            return this.showTextOnly();
         }
 
         CoreQuestionHelper.extractQuestionScripts(question, parseQuestionFieldName(seqCheck.name)?.usageId);
@@ -172,6 +171,26 @@ export class CoreQuestionComponent implements OnInit, OnDestroy {
         for (const { instance } of this.parts ?? []) {
             await (instance as Partial<CoreQuestionBaseComponent> | undefined)?.rendered;
         }
+    }
+
+    /** The site keeps the answer that it has. */
+    private giveUp(): void {
+        this.seqCheck = {};
+        this.typeComponent = undefined;
+        this.behaviourComponents = [];
+        this.buttons = [];
+        this.showTextOnly();
+    }
+
+    private showTextOnly(): void {
+        const { question } = this;
+
+        if (question) {
+            const text = CoreTextUtils.convertToElement(question.html).querySelector('.qtext')?.innerHTML;
+            this.shown = { ...question, text };
+            this.isSupported = false;
+        }
+        this.changeDetector.detectChanges();
     }
 
     private getContext(): Record<string, unknown> {
