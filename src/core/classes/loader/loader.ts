@@ -29,7 +29,7 @@ export interface LoaderOptions<Choice> {
     read?: (choice: Choice, options: LoadOptions) => Promise<ShowContent | void>;
 
     /** Forgets the stored answers that `read` uses, for a refresh. */
-    forget?: () => Promise<unknown>;
+    forget?: (choice: Choice) => Promise<unknown>;
 
     /** What is shown first, where the user can choose: a group, an order, a filter. */
     choice?: Choice;
@@ -168,7 +168,7 @@ export class CoreLoader<Choice extends object = object> {
 
     /** Reads it again from the site. What is shown stays meanwhile. */
     async refresh(refresher?: HTMLIonRefresherElement | null, isQuiet = false): Promise<void> {
-        await Promise.allSettled([this, ...this.parts].map(async ({ options }) => options.forget?.()));
+        await Promise.allSettled([this, ...this.parts].map(async ({ options }) => options.forget?.(this.choice)));
         await this.load({ isRefresh: true, isQuiet });
         await refresher?.complete();
     }

@@ -1,6 +1,7 @@
 import { Component, type OnInit } from '@angular/core';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -12,7 +13,6 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { COURSE_COMPLETION_AGGREGATION, NOT_TRACKED_ERROR } from '@core/site-protocol/completion';
 import { ignoreErrors } from '@core/utils/promises';
@@ -25,7 +25,7 @@ import { AddonCourseCompletion, type CourseCompletionStatus } from '../../servic
         CoreEmptyBoxComponent,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreUserAvatarComponent,
         LIST_PARTS,
         PAGE_PARTS,
@@ -36,40 +36,32 @@ import { AddonCourseCompletion, type CourseCompletionStatus } from '../../servic
 export class AddonCourseCompletionReportPage implements OnInit {
     courseId!: number;
     userId!: number;
-    loaded = false;
     completion?: CourseCompletionStatus;
 
     protected statusText = '';
     protected isSelfCompletable = false;
-    protected isTracked = true;
     protected requiresAll = true;
 
     /** Whose completion it is, unless it is the reader's own. */
     protected student?: UserSummary;
-    private readonly logView = CoreTime.once(() => this.performLogView());
+    protected readonly loader = new CoreLoader({
+        read: () => this.readCompletion(),
+        forget: () => AddonCourseCompletion.invalidateCourseCompletion(this.courseId, this.userId),
+        errorText: 'addon.coursecompletion.couldnotloadreport',
+        logView: () => this.logView(),
+    });
 
     protected get done(): number {
         return this.completion?.completions.filter(({ complete }) => complete).length ?? 0;
     }
 
-    async ngOnInit(): Promise<void> {
+    ngOnInit(): void {
         try {
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
             this.userId = CoreNavigator.getRouteNumberParam('userId') || CoreSites.getCurrentSiteUserId();
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
-
-            return;
+            this.loader.leave(error);
         }
-
-        await this.load();
-    }
-
-    async refreshCompletion(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(AddonCourseCompletion.invalidateCourseCompletion(this.courseId, this.userId));
-        await this.load();
-        void refresher?.complete();
     }
 
     async completeCourse(): Promise<void> {
@@ -83,39 +75,33 @@ export class AddonCourseCompletionReportPage implements OnInit {
 
         // The lists of courses mark the completed ones.
         await ignoreErrors(CoreCourses.invalidateUserCourses());
-        await this.refreshCompletion();
+        await this.loader.refresh();
     }
 
-    protected async load(): Promise<void> {
+    private async readCompletion(): Promise<ShowContent> {
         const { courseId, userId } = this;
         const isOwn = userId === CoreSites.getCurrentSiteUserId();
+        const [completion, student] = await Promise.all([
+            AddonCourseCompletion.getCompletion(courseId, userId).catch((error: { errorcode?: string }) => {
+                if (error.errorcode !== NOT_TRACKED_ERROR) {
+                    throw error;
+                }
+            }),
+            isOwn ? undefined : ignoreErrors(CoreUser.getProfile(userId, courseId, true)),
+        ]);
 
-        try {
-            const [completion, student] = await Promise.all([
-                AddonCourseCompletion.getCompletion(courseId, userId),
-                isOwn ? undefined : ignoreErrors(CoreUser.getProfile(userId, courseId, true)),
-            ]);
-
-            this.completion = completion;
+        return () => {
+            this.completion = completion ?? undefined;
             this.student = student;
-            this.isTracked = true;
-            this.statusText = AddonCourseCompletion.getCompletedStatusText(completion);
-            this.isSelfCompletable = AddonCourseCompletion.canMarkSelfCompleted(userId, completion);
-            this.requiresAll = completion.aggregation === COURSE_COMPLETION_AGGREGATION.ALL;
-            this.logView();
-        } catch (error) {
-            this.isTracked = (error as { errorcode?: string }).errorcode !== NOT_TRACKED_ERROR;
-            if (this.isTracked) {
-                void CoreDomUtils.showErrorModalDefault(error, 'addon.coursecompletion.couldnotloadreport', true);
-            } else {
-                this.completion = undefined;
+            if (completion) {
+                this.statusText = AddonCourseCompletion.getCompletedStatusText(completion);
+                this.isSelfCompletable = AddonCourseCompletion.canMarkSelfCompleted(userId, completion);
+                this.requiresAll = completion.aggregation === COURSE_COMPLETION_AGGREGATION.ALL;
             }
-        }
-
-        this.loaded = true;
+        };
     }
 
-    private performLogView(): void {
+    private logView(): void {
         const { courseId, userId } = this;
 
         void CoreAnalytics.logEvent({

@@ -3,16 +3,15 @@ import { FormsModule } from '@angular/forms';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { Md5 } from 'ts-md5';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreFileComponent } from '@core/components/file/file';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
@@ -32,9 +31,8 @@ import { AddonPrivateFilesHelper } from '../../services/privatefiles-helper';
 @Component({
     selector: 'page-addon-private-files-index',
     imports: [
-        CoreEmptyBoxComponent,
         CoreFileComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         FormsModule,
         IonSegment,
         IonSegmentButton,
@@ -46,12 +44,9 @@ import { AddonPrivateFilesHelper } from '../../services/privatefiles-helper';
 })
 export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
     title = '';
-    root?: PrivateFilesRoot;
-
     /** The folder that is shown, unless it is the whole root. */
     path?: AddonPrivateFilesPathParams;
-    files?: AddonPrivateFilesEntry[];
-    filesLoaded = false;
+    files: AddonPrivateFilesEntry[] = [];
     showPrivateFiles = false;
     showSiteFiles = false;
     showUpload = false;
@@ -62,7 +57,15 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
     component = '';
 
     private updateSiteObserver?: ListenerHandle;
-    private loading?: unknown;
+    protected readonly loader = new CoreLoader<{ root?: PrivateFilesRoot }>({
+        read: ({ root }) => this.readFiles(root),
+        forget: ({ root }) =>
+            Promise.all([
+                AddonPrivateFiles.invalidateDirectory(root, this.path),
+                AddonPrivateFiles.invalidatePrivateFilesInfoForUser(),
+            ]),
+        errorText: 'addon.privatefiles.couldnotloadfiles',
+    });
     private readonly logView = CoreTime.once(() =>
         CoreAnalytics.logEvent({
             type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
@@ -77,13 +80,11 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
         return this.path?.filepath.split('/').filter(Boolean).at(-1);
     }
 
-    async ngOnInit(): Promise<void> {
+    ngOnInit(): void {
         try {
-            this.root = CoreNavigator.getRouteParam<PrivateFilesRoot>('root');
             this.path = readFolder();
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
+            this.loader.leave(error);
 
             return;
         }
@@ -96,30 +97,13 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
             CoreSites.getCurrentSiteId(),
         );
         this.userQuota = CoreSites.getCurrentSite()?.getInfo()?.userquota;
-        this.root ??= this.showPrivateFiles ? 'my' : this.showSiteFiles ? 'site' : undefined;
-
-        if (this.root) {
-            await this.rootChanged(this.root);
-        } else {
-            this.filesLoaded = true;
-        }
+        this.loader.choice.root =
+            CoreNavigator.getRouteParam<PrivateFilesRoot>('root') ??
+            (this.showPrivateFiles ? 'my' : this.showSiteFiles ? 'site' : undefined);
     }
 
     ngOnDestroy(): void {
         this.updateSiteObserver?.off();
-    }
-
-    async rootChanged(root: PrivateFilesRoot): Promise<void> {
-        const { PRIVATE_FILES_COMPONENT, SITE_FILES_COMPONENT } = AddonPrivateFilesProvider;
-
-        this.root = root;
-        this.component = root === 'my' ? PRIVATE_FILES_COMPONENT : SITE_FILES_COMPONENT;
-        await this.whileLoading(() => this.fetchFiles());
-    }
-
-    async refreshData(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(this.refreshFiles());
-        void refresher?.complete();
     }
 
     async openFolder(entry: AddonPrivateFilesEntry): Promise<void> {
@@ -145,11 +129,7 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
             return;
         }
 
-        await this.whileLoading(() => ignoreErrors(this.refreshFiles()));
-    }
-
-    protected retry(): Promise<void> {
-        return this.whileLoading(() => this.fetchFiles());
+        await this.loader.refresh();
     }
 
     private setVisibility(): void {
@@ -158,80 +138,36 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
         this.showUpload = AddonPrivateFiles.canUploadFiles();
     }
 
-    /** What the user no longer wants to see is dropped. */
-    private async fetchFiles(): Promise<void> {
-        const { path, root } = this;
+    private async readFiles(root?: PrivateFilesRoot): Promise<ShowContent> {
+        const { path } = this;
+        const isOwn = root === 'my';
+        const [files, quota] = await Promise.all([
+            path
+                ? AddonPrivateFiles.getFiles(path)
+                : isOwn
+                  ? AddonPrivateFiles.getPrivateFiles()
+                  : root
+                    ? AddonPrivateFiles.getSiteFiles()
+                    : [],
+            // People see their files without it.
+            !path && isOwn && this.showUpload && (this.userQuota ?? 0) > 0
+                ? ignoreErrors(AddonPrivateFiles.getPrivateFilesInfo())
+                : undefined,
+        ]);
 
-        try {
-            const files = await this.readFiles();
-            if (root !== this.root) {
-                return;
-            }
+        return () => {
+            const { PRIVATE_FILES_COMPONENT, SITE_FILES_COMPONENT } = AddonPrivateFilesProvider;
 
             this.files = files;
-            if (!path && root === 'my') {
-                await this.loadQuota();
+            this.filesInfo = quota;
+            this.component = isOwn ? PRIVATE_FILES_COMPONENT : SITE_FILES_COMPONENT;
+            if (!path) {
+                this.title = Translate.instant(`addon.privatefiles.${isOwn ? 'files' : 'sitefiles'}`);
+            }
+            if (!path && isOwn) {
                 void this.logView();
             }
-        } catch (error) {
-            if (root === this.root) {
-                void CoreDomUtils.showErrorModalDefault(error, 'addon.privatefiles.couldnotloadfiles', true);
-            }
-        }
-    }
-
-    private readFiles(): Promise<AddonPrivateFilesEntry[]> {
-        if (this.path) {
-            return AddonPrivateFiles.getFiles(this.path);
-        }
-
-        switch (this.root) {
-            case 'site':
-                this.title = Translate.instant('addon.privatefiles.sitefiles');
-
-                return AddonPrivateFiles.getSiteFiles();
-            case 'my':
-                this.title = Translate.instant('addon.privatefiles.files');
-
-                return AddonPrivateFiles.getPrivateFiles();
-            default:
-                return Promise.reject();
-        }
-    }
-
-    private async loadQuota(): Promise<void> {
-        if (!this.showUpload || !this.userQuota || this.userQuota <= 0) {
-            this.userQuota = undefined;
-
-            return;
-        }
-
-        this.filesInfo = await AddonPrivateFiles.getPrivateFilesInfo();
-        this.spaceUsed = CoreTextUtils.bytesToSize(this.filesInfo.filesizewithoutreferences, 1);
-        this.userQuotaReadable = CoreTextUtils.bytesToSize(this.userQuota, 1);
-    }
-
-    private async refreshFiles(): Promise<void> {
-        try {
-            await Promise.all([
-                AddonPrivateFiles.invalidateDirectory(this.root, this.path),
-                AddonPrivateFiles.invalidatePrivateFilesInfoForUser(),
-            ]);
-        } finally {
-            await this.fetchFiles();
-        }
-    }
-
-    private async whileLoading(run: () => Promise<unknown>): Promise<void> {
-        const loading = (this.loading = {});
-        this.filesLoaded = false;
-
-        try {
-            await run();
-        } finally {
-            // A newer one may be under way.
-            this.filesLoaded = this.loading === loading;
-        }
+        };
     }
 }
 

@@ -1,6 +1,6 @@
-import { Component, type OnInit } from '@angular/core';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { Component } from '@angular/core';
+import { CoreLoader } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { Device } from '@core/native/device';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -12,22 +12,20 @@ type ListedDevice = PushDevice & { updating?: boolean };
 /** The phones that get the site's notifications. */
 @Component({
     selector: 'page-addon-message-output-airnotifier-devices',
-    imports: [CoreEmptyBoxComponent, CoreLoadingComponent, FORM_PARTS, LIST_PARTS, PAGE_PARTS],
+    imports: [CoreLoadedComponent, FORM_PARTS, LIST_PARTS, PAGE_PARTS],
     templateUrl: './devices.html',
 })
-export class AddonMessageOutputAirnotifierDevicesPage implements OnInit {
-    devices?: ListedDevice[];
-    devicesLoaded = false;
+export class AddonMessageOutputAirnotifierDevicesPage {
+    devices: ListedDevice[] = [];
+    protected readonly loader = new CoreLoader({
+        read: async () => {
+            const devices = await AddonMessageOutputAirnotifier.getUserDevices();
 
-    async ngOnInit(): Promise<void> {
-        await this.fetchDevices();
-    }
-
-    async refreshDevices(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(AddonMessageOutputAirnotifier.invalidateUserDevices());
-        await this.fetchDevices();
-        void refresher?.complete();
-    }
+            return () => (this.devices = devices);
+        },
+        forget: () => AddonMessageOutputAirnotifier.invalidateUserDevices(),
+        errorText: 'addon.messageoutput_airnotifier.errorgetdevices',
+    });
 
     async enableDevice(device: ListedDevice, toggle: HTMLIonToggleElement): Promise<void> {
         const enable = toggle.checked;
@@ -49,15 +47,5 @@ export class AddonMessageOutputAirnotifierDevicesPage implements OnInit {
 
     protected isCurrent({ uuid }: PushDevice): boolean {
         return !!uuid && uuid === Device.uuid;
-    }
-
-    private async fetchDevices(): Promise<void> {
-        try {
-            this.devices = await AddonMessageOutputAirnotifier.getUserDevices();
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.messageoutput_airnotifier.errorgetdevices', true);
-        }
-
-        this.devicesLoaded = true;
     }
 }

@@ -1,13 +1,13 @@
 import { Component, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreMainMenuDeepLinkManager } from '@core/features/mainmenu/classes/deep-link-manager';
 import { CoreMainMenuUserButtonComponent } from '@core/features/mainmenu/components/user-menu-button/user-menu-button';
 import { CoreSearchBoxComponent } from '@core/features/search/components/search-box/search-box';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
@@ -19,9 +19,9 @@ import type { TagCloud, TagCloudTag, TagCollection } from '../../services/types'
     selector: 'page-core-tag-search',
     imports: [
         CoreEmptyBoxComponent,
-        CoreLoadingComponent,
-        CoreSearchBoxComponent,
+        CoreLoadedComponent,
         CoreMainMenuUserButtonComponent,
+        CoreSearchBoxComponent,
         FORM_PARTS,
         FormsModule,
         LIST_PARTS,
@@ -31,77 +31,46 @@ import type { TagCloud, TagCloudTag, TagCollection } from '../../services/types'
     styleUrl: './search.scss',
 })
 export class CoreTagSearchPage implements OnInit {
-    /** 0 for all. */
-    collectionId = 0;
-    query = '';
     collections: TagCollection[] = [];
     cloud?: TagCloud;
-    loaded = false;
 
-    /** Counts the questions: answers to older ones are not shown. */
-    private question = 0;
-
-    async ngOnInit(): Promise<void> {
-        this.collectionId = CoreNavigator.getRouteNumberParam('collectionId') || 0;
-        this.query = CoreNavigator.getRouteParam('query') ?? '';
-        new CoreMainMenuDeepLinkManager().treatLink();
-
-        await this.load();
-    }
-
-    async load(): Promise<void> {
-        this.loaded = false;
-        await this.fetchTags();
-    }
-
-    async search(query: string): Promise<void> {
-        this.query = query;
-        await this.load();
-    }
-
-    async refreshTags(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(
+    /** 0 stands for all collections. */
+    protected readonly loader = new CoreLoader({
+        choice: { collectionId: 0, query: '' },
+        read: choice => this.readTags(choice),
+        forget: ({ collectionId, query }) =>
             allPromises([
                 CoreTag.invalidateTagCollections(),
-                CoreTag.invalidateTagCloud(this.collectionId, undefined, undefined, this.query),
+                CoreTag.invalidateTagCloud(collectionId, undefined, undefined, query),
             ]),
-        );
-        await this.fetchTags();
-        void refresher?.complete();
+        errorText: 'core.tag.errorloadtags',
+    });
+
+    ngOnInit(): void {
+        this.loader.choice.collectionId = CoreNavigator.getRouteNumberParam('collectionId') || 0;
+        this.loader.choice.query = CoreNavigator.getRouteParam('query') ?? '';
+        new CoreMainMenuDeepLinkManager().treatLink();
     }
 
     async openTag({ name, viewurl }: TagCloudTag): Promise<void> {
         const { tc } = CoreUrlUtils.extractUrlParams(viewurl);
 
         await CoreNavigator.navigateToSitePath('/tag/index', {
-            params: { tagName: name, collectionId: Number(tc) || this.collectionId },
+            params: { tagName: name, collectionId: Number(tc) || this.loader.choice.collectionId },
         });
     }
 
-    private async fetchTags(): Promise<void> {
-        const question = ++this.question;
+    private async readTags({ collectionId, query }: { collectionId: number; query: string }): Promise<ShowContent> {
+        const [cloud, collections] = await Promise.all([
+            CoreTag.getTagCloud(collectionId, undefined, undefined, query),
+            // One can search without choosing among them.
+            ignoreErrors(CoreTag.getTagCollections(), []),
+        ]);
+        const names = await Promise.all(collections.map(({ name }) => getPlainName(name)));
 
-        try {
-            const [cloud, collections] = await Promise.all([
-                CoreTag.getTagCloud(this.collectionId, undefined, undefined, this.query),
-                CoreTag.getTagCollections(),
-            ]);
-            const names = await Promise.all(collections.map(({ name }) => getPlainName(name)));
-            if (question !== this.question) {
-                return;
-            }
-
+        return () => {
             this.cloud = cloud;
             this.collections = collections.map((collection, index) => ({ ...collection, name: names[index] }));
-        } catch (error) {
-            if (question !== this.question) {
-                return;
-            }
-
-            this.cloud = undefined;
-            void CoreDomUtils.showErrorModalDefault(error, 'core.tag.errorloadtags', true);
-        }
-
-        this.loaded = true;
+        };
     }
 }
