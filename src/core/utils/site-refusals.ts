@@ -1,3 +1,6 @@
+import { CoreHttpError } from '@core/classes/errors/httperror';
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { CoreSiteError } from '@core/classes/errors/siteerror';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import {
     ACCESS_ERROR_CODE,
@@ -45,6 +48,16 @@ export function isWebServiceError(error: unknown): boolean {
 /** Whether the site has refused what was sent for its content. Only then may it be dropped. */
 export function isRefusedBySite(error: unknown): boolean {
     return error instanceof CoreWSError && isRefusal(error);
+}
+
+/** Whether nothing was said about the request itself: the site can't be reached, or has trouble of its own. */
+export function isPassingTrouble(error: unknown): boolean {
+    return (
+        error instanceof CoreNetworkError ||
+        error instanceof CoreHttpError ||
+        error instanceof CoreSiteError ||
+        (error instanceof CoreWSError && !isRefusal(error))
+    );
 }
 
 /** Adds to the error's text that some data was not downloaded, unless the site itself refused the request. */

@@ -1,4 +1,5 @@
 import { DestroyRef, inject } from '@angular/core';
+import type { ActivatedRoute } from '@angular/router';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { ignoreErrors } from '@core/utils/promises';
@@ -137,11 +138,17 @@ export class CoreLoader<Choice extends object = object> {
         await this.load();
     }
 
-    /** The page can't be shown, since its address lacks something: tells it, and goes back. */
-    leave(error: unknown): void {
+    /**
+     * The page can't be shown, since its address lacks something or names what isn't there: tells it, and goes back.
+     *
+     * @param route The page's. Whoever has gone on meanwhile stays where they are.
+     */
+    leave(error: unknown, route?: ActivatedRoute): void {
         this.isLeft = true;
-        void CoreDomUtils.showErrorModal(error);
-        void CoreNavigator.back();
+        if (!route || CoreNavigator.isRouteActive(route)) {
+            void CoreDomUtils.showErrorModal(error);
+            void CoreNavigator.back();
+        }
     }
 
     /** Reads the next page of the list. @param complete Runs afterwards, as `core-infinite-loading` wants it. */

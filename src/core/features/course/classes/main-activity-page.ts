@@ -1,9 +1,10 @@
 import { Directive, inject, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreNavigator } from '@core/services/navigator';
 import type { CourseModuleRecord } from '../services/types';
 import type { CoreCourseModuleMainResourceComponent } from './main-resource-component';
-import { getModuleOfRoute, leaveUnreadablePage } from './route-records';
+import { getModuleOfRoute, readForPage } from './route-records';
 
 /** Base of the pages that hold the screen of an activity. */
 @Directive()
@@ -16,21 +17,31 @@ export class CoreCourseModuleMainActivityPage<
     title = '';
     protected readonly route = inject(ActivatedRoute);
 
-    async ngOnInit(): Promise<void> {
-        const { route } = this;
+    /** Reads the records that a link doesn't bring along. */
+    protected readonly loader: CoreLoader = new CoreLoader({
+        read: () => readForPage(this.loader, this.route, () => this.readActivity()),
+        errorText: 'core.course.errorgetmodule',
+    });
 
-        try {
-            // On tablets the address may be that of something inside.
-            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route });
-            this.module = await getModuleOfRoute(this.courseId, { route });
-            this.title = this.module.name;
-        } catch (error) {
-            leaveUnreadablePage(this.route, error);
-        }
+    async ngOnInit(): Promise<void> {
+        await this.loader.begin();
     }
 
     updateData({ name }: { name?: string }): void {
         this.title = name || this.title;
+    }
+
+    protected async readActivity(): Promise<ShowContent> {
+        const { route } = this;
+        // On tablets the address may be that of something inside.
+        const courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route });
+        const module = await getModuleOfRoute(courseId, { route });
+
+        return () => {
+            this.courseId = courseId;
+            this.module = module;
+            this.title = module.name;
+        };
     }
 
     ionViewWillEnter(): void {

@@ -1,6 +1,7 @@
 import type { ActivatedRoute } from '@angular/router';
+import type { AnyLoader } from '@core/classes/loader/loader';
 import { CoreNavigator, type RouteOptions } from '@core/services/navigator';
-import { CoreDomUtils } from '@core/services/utils/dom';
+import { isPassingTrouble } from '@core/utils/site-refusals';
 import { CoreCourse } from '../services/course';
 import { CoreCourseHelper } from '../services/course-helper';
 import type { CourseAnyRecord, CourseModuleRecord } from '../services/types';
@@ -31,10 +32,18 @@ export async function getModuleOfRoute(courseId: number, options?: RouteOptions)
     return moduleId ? CoreCourse.getModule(moduleId, courseId) : CoreNavigator.getRequiredRouteParam('module', options);
 }
 
-/** Goes back from a page that can't read its records, and says why. Whoever has gone on meanwhile stays where they are. */
-export function leaveUnreadablePage(route: ActivatedRoute, error: unknown): void {
-    if (CoreNavigator.isRouteActive(route)) {
-        void CoreDomUtils.showErrorModal(error);
-        void CoreNavigator.back();
+/**
+ * Reads records for a page's loader. What the site doesn't have, or not for the user, leads back. While the site can't be
+ * reached the page stays, and its loader offers another try.
+ */
+export async function readForPage<T>(loader: AnyLoader, route: ActivatedRoute, read: () => Promise<T>): Promise<T> {
+    try {
+        return await read();
+    } catch (error) {
+        if (!isPassingTrouble(error)) {
+            loader.leave(error, route);
+        }
+
+        throw error;
     }
 }

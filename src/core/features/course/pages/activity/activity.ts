@@ -1,14 +1,7 @@
-import {
-    Component,
-    type ComponentRef,
-    type OnDestroy,
-    type OnInit,
-    type Type,
-    ViewChild,
-    ViewContainerRef,
-} from '@angular/core';
+import { Component, type ComponentRef, type Type, ViewChild, ViewContainerRef } from '@angular/core';
+import type { ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
 import { CoreContentDirective } from '@core/directives/content';
@@ -30,12 +23,12 @@ export type LoadActivityScreen = () => Promise<Type<CoreCourseModuleMainResource
         CoreCourseModuleNavigationComponent,
         CoreFormatTextDirective,
         CoreLoadErrorComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         PAGE_PARTS,
     ],
     templateUrl: './activity.html',
 })
-export class CoreCourseActivityPage extends CoreCourseModuleMainActivityPage implements OnInit, OnDestroy {
+export class CoreCourseActivityPage extends CoreCourseModuleMainActivityPage {
     @ViewChild('screen', { read: ViewContainerRef, static: true }) protected container!: ViewContainerRef;
 
     protected readonly ownsNavigation = !!this.route.snapshot.data['ownsNavigation'];
@@ -44,33 +37,17 @@ export class CoreCourseActivityPage extends CoreCourseModuleMainActivityPage imp
     protected ownsContent = false;
     private screen?: ComponentRef<CoreCourseModuleMainResourceComponent>;
     private isEntered = false;
-    private isClosed = false;
 
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        if (!this.module || !this.courseId) {
-            return;
-        }
+    protected override async readActivity(): Promise<ShowContent> {
+        const [show, screenClass] = await Promise.all([
+            super.readActivity(),
+            (this.route.snapshot.data['loadScreen'] as LoadActivityScreen)(),
+        ]);
 
-        const screenClass = await (this.route.snapshot.data['loadScreen'] as LoadActivityScreen)();
-        if (this.isClosed) {
-            return;
-        }
-
-        this.ownsContent = !CoreCourseModuleDelegate.displayRefresherInSingleActivity(this.module.modname);
-        this.screen = this.container.createComponent(screenClass);
-        this.screen.setInput('module', this.module);
-        this.screen.setInput('courseId', this.courseId);
-        this.activityComponent = this.screen.instance;
-        this.activityComponent.dataRetrieved.subscribe(data => this.updateData(data));
-        if (this.isEntered) {
-            this.activityComponent.ionViewWillEnter();
-            this.activityComponent.ionViewDidEnter();
-        }
-    }
-
-    ngOnDestroy(): void {
-        this.isClosed = true;
+        return () => {
+            show();
+            this.showScreen(screenClass);
+        };
     }
 
     override ionViewDidEnter(): void {
@@ -81,6 +58,19 @@ export class CoreCourseActivityPage extends CoreCourseModuleMainActivityPage imp
     override ionViewDidLeave(): void {
         this.isEntered = false;
         super.ionViewDidLeave();
+    }
+
+    private showScreen(screenClass: Type<CoreCourseModuleMainResourceComponent>): void {
+        this.ownsContent = !CoreCourseModuleDelegate.displayRefresherInSingleActivity(this.module.modname);
+        this.screen = this.container.createComponent(screenClass);
+        this.screen.setInput('module', this.module);
+        this.screen.setInput('courseId', this.courseId);
+        this.activityComponent = this.screen.instance;
+        this.activityComponent.dataRetrieved.subscribe(data => this.updateData(data));
+        if (this.isEntered) {
+            this.activityComponent.ionViewWillEnter();
+            this.activityComponent.ionViewDidEnter();
+        }
     }
 
     protected async tryAgain(): Promise<void> {

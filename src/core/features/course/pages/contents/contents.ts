@@ -11,12 +11,13 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
-import { ignoreErrors } from '@core/utils/promises';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { CORE_REFRESH_CONTEXT, type RefreshContext } from '@core/utils/refresh-context';
 import { debounce } from '@core/utils/timing';
 import { waitBriefly } from '@core/utils/wait-briefly';
 import { COURSE_CONTENTS_PAGE, type CourseContentsPage } from '../../classes/contents-page';
-import { getCourseOfRoute, leaveUnreadablePage } from '../../classes/route-records';
+import { getCourseOfRoute } from '../../classes/route-records';
 import { CoreCourseFormatComponent } from '../../components/course-format/course-format';
 import { type ActivityCompletionStatus, CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
@@ -87,15 +88,6 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         this.moduleId = CoreNavigator.getRouteNumberParam('moduleId');
         this.isGuest = CoreNavigator.getRouteBooleanParam('isGuest');
 
-        try {
-            this.course = await getCourseOfRoute({ route: this.route });
-        } catch (error) {
-            leaveUnreadablePage(this.route, error);
-
-            return;
-        }
-
-        void this.initListeners(this.course);
         await this.load();
     }
 
@@ -114,6 +106,15 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
 
     async load(): Promise<void> {
         this.dataLoaded = false;
+        try {
+            if (!this.course) {
+                this.course = await getCourseOfRoute({ route: this.route });
+                void this.initListeners(this.course);
+            }
+        } catch {
+            // The page around tells it.
+            this.loadFailed = true;
+        }
         await this.loadData(false, true);
         this.dataLoaded = true;
 
@@ -143,7 +144,13 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
             this.loadFailed = false;
         } catch (error) {
             this.loadFailed = true;
-            if (!this.isDestroyed) {
+            if (isRefusedBySite(error) && !(await promiseWorks(CoreCourses.getUserCourse(course.id, true)))) {
+                // There the user learns how to get in.
+                await CoreNavigator.navigateToSitePath(`course/${course.id}/summary`, {
+                    params: { course },
+                    replace: true,
+                });
+            } else if (!this.isDestroyed) {
                 void CoreDomUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
             }
         }

@@ -1,6 +1,8 @@
 import { DecimalPipe } from '@angular/common';
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute, type Params } from '@angular/router';
+import { CoreLoader } from '@core/classes/loader/loader';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreTabsOutletComponent, type RoutedTabItem } from '@core/components/tabs-outlet/tabs-outlet';
 import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
@@ -11,7 +13,7 @@ import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/sing
 import { CorePath } from '@core/singletons/path';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { nextTick } from '@core/utils/timing';
-import { getCourseOfRoute, leaveUnreadablePage } from '../../classes/route-records';
+import { getCourseOfRoute, readForPage } from '../../classes/route-records';
 import { CoreCourseCoverComponent } from '../../components/course-cover/course-cover';
 import { CONTENTS_PAGE_NAME } from '../../constants';
 import { CoreCourse } from '../../services/course';
@@ -41,6 +43,7 @@ interface CourseTab extends RoutedTabItem {
         CoreCollapsibleHeaderDirective,
         CoreCourseCoverComponent,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreTabsOutletComponent,
         DecimalPipe,
         LIST_PARTS,
@@ -64,7 +67,22 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     protected module?: CourseModuleRecord;
     protected modNavOptions?: NavigationOptions;
     protected openModule = true;
-    protected isGuest = false;
+    protected isGuest?: boolean;
+
+    protected readonly loader: CoreLoader = new CoreLoader({
+        read: async () => {
+            const course = await readForPage(this.loader, this.route, () => getCourseOfRoute({ route: this.route }));
+            const isGuest = this.isGuest ?? (await this.usesGuestAccess(course.id));
+
+            return () => {
+                this.course = course;
+                this.isGuest = isGuest;
+                Object.assign(this.contentsTab.pageParams, { course, isGuest });
+                void this.showTabs(course);
+            };
+        },
+        errorText: 'core.course.couldnotloadsectioncontent',
+    });
 
     /** Missing until they have been read. */
     protected sections?: CourseSectionRecord[];
@@ -84,47 +102,24 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         // Each can be read only once.
         const selectedTab = CoreNavigator.getRouteParam('selectedTab');
         const module = CoreNavigator.getRouteParam<CourseModuleRecord>('module');
-        const isGuest = CoreNavigator.getRouteBooleanParam('isGuest');
+        this.isGuest = CoreNavigator.getRouteBooleanParam('isGuest');
         const modNavOptions = CoreNavigator.getRouteParam<NavigationOptions>('modNavOptions');
         const modParams = CoreNavigator.getRouteParam<Params>('modParams');
         const sectionId = CoreNavigator.getRouteNumberParam('sectionId');
         const sectionNumber = CoreNavigator.getRouteNumberParam('sectionNumber');
         this.openModule = CoreNavigator.getRouteBooleanParam('openModule') ?? true;
 
-        try {
-            this.course = await getCourseOfRoute({ route: this.route });
-        } catch (error) {
-            leaveUnreadablePage(this.route, error);
-            this.loaded = true;
-
-            return;
-        }
-
         this.firstTabName = selectedTab;
         this.module = module;
         this.modNavOptions = modNavOptions ?? (modParams && { params: modParams });
-        this.isGuest = isGuest ?? (await this.usesGuestAccess(this.course.id));
-
         this.currentPagePath = CoreNavigator.getRouteFullPath(this.route.snapshot);
         this.contentsTab.page = CorePath.concatenatePaths(this.currentPagePath, CONTENTS_PAGE_NAME);
         this.contentsTab.pageParams = {
-            course: this.course,
             sectionId: sectionId ?? (module && !sectionNumber ? module.section : undefined),
             sectionNumber,
-            isGuest: this.isGuest,
             moduleId: module?.id,
         };
-        this.tabs = [this.contentsTab];
-
-        const handlersLoad = ignoreErrors(this.loadCourseHandlers(this.course));
-        const basicInfoLoad = this.loadBasicInfo(this.course);
-        if (this.isInOtherTab()) {
-            // The browser has loaded the page anew. The bar has to know the tab that is open.
-            await handlersLoad;
-        }
-        this.loaded = true;
-
-        await Promise.all([handlersLoad, basicInfoLoad]);
+        await this.loader.begin();
     }
 
     ngOnDestroy(): void {
@@ -149,6 +144,18 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         if (this.course) {
             CoreCourseHelper.openCourseSummary(this.course);
         }
+    }
+
+    private async showTabs(course: CourseAnyRecord): Promise<void> {
+        this.tabs = [this.contentsTab];
+
+        const handlersLoad = ignoreErrors(this.loadCourseHandlers(course));
+        void this.loadBasicInfo(course);
+        if (this.isInOtherTab()) {
+            // The browser has loaded the page anew. The bar has to know the tab that is open.
+            await handlersLoad;
+        }
+        this.loaded = true;
     }
 
     /** Members are known from the list on the device, so that their courses open at once on any network. */

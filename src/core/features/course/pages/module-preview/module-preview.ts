@@ -1,15 +1,14 @@
-import { Component, inject, type OnInit } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
 import { CoreContentDirective } from '@core/directives/content';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreDomUtils } from '@core/services/utils/dom';
-import { ignoreErrors } from '@core/utils/promises';
-import { getModuleOfRoute, leaveUnreadablePage } from '../../classes/route-records';
+import { getModuleOfRoute, readForPage } from '../../classes/route-records';
 import { CoreCourseModuleInfoComponent } from '../../components/module-info/module-info';
 import { CoreCourseModuleNavigationComponent } from '../../components/module-navigation/module-navigation';
 import { CoreCourseUnsupportedModuleComponent } from '../../components/unsupported-module/unsupported-module';
@@ -29,56 +28,42 @@ import type { CourseModuleRecord, CourseSectionRecord } from '../../services/typ
         CoreCourseUnsupportedModuleComponent,
         CoreFormatTextDirective,
         CoreLinkDirective,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         PAGE_PARTS,
     ],
     templateUrl: './module-preview.html',
 })
-export class CoreCourseModulePreviewPage implements OnInit {
+export class CoreCourseModulePreviewPage {
     protected module?: CourseModuleRecord;
     protected section?: CourseSectionRecord;
     protected courseId!: number;
-    protected loaded = false;
+    protected readonly loader: CoreLoader = new CoreLoader({
+        read: (_, { isRefresh }) => readForPage(this.loader, this.route, () => this.readModule(!!isRefresh)),
+        forget: async () => this.module && CoreCourse.invalidateModule(this.module.id),
+        errorText: 'core.course.errorgetmodule',
+    });
 
     /** The user may see it, but the app can't show it. */
     protected isUnsupported = false;
     private readonly route = inject(ActivatedRoute);
 
-    async ngOnInit(): Promise<void> {
-        try {
-            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
-            this.section = CoreNavigator.getRouteParam<CourseSectionRecord>('section');
-            this.module = await getModuleOfRoute(this.courseId);
-        } catch (error) {
-            leaveUnreadablePage(this.route, error);
+    private async readModule(isRefresh: boolean): Promise<ShowContent> {
+        const courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
+        const section = this.section ?? CoreNavigator.getRouteParam<CourseSectionRecord>('section');
+        const module = this.module
+            ? await CoreCourse.getModule(this.module.id, courseId, section?.id)
+            : await getModuleOfRoute(courseId);
 
-            return;
-        }
-
-        this.update(this.module);
-        this.loaded = true;
-    }
-
-    /** It may have opened since. */
-    async refresh(refresher?: HTMLIonRefresherElement | null): Promise<void> {
-        const { module, courseId } = this;
-        if (module) {
-            await ignoreErrors(CoreCourse.invalidateModule(module.id));
-
-            try {
-                this.module = await CoreCourse.getModule(module.id, courseId, this.section?.id);
-                this.update(this.module);
-                if (CoreCourseHelper.canUserViewModule(this.module, this.section) && !this.isUnsupported) {
-                    await CoreCourseModuleDelegate.openActivityPage(module.modname, this.module, courseId, {
-                        replace: true,
-                    });
-                }
-            } catch (error) {
-                void CoreDomUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+        return () => {
+            this.courseId = courseId;
+            this.section = section;
+            this.module = module;
+            this.update(module);
+            // It may have opened since.
+            if (isRefresh && CoreCourseHelper.canUserViewModule(module, section) && !this.isUnsupported) {
+                void CoreCourseModuleDelegate.openActivityPage(module.modname, module, courseId, { replace: true });
             }
-        }
-
-        await refresher?.complete();
+        };
     }
 
     private update(module: CourseModuleRecord): void {
