@@ -2,12 +2,15 @@ import type { Page } from '@playwright/test';
 import { files } from '../demo-site/content/files';
 import { STUDENT_ID } from '../demo-site/content/people';
 import { getPrivateArea } from '../demo-site/kit/private-files';
+import type { RunningSite } from '../demo-site/server';
 import { expect, test } from './kit/test';
 
 const add = async (page: Page, choice: string): Promise<void> => {
     await page.getByRole('button', { name: 'Add a file' }).click();
     await page.getByRole('button', { name: choice }).click();
 };
+
+const countCalls = (site: RunningSite, name: string): number => site.calls.filter(call => call.name === name).length;
 
 test('People keep a picture and a recording on the site, which arrive once whatever the connection does', async ({
     app,
@@ -58,10 +61,11 @@ test('People keep a picture and a recording on the site, which arrive once whate
     await app.expectAccessible();
     await page.getByRole('button', { name: 'Take a picture' }).last().click();
     await page.getByRole('button', { name: 'Done' }).click();
-    await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+    await expect(page.getByText('Not sent yet')).toBeVisible();
     site.faults.clear();
-    await page.getByRole('button', { name: 'Try again' }).click();
-    await expect(page.getByText(/^image_\d{14}\.jpg$/)).toBeVisible();
+    // Nobody has to do anything.
+    await expect(page.locator('core-file', { hasText: /image_\d{14}\.jpg/ })).toBeVisible({ timeout: 20_000 });
+    await expect(page.locator('addon-private-files-uploads li')).toHaveCount(0);
     expect(getNames()).toEqual([expect.stringMatching(/^image_\d{14}\.jpg$/)]);
 
     await add(page, 'Record sound');
@@ -76,7 +80,7 @@ test('People keep a picture and a recording on the site, which arrive once whate
         .toBeGreaterThan(1);
     await app.expectAccessible();
     await page.getByRole('button', { name: 'Use recording' }).click();
-    await expect(page.getByText(/^recording_\d{14}\.mp3$/)).toBeVisible();
+    await expect(page.locator('core-file', { hasText: /recording_\d{14}\.mp3/ })).toBeVisible();
     expect(getNames()).toHaveLength(2);
 
     const areDevicesOff = await page.evaluate(() =>
@@ -84,7 +88,52 @@ test('People keep a picture and a recording on the site, which arrive once whate
     );
     expect(areDevicesOff).toBe(true);
 
+    // Without a connection it waits, also while the app is closed.
     await app.setOffline(true);
-    await page.getByRole('button', { name: 'Add a file' }).click();
-    await expect(page.getByText('You have to be online to upload files.')).toBeVisible();
+    await add(page, 'Record sound');
+    await page.getByRole('button', { name: 'Record', exact: true }).click();
+    await expect(page.getByRole('timer')).toHaveText('00:01');
+    await page.getByRole('button', { name: 'Stop' }).click();
+    await page.getByRole('button', { name: 'Use recording' }).click();
+    await expect(page.getByText('Not sent yet')).toBeVisible();
+    await app.takeScreenshot('private-files-waiting');
+    expect(getNames()).toHaveLength(2);
+    await app.kill();
+    // The site takes it, but refuses the step that follows.
+    site.faults.set('core_user_add_user_private_files', { status: 503 });
+    site.calls = [];
+    await app.page.context().setOffline(false);
+    await app.open();
+    await expect.poll(() => countCalls(site, 'core_user_add_user_private_files')).toBeGreaterThan(0);
+    site.faults.clear();
+    await expect.poll(getNames, { timeout: 40_000 }).toHaveLength(3);
+    const name = getNames()[2];
+    expect(site.rows(files).where({ filearea: 'draft', filename: name })).toHaveLength(1);
+});
+
+test('A file with the name of another asks before it takes its place, and can be taken back', async ({ app, site }) => {
+    const { page } = app;
+    await app.signIn();
+    await page.getByRole('button', { name: 'User account' }).first().click();
+    await page.getByRole('button', { name: 'Files' }).click();
+
+    const choose = async (content: string): Promise<void> => {
+        const chooser = page.waitForEvent('filechooser');
+        await add(page, 'Choose a file');
+        await (
+            await chooser
+        ).setFiles({ name: 'Reading plan.txt', mimeType: 'text/plain', buffer: Buffer.from(content) });
+    };
+
+    await choose('mine');
+    await page.getByRole('button', { name: 'Keep both' }).click();
+    await expect(page.locator('core-file', { hasText: 'Reading plan(1).txt' })).toBeVisible();
+
+    site.faults.set('webservice/upload.php', { status: 503 });
+    await choose('newer');
+    await page.getByRole('button', { name: 'Replace', exact: true }).click();
+    await page.getByRole('button', { name: "Don't send Reading plan.txt" }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+    await expect(page.locator('addon-private-files-uploads li')).toHaveCount(0);
+    await expect(page.locator('core-file', { hasText: 'Reading plan.txt' })).toBeVisible();
 });

@@ -40,8 +40,14 @@ export function getSupportConfig(siteUrl: string): Promise<CoreUserSupportConfig
     );
 }
 
+/** Letters. */
+const LONGEST_MESSAGE = 200;
+
 export function createHttpError(error: unknown, status?: number): CoreHttpError {
-    const details = CoreTextUtils.getHTMLBodyContent(getErrorMessageFromError(error) ?? '');
+    const answer = CoreTextUtils.getHTMLBodyContent(getErrorMessageFromError(error) ?? '');
+    // A whole page of the server is no message.
+    const isPage = CoreTextUtils.cleanTags(answer).trim().length > LONGEST_MESSAGE;
+    const details = isPage ? `HTTP ${status ?? ''}`.trim() : answer;
 
     return new CoreHttpError(CoreTextUtils.buildSeveralParagraphsMessage([getCannotConnectMessage(), details]), status);
 }

@@ -62,6 +62,8 @@ export interface WSUploadOptions {
     itemId?: number;
     /** 'draft' unless given. */
     fileArea?: string;
+    /** Ends the upload. */
+    signal?: AbortSignal;
 }
 
 /** The site's record of an uploaded file. */

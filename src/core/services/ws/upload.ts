@@ -33,6 +33,10 @@ export async function uploadFile(
         transfer.onProgress(onProgress);
     }
 
+    const abort = (): void => transfer.abort();
+    options.signal?.throwIfAborted();
+    options.signal?.addEventListener('abort', abort);
+
     let result: FileUploadResult;
 
     try {
@@ -53,6 +57,8 @@ export async function uploadFile(
         // Transfers have an error of their own kind; what counts is the status.
         const { http_status: status, body } = error;
         throw await createConnectionError(preSets.siteUrl, new HttpErrorResponse({ status, error: body }));
+    } finally {
+        options.signal?.removeEventListener('abort', abort);
     }
 
     const answer = CoreTextUtils.parseJSON<WSUploadResult[] | UploadFailure | null>(result.response, null);

@@ -2,6 +2,7 @@ import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
+import type { Subscription } from 'rxjs';
 import { Md5 } from 'ts-md5';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreFileComponent } from '@core/components/file/file';
@@ -9,7 +10,6 @@ import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
@@ -17,6 +17,7 @@ import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { PRIVATE_FILES_PAGE } from '@core/site-protocol/private-files';
 import { ignoreErrors } from '@core/utils/promises';
+import { AddonPrivateFilesUploadsComponent } from '../../components/uploads/uploads';
 import {
     AddonPrivateFiles,
     type AddonPrivateFilesEntry,
@@ -26,11 +27,13 @@ import {
     type PrivateFilesRoot,
 } from '../../services/privatefiles';
 import { AddonPrivateFilesHelper } from '../../services/privatefiles-helper';
+import { AddonPrivateFilesUploads } from '../../services/uploads';
 
 /** The user's own files or those of the site, folder by folder. */
 @Component({
     selector: 'page-addon-private-files-index',
     imports: [
+        AddonPrivateFilesUploadsComponent,
         CoreFileComponent,
         CoreLoadedComponent,
         FormsModule,
@@ -66,6 +69,7 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
             ]),
         errorText: 'addon.privatefiles.couldnotloadfiles',
     });
+    private arrivals?: Subscription;
     private readonly logView = CoreTime.once(() =>
         CoreAnalytics.logEvent({
             type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
@@ -96,6 +100,7 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
             () => this.setVisibility(),
             CoreSites.getCurrentSiteId(),
         );
+        this.arrivals = AddonPrivateFilesUploads.arrivals.subscribe(() => this.loader.setOutdated());
         this.userQuota = CoreSites.getCurrentSite()?.getInfo()?.userquota;
         this.loader.choice.root =
             CoreNavigator.getRouteParam<PrivateFilesRoot>('root') ??
@@ -104,6 +109,7 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
 
     ngOnDestroy(): void {
         this.updateSiteObserver?.off();
+        this.arrivals?.unsubscribe();
     }
 
     async openFolder(entry: AddonPrivateFilesEntry): Promise<void> {
@@ -115,21 +121,11 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
     }
 
     async uploadFile(): Promise<void> {
-        if (!CoreNetwork.isOnline()) {
-            void CoreDomUtils.showErrorModal('core.fileuploader.errormustbeonlinetoupload', true);
-
-            return;
-        }
-
         try {
             await AddonPrivateFilesHelper.uploadPrivateFile(this.filesInfo);
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.fileuploader.errorwhileuploading', true);
-
-            return;
         }
-
-        await this.loader.refresh();
     }
 
     private setVisibility(): void {

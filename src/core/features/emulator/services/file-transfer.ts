@@ -24,6 +24,10 @@ export class FileTransferMock extends CoreFileTransfer {
 /** How often a download tells how far it is, in milliseconds. */
 const PROGRESS_INTERVAL = 50;
 
+/** Milliseconds after which an upload that doesn't move has failed, and those that a site has to store what it has got. */
+const STANDSTILL = 60_000;
+const STORING_TIME = 300_000;
+
 /** One transfer, by the browser's own requests. */
 export class FileTransferObjectMock implements FileTransferObject {
     contentType?: string;
@@ -115,7 +119,6 @@ export class FileTransferObjectMock implements FileTransferObject {
             async () => {
                 xhr.open(options.httpMethod ?? 'POST', target, true);
                 xhr.responseType = 'text';
-                xhr.upload.onprogress = event => this.progressListener?.(event);
 
                 await this.send(xhr, headers, fileUrl, target, form);
 
@@ -237,6 +240,23 @@ export class FileTransferObjectMock implements FileTransferObject {
         return new Promise((resolve, reject) => {
             const fail = (answer: unknown) =>
                 reject(new FileTransferError(-1, source, target, xhr.status, answer || xhr.statusText, ''));
+
+            // A line that is dead without a word would keep the upload for ever.
+            let timer: ReturnType<typeof setTimeout>;
+            const wait = (time: number): void => {
+                clearTimeout(timer);
+                timer = setTimeout(() => {
+                    fail('');
+                    xhr.abort();
+                }, time);
+            };
+            xhr.onloadend = () => clearTimeout(timer);
+            xhr.upload.onprogress = event => {
+                wait(STANDSTILL);
+                this.progressListener?.(event);
+            };
+            xhr.upload.onload = () => wait(STORING_TIME);
+            wait(STANDSTILL);
 
             xhr.onerror = () => fail('');
             xhr.ontimeout = () => fail('');

@@ -6,7 +6,9 @@ import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFilepool } from '@core/services/filepool';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useFilepool } from '../../../../testing/unit/filepool';
+import { FILE_UPLOADER_SITE_SCHEMA } from './database/drafts';
 import { CoreFileUploader } from './fileuploader';
 import { getDraftFolder } from './fileuploader/form-files';
 
@@ -38,7 +40,10 @@ const transfer = {
     },
 };
 
-const pool = useFilepool([{ provide: CoreFileTransfer, useValue: { create: () => transfer } }]);
+const pool = useFilepool([
+    { provide: CoreFileTransfer, useValue: { create: () => transfer } },
+    { provide: CORE_SITE_SCHEMAS, useValue: [FILE_UPLOADER_SITE_SCHEMA], multi: true },
+]);
 const { server } = pool;
 
 server.functions['core_files_delete_draft_files'] = parameters => {
@@ -78,6 +83,33 @@ describe('The files of a form', () => {
             CoreFilepool.getFileStateByUrl(pool.siteId, fileurl, 1000);
         await vi.waitFor(async () => expect(await getState(fetched)).toBe(CoreConstants.NOT_DOWNLOADED));
         expect(await getState(kept)).toBe(CoreConstants.DOWNLOADED);
+    });
+
+    it('go on where a try has ended, unless the list is another one', async () => {
+        const files = [await write('tmp/g/1.txt'), await write('tmp/g/2.txt'), await write('tmp/g/3.txt')];
+        const count = areas.size;
+        const original = transfer.upload;
+        const upload = vi.spyOn(transfer, 'upload');
+        // The site gets the second one, and its answer is lost.
+        upload.mockImplementationOnce(original).mockImplementationOnce((...args) => {
+            isAnswerLost = true;
+
+            return original(...args);
+        });
+        await expect(CoreFileUploader.uploadOrReuploadFiles(files)).rejects.toBeDefined();
+        upload.mockClear();
+
+        const id = await CoreFileUploader.uploadOrReuploadFiles(files);
+        expect(Object.keys(areas.get(id)!)).toEqual(['1.txt', '2.txt', '3.txt']);
+        expect(upload.mock.calls.map(([, , { fileName }]) => fileName)).not.toContain('1.txt');
+        expect(await CoreFileUploader.uploadOrReuploadFiles(files)).toBe(id);
+        expect(areas.size).toBe(count + 1);
+
+        await write('tmp/g/3.txt', 'changed since');
+        const other = await CoreFileUploader.uploadOrReuploadFiles(files);
+        expect(areas.get(other)).toMatchObject({ '1.txt': 'tmp/g/1.txt', '3.txt': 'changed since' });
+        expect(other).not.toBe(id);
+        upload.mockRestore();
     });
 
     it('need no draft area when there are none', async () => {

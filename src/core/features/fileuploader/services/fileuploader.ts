@@ -26,6 +26,13 @@ export interface UploadOptions extends WSUploadOptions {
     deleteAfterUpload?: boolean;
 }
 
+/** For who shows how far an upload is, or lets people cancel it. */
+export interface UploadWatch {
+    /** @param part Of the whole list: 1 when it has arrived. */
+    onProgress?(part: number): void;
+    signal?: AbortSignal;
+}
+
 /** The site's record of a file that it got. Its `itemid` is the draft area that a form sends with its data. */
 export type DraftUploadResult = WSUploadResult;
 
@@ -88,14 +95,18 @@ export class CoreFileUploaderProvider {
         return drafts.uploadOrReuploadFile(file, itemId, component, componentId, siteId);
     }
 
-    /** Puts a form's whole list into a new draft area. Resolves with its id: 1 for an empty list. */
+    /**
+     * Puts a whole list into a draft area of its own, and resolves with the area's id: 1 for an empty list. After a failure,
+     * call it again with the same files: what has arrived isn't sent twice, also after the app was closed.
+     */
     uploadOrReuploadFiles(
         files: readonly FileItem[],
         component?: string,
         componentId?: string | number,
         siteId?: string,
+        watch?: UploadWatch,
     ): Promise<number> {
-        return drafts.uploadOrReuploadFiles(files, component, componentId, siteId);
+        return drafts.uploadOrReuploadFiles(files, component, componentId, siteId, watch);
     }
 
     /** The site's files that the user has taken out of a list. */

@@ -172,7 +172,7 @@ export class CoreEmulatorCaptureMediaComponent implements OnInit, OnDestroy {
 
             await this.showStream(stream);
         } catch (error) {
-            await this.dismissWithError(FAILED, (error as Error).message || String(error));
+            await this.dismissWithError(FAILED, getText(error));
         }
     }
 
@@ -312,4 +312,11 @@ export class CoreEmulatorCaptureMediaComponent implements OnInit, OnDestroy {
     private async dismiss(data: unknown, role: string): Promise<void> {
         await this.element.closest('ion-modal')?.dismiss(data, role);
     }
+}
+
+/** Browsers have words of their own for a refusal, in English, and none that help. */
+function getText(error: unknown): string {
+    return error instanceof DOMException && error.name === 'NotAllowedError'
+        ? Translate.instant('core.fileuploader.camerapermissiondenied')
+        : (error as Error).message || String(error);
 }

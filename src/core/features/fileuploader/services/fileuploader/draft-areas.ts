@@ -9,7 +9,8 @@ import { CoreSites } from '@core/services/sites';
 import { UPLOAD_FILE_EXISTS } from '@core/site-protocol/uploads';
 import { ignoreErrors } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
-import type { DraftFileReference, DraftUploadResult, UploadOptions } from '../fileuploader';
+import type { DraftFileReference, DraftUploadResult, UploadOptions, UploadWatch } from '../fileuploader';
+import { DraftMemory } from './draft-memory';
 import { getFreeNames } from './free-names';
 import { getFileUploadOptions } from './names';
 
@@ -57,17 +58,27 @@ export async function uploadOrReuploadFiles(
     component?: string,
     componentId?: string | number,
     siteId = CoreSites.getCurrentSiteId(),
+    { onProgress, signal }: UploadWatch = {},
 ): Promise<number> {
     if (!files.length) {
         return NO_FILES_DRAFT_ID;
     }
 
     const names = getFreeNames(files, file => !valueIsFileEntry(file));
-    let itemId = 0;
+    const memory = await DraftMemory.open(files, siteId);
+    let { itemId } = memory;
 
     // The first one makes the area. The site keeps the order in which they come.
-    for (const file of files) {
-        itemId = await sendFile(file, getUploadOptions(names.get(file)!, itemId), component, componentId, siteId);
+    for (const [index, file] of files.entries()) {
+        if (index < memory.arrived) {
+            continue;
+        }
+
+        const options = { ...getUploadOptions(names.get(file)!, itemId), signal };
+        itemId = await sendFile(file, options, component, componentId, siteId, ({ loaded, total }) =>
+            onProgress?.((index + (total && loaded / total)) / files.length),
+        );
+        await memory.remember(itemId, index + 1);
     }
 
     return itemId;
@@ -115,9 +126,10 @@ async function sendFile(
     component: string | undefined,
     componentId: string | number | undefined,
     siteId: string,
+    onProgress?: (event: ProgressEvent) => void,
 ): Promise<number> {
     if (valueIsFileEntry(file)) {
-        return (await uploadFile(file.toURL(), options, undefined, siteId)).itemid;
+        return addToDraft(file.toURL(), options, siteId, onProgress);
     }
 
     const url = getFileUrl(file);
@@ -133,7 +145,7 @@ async function sendFile(
         undefined,
         file,
     );
-    const { itemid } = await uploadFile(path, options, undefined, siteId);
+    const itemid = await addToDraft(path, options, siteId, onProgress);
 
     // It was fetched for this alone.
     if (state === CoreConstants.NOT_DOWNLOADED) {
@@ -144,19 +156,25 @@ async function sendFile(
 }
 
 /** Sends a file again also when an earlier attempt has reached the site, and only its answer got lost. */
-async function addToDraft(uri: string, options: UploadOptions, siteId?: string): Promise<void> {
+async function addToDraft(
+    uri: string,
+    options: UploadOptions,
+    siteId?: string,
+    onProgress?: (event: ProgressEvent) => void,
+): Promise<number> {
     try {
-        await uploadFile(uri, options, undefined, siteId);
+        return (await uploadFile(uri, options, onProgress, siteId)).itemid;
     } catch (error) {
-        if (!(error instanceof CoreWSError) || error.errorcode !== UPLOAD_FILE_EXISTS) {
+        if (!options.itemId || !(error instanceof CoreWSError) || error.errorcode !== UPLOAD_FILE_EXISTS) {
             throw error;
         }
         if (!(await canDeleteDraftFiles(siteId))) {
-            return;
+            return options.itemId;
         }
 
         // The user may have replaced the file since.
-        await deleteDraftFiles(options.itemId!, [{ filepath: '/', filename: options.fileName! }], siteId);
-        await uploadFile(uri, options, undefined, siteId);
+        await deleteDraftFiles(options.itemId, [{ filepath: '/', filename: options.fileName! }], siteId);
+
+        return (await uploadFile(uri, options, onProgress, siteId)).itemid;
     }
 }

@@ -1,0 +1,201 @@
+import { Injectable } from '@angular/core';
+import { Subject } from 'rxjs';
+import type { Outbox } from '@core/classes/outbox/outbox';
+import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
+import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import type { FileEntry } from '@core/native/file-system';
+import { CoreFile } from '@core/services/file';
+import { CoreSites } from '@core/services/sites';
+import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
+import { getErrorMessageFromError } from '@core/utils/error-texts';
+import { ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
+import { UPLOADS_TABLE, type UploadRow } from './database/uploads';
+import { AddonPrivateFiles, type AddonPrivateFilesEntry } from './privatefiles';
+
+/** One after the other: together they would all be slow. */
+const QUEUE = 'my';
+
+const UPLOADS: Outbox<UploadRow> = {
+    table: UPLOADS_TABLE,
+    where: 'problem IS NULL',
+    isOrdered: true,
+    getItem: ({ userid }) => ({ syncId: QUEUE, userId: userid }),
+    send: (row, siteId) => AddonPrivateFilesUploads.send(row, siteId),
+    removeFiles: (row, siteId) => CoreFile.removeDir(getFolder(row, siteId)),
+
+    async isOnSite(row, siteId) {
+        const file = await getFile(row, siteId);
+        const { size } = await CoreFile.getMetadata(file);
+        const files = await readOwnFiles(siteId);
+
+        // One that takes another's place can be as large as that. Sending it again changes nothing.
+        return !row.replaces && files.some(entry => entry.filename === file.name && entry.filesize === size);
+    },
+};
+
+/** Brings files to the user's own on the site. Until they are there, they stay on the device. */
+@Injectable({ providedIn: 'root' })
+export class AddonPrivateFilesUploadsProvider extends CoreOutboxSyncProvider {
+    protected override readonly componentTranslatableString = 'addon.privatefiles.files';
+    protected override readonly outboxes = [UPLOADS];
+
+    /** Tells that `getAll` has another answer. */
+    readonly changes = new Subject<void>();
+
+    /** Tells that the site has more files. */
+    readonly arrivals = new Subject<void>();
+
+    /** The one that is being sent. */
+    private current?: { id: number; part: number; cancel: AbortController };
+
+    constructor() {
+        super('AddonPrivateFilesUploads');
+    }
+
+    /** The files that wait, oldest first. */
+    async getAll(siteId?: string): Promise<UploadRow[]> {
+        const site = await CoreSites.getSite(siteId);
+
+        return site.getDb().getRecords(UPLOADS_TABLE, { userid: site.getUserId() ?? 0 }, 'timecreated');
+    }
+
+    /** How much of a file the site has got, from 0 to 1. Nothing for those that wait. */
+    getProgress({ timecreated }: UploadRow): number | undefined {
+        return this.current?.id === timecreated ? this.current.part : undefined;
+    }
+
+    /**
+     * Takes a file over, and begins to send it.
+     *
+     * @param problem Why it has to wait for the user.
+     */
+    async add(file: FileEntry, name: string, replaces: boolean, problem?: string): Promise<void> {
+        const site = CoreSites.getRequiredCurrentSite();
+        const row: UploadRow = {
+            timecreated: Date.now(),
+            userid: site.getUserId() ?? 0,
+            name,
+            replaces: Number(replaces),
+            problem: problem ?? null,
+        };
+
+        await CoreFile.moveFile(file.toURL(), `${getFolder(row, site.getId())}/${name}`);
+        await site.getDb().insertRecord(UPLOADS_TABLE, row);
+        this.changes.next();
+
+        if (!problem) {
+            this.start(row);
+        }
+    }
+
+    /** Sends a file that has had a problem. */
+    async retry(row: UploadRow): Promise<void> {
+        const { timecreated } = row;
+        const db = await CoreSites.getSiteDb();
+
+        await db.updateRecords(UPLOADS_TABLE, { problem: null }, { timecreated });
+        this.changes.next();
+        this.start({ ...row, problem: null });
+    }
+
+    /** Takes the file back, also while it is being sent, and deletes it. */
+    async cancel(row: UploadRow): Promise<void> {
+        const siteId = CoreSites.getCurrentSiteId();
+        const { timecreated } = row;
+        const db = await CoreSites.getSiteDb(siteId);
+
+        await db.deleteRecords(UPLOADS_TABLE, { timecreated });
+        if (this.current?.id === timecreated) {
+            this.current.cancel.abort();
+        }
+        this.changes.next();
+        await ignoreErrors(CoreFile.removeDir(getFolder(row, siteId)));
+    }
+
+    async send(row: UploadRow, siteId: string): Promise<void> {
+        const current = { id: row.timecreated, part: 0, cancel: new AbortController() };
+        const { signal } = current.cancel;
+        this.current = current;
+        this.changes.next();
+
+        try {
+            const file = await findFreeName(await getFile(row, siteId), row, siteId);
+            const draftId = await CoreFileUploader.uploadOrReuploadFiles([file], undefined, undefined, siteId, {
+                onProgress: part => (current.part = part),
+                signal,
+            });
+
+            if (!signal.aborted) {
+                await AddonPrivateFiles.moveFromDraftToPrivate(draftId, siteId);
+            }
+        } catch (error) {
+            if (signal.aborted) {
+                return;
+            }
+            if (isRefusedBySite(error)) {
+                // It may be the only copy. The user decides what becomes of it.
+                const db = await CoreSites.getSiteDb(siteId);
+                const problem =
+                    getErrorMessageFromError(error) || Translate.instant('core.fileuploader.errorwhileuploading');
+                await db.updateRecords(UPLOADS_TABLE, { problem }, { timecreated: row.timecreated });
+            }
+
+            throw error;
+        } finally {
+            this.current = undefined;
+            this.changes.next();
+        }
+    }
+
+    protected override async afterSync(): Promise<void> {
+        this.changes.next();
+        this.arrivals.next();
+    }
+
+    /** Nobody waits for it: the screen shows how far it is, and what went wrong. */
+    private start(row: UploadRow): void {
+        void ignoreErrors(this.deliver(UPLOADS, row));
+    }
+}
+
+export const AddonPrivateFilesUploads = makeSingleton(AddonPrivateFilesUploadsProvider);
+
+function getFolder({ timecreated }: Pick<UploadRow, 'timecreated'>, siteId: string): string {
+    return `${CoreFile.getUnsentFolder(siteId)}/private-files/${timecreated}`;
+}
+
+async function getFile(row: UploadRow, siteId: string): Promise<FileEntry> {
+    const [file] = await CoreFileUploader.getStoredFiles(getFolder(row, siteId));
+
+    return file;
+}
+
+/** Another device may have added a file of that name meanwhile. */
+async function findFreeName(file: FileEntry, row: UploadRow, siteId: string): Promise<FileEntry> {
+    if (row.replaces) {
+        return file;
+    }
+
+    const names = getNames(await readOwnFiles(siteId));
+    const name = CoreFile.calculateUniqueName(names, file.name);
+
+    return name === file.name
+        ? file
+        : ((await CoreFile.moveFile(file.toURL(), `${getFolder(row, siteId)}/${name}`)) as FileEntry);
+}
+
+/** The names in a folder, as `calculateUniqueName` wants them. */
+export function getNames(files: readonly Pick<AddonPrivateFilesEntry, 'filename'>[]): Record<string, true> {
+    return Object.fromEntries(files.map(({ filename = '' }) => [filename.toLowerCase(), true]));
+}
+
+async function readOwnFiles(siteId: string): Promise<AddonPrivateFilesEntry[]> {
+    const site = await CoreSites.getSite(siteId);
+    const root = { ...AddonPrivateFiles.getPrivateFilesRootParams(), instanceid: site.getUserId() };
+
+    await AddonPrivateFiles.invalidateDirectory('my', root, siteId);
+
+    return AddonPrivateFiles.getFiles(root, siteId);
+}
