@@ -70,13 +70,7 @@ export class AddonBlockTimelineProvider {
                 ...(afterEventId ? { aftereventid: afterEventId } : {}),
                 ...(searchValue ? { searchvalue: searchValue } : {}),
             },
-            {
-                cacheKey: searchValue ? `${cacheKey}:${searchValue}` : cacheKey,
-                // The first day changes every day.
-                getCacheUsingCacheKey: true,
-                uniqueCacheKey: true,
-                ...getSearchPreSets(searchValue),
-            },
+            getPreSets(cacheKey, searchValue),
         );
 
         return readPage(answer, limitnum, timesortfrom);
@@ -102,7 +96,7 @@ export class AddonBlockTimelineProvider {
                 limitnum: AddonBlockTimelineProvider.EVENTS_LIMIT_PER_COURSE,
                 ...(searchValue ? { searchvalue: searchValue } : {}),
             },
-            { cacheKey: this.getActionEventsByCoursesCacheKey(), ...getSearchPreSets(searchValue) },
+            getPreSets(`${this.getActionEventsByCoursesCacheKey()}:${courseIds.join(',')}`, searchValue),
         );
 
         return Object.fromEntries(
@@ -127,7 +121,7 @@ export class AddonBlockTimelineProvider {
                 ...(afterEventId ? { aftereventid: afterEventId } : {}),
                 ...(searchValue ? { searchvalue: searchValue } : {}),
             },
-            { cacheKey: this.getActionEventsByCourseCacheKey(courseId), ...getSearchPreSets(searchValue) },
+            getPreSets(`${this.getActionEventsByCourseCacheKey(courseId)}:${afterEventId ?? 0}`, searchValue),
         );
 
         return this.treatCourseEvents(answer, timesortfrom);
@@ -174,9 +168,15 @@ export class AddonBlockTimelineProvider {
 
 export const AddonBlockTimeline = makeSingleton(AddonBlockTimelineProvider);
 
-/** Whoever searches wants to know what the site has now. */
-function getSearchPreSets(searchValue: string): WSPreSets {
-    return searchValue ? { getFromCache: false } : {};
+/** The first day changes every day: yesterday's answer is found by its key alone, which has to name all the rest. */
+function getPreSets(cacheKey: string, searchValue: string): WSPreSets {
+    return {
+        cacheKey: searchValue ? `${cacheKey}:${searchValue}` : cacheKey,
+        getCacheUsingCacheKey: true,
+        uniqueCacheKey: true,
+        // Whoever searches wants to know what the site has now.
+        ...(searchValue ? { getFromCache: false } : {}),
+    };
 }
 
 /** A stored page can begin earlier than today's would: it is full all the same. */

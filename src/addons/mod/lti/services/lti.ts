@@ -58,8 +58,8 @@ export class AddonModLtiProvider extends CoreCourseActivityServiceBase<LtiTool> 
             { toolid: toolId },
             {
                 getFromCache: false,
-                saveToCache: true,
-                emergencyCache: true,
+                saveToCache: false,
+                emergencyCache: false,
                 cacheKey: this.getCacheKey('launch', toolId),
                 component: undefined,
             },

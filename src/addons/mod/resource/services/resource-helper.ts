@@ -12,6 +12,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import type { OpenFileOptions } from '@core/services/utils/utils/files';
 import { CorePath } from '@core/singletons/path';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -36,7 +37,7 @@ export class AddonModResourceHelperProvider {
         );
         const [file] = await this.getContents(module);
 
-        const name = CoreTextUtils.escapeHTML(CoreTextUtils.cleanTags(module.name));
+        const name = CoreTextUtils.escapeHTML(await getPlainName(module.name));
 
         return CoreMimetypeUtils.getEmbeddedHtml(file, path).replace('<img ', () => `<img alt="${name}" `);
     }

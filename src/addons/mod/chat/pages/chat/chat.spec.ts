@@ -2,6 +2,7 @@ import { Component, type ComponentRef, NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { CoreApp } from '@core/services/app';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Router } from '@core/singletons/angular';
 import type { ChatMessageRecord } from '@core/site-protocol/chat';
@@ -119,6 +120,18 @@ describe('a chat room', () => {
             ['second visit', 50],
         ]);
         expect(room.querySelectorAll('.core-chat-message')).toHaveLength(1);
+        expect(showError).not.toHaveBeenCalled();
+    });
+
+    test('keeps no message in its field that has arrived although the answer got lost', async () => {
+        const room = await enter();
+        await vi.waitFor(() => expect(find(room, 'core-loading')?.innerText).toBe(''));
+        const own = { ...say(1, '<p>Milk?</p>'), userid: CoreSites.getCurrentSiteUserId() };
+        read.mockResolvedValueOnce({ messages: [own], chatnewlasttime: 50 });
+        send.mockRejectedValue(new Error('No answer'));
+
+        await ref.instance['sendMessage']('Milk?');
+        expect(find<HTMLTextAreaElement>(room, 'textarea').value).toBe('');
         expect(showError).not.toHaveBeenCalled();
     });
 

@@ -14,11 +14,12 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { NgZone } from '@core/singletons/angular';
+import { NgZone, Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { nextTick } from '@core/utils/timing';
+import { isRefusedBySite } from '@core/utils/site-refusals';
+import { nextTick, wait } from '@core/utils/timing';
 import { AddonModChatMessagesComponent } from '../../components/messages/messages';
 import { AddonModChatUsersModalComponent, type ChatUsersPanelResult } from '../../components/users-modal/users-modal';
 import { AddonModChat, AddonModChatProvider } from '../../services/chat';
@@ -96,7 +97,12 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
     }
 
     async canLeave(): Promise<boolean> {
-        if (this.messages.some(({ special }) => !special)) {
+        const target = Router.currentNavigation()?.extractedUrl.toString() ?? '';
+        const tab = CoreNavigator.getMainMenuTabFromPath(target);
+        // Each tab of the main menu keeps its pages.
+        const isKept = !!tab && tab !== CoreNavigator.getCurrentMainMenuTab();
+
+        if (!isKept && this.messages.some(({ special }) => !special)) {
             await CoreDomUtils.showConfirm(Translate.instant('addon.mod_chat.confirmloss'));
         }
 
@@ -109,12 +115,18 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
             return;
         }
 
+        const html = CoreTextUtils.replaceNewLines(CoreTextUtils.escapeHTML(text), '<br>');
+        const known = this.messages.length;
+
         this.sending = true;
         try {
-            const html = CoreTextUtils.replaceNewLines(CoreTextUtils.escapeHTML(text), '<br>');
             await AddonModChat.sendMessage(this.sessionId, html, beep);
             void ignoreErrors(this.fetchMessagesInterval());
         } catch (error) {
+            if (!isRefusedBySite(error) && (await this.hasArrived(html, beep, known))) {
+                return;
+            }
+
             // The user may have gone on to the next one.
             this.form.message = [text, this.form.message].filter(Boolean).join('\n');
             CoreApp.closeKeyboard();
@@ -179,6 +191,23 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
         }
     }
 
+    /** The site may have taken a message although its answer got lost. */
+    private async hasArrived(html: string, beep: number, known: number): Promise<boolean> {
+        while (this.pollingRunning) {
+            await wait(100);
+        }
+
+        this.pollingRunning = true;
+        await ignoreErrors(this.fetchMessages());
+        this.pollingRunning = false;
+
+        return this.messages
+            .slice(known)
+            .some(({ isOwn, message, beep: called }) =>
+                beep ? isOwn && called === String(beep) : isOwn && getWords(message) === getWords(html),
+            );
+    }
+
     private startPolling(): void {
         if (this.isShown) {
             this.polling ??= setInterval(
@@ -200,7 +229,12 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
 
         this.pollingRunning = true;
         try {
-            await this.fetchMessages().catch(async () => {
+            await this.fetchMessages().catch(async error => {
+                // Who has left doesn't come in again.
+                if (!this.isShown) {
+                    throw error;
+                }
+
                 // The site forgets who has been silent for long.
                 this.sessionId = await AddonModChat.loginUser(this.chatId);
                 await this.fetchMessages();
@@ -240,4 +274,9 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
             url: `/mod/chat/gui_ajax/index.php?id=${this.chatId}`,
         });
     }
+}
+
+/** The site may have added markup. */
+function getWords(html: string): string {
+    return CoreTextUtils.cleanTags(html, { singleLine: true }).replace(/\s+/g, '');
 }

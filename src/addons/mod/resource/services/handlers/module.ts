@@ -10,7 +10,6 @@ import { CoreSites } from '@core/services/sites';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
-import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonModResource } from '../resource';
 import { AddonModResourceHelper } from '../resource-helper';
@@ -37,11 +36,10 @@ export class AddonModResourceModuleHandlerService extends CoreModuleHandlerBase 
     ): Promise<ModuleDisplayData> {
         const isOpenWithPicker = CoreFileHelper.defaultIsOpenWithPicker();
         const data = await super.getData(module, courseId, sectionId, forCoursePage);
-        const label = Translate.instant(isOpenWithPicker ? 'core.openwith' : 'addon.mod_resource.openthefile');
         const button = {
             hidden: true,
             icon: isOpenWithPicker ? 'fas-share-from-square' : 'fas-file',
-            label: `${module.name}: ${label}`,
+            label: isOpenWithPicker ? 'core.openwith' : 'addon.mod_resource.openthefile',
             action: async (_: Event, opened: CourseModuleRecord, openedCourseId: number) => {
                 if (!(await this.hideOpenButton(opened))) {
                     void AddonModResourceHelper.openModuleFile(opened, openedCourseId);

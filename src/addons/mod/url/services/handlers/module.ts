@@ -9,7 +9,6 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import type { NavigationOptions } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { makeSingleton } from '@core/singletons/singletons';
-import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonModUrl } from '../url';
 import { AddonModUrlHelper } from '../url-helper';
@@ -46,7 +45,7 @@ export class AddonModUrlModuleHandlerService extends CoreModuleHandlerBase imple
                 {
                     hidden: isHidden,
                     icon: 'fas-link',
-                    label: Translate.instant('core.openmodinbrowser', { $a: module.name }),
+                    label: 'core.openmodinbrowser',
                     action: (_, opened, courseId) => this.openAddress(opened, courseId),
                 },
             ],
