@@ -1,6 +1,7 @@
 import { Component, type ComponentRef, NgZone } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonItem } from '@ionic/angular/ion-item';
+import { CoreError } from '@core/classes/errors/error';
 import { useApp } from '../../testing/unit/app';
 import { render } from '../../testing/unit/render';
 import { CoreActionDirective } from './action';
@@ -56,7 +57,7 @@ describe('CoreActionDirective', () => {
 
     it('says what went wrong, and lets people try again', async () => {
         find('ion-button').click();
-        page.instance.fail(new Error('The site is closed.'));
+        page.instance.fail(new CoreError('The site is closed.'));
 
         await vi.waitFor(() =>
             expect(document.querySelector('ion-alert')?.textContent).toContain('The site is closed.'),

@@ -11,7 +11,7 @@ import {
     type RouterStateSnapshot,
 } from '@angular/router';
 import { filter, firstValueFrom } from 'rxjs';
-import { CoreError } from '@core/classes/errors/error';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import type { SitePublicConfig } from '@core/classes/site/types';
 import { CoreConstants } from '@core/constants';
 import { Router } from '@core/singletons/angular';
@@ -24,7 +24,7 @@ import { setBackButtonPath } from '@core/utils/screen-kit';
 import { isFalseOrZero } from '@core/utils/values';
 import { isOpeningFirstPart } from './navigator/first-part';
 import { CoreMainMenuTabs } from './navigator/main-menu-tabs';
-import { ObjectParams } from './navigator/object-params';
+import { forgetObjectParams, ObjectParams } from './navigator/object-params';
 import { getParentPath } from './navigator/parent-path';
 import { findParam, findRoute, getActiveRoutes, getFullPath, type RouteFilter } from './navigator/routes';
 import { CoreScreen } from './screen';
@@ -282,6 +282,8 @@ export class CoreNavigatorService {
 
     /** Gives the buttons for the way back a page to lead up to. The app calls it before it opens the first page. */
     followNavigations(): void {
+        CoreEvents.on(CoreEvents.SITE_DELETED, ({ siteId }) => forgetObjectParams(siteId));
+
         // The new page makes its button right afterwards.
         Router.events
             .pipe(filter(event => event instanceof ResolveEnd))
@@ -430,7 +432,7 @@ export class CoreNavigatorService {
     private getQueryParams(params: Params = {}): Params | undefined {
         const entries = Object.entries(CoreObject.withoutEmpty(params)).map(([name, value]) => [
             name,
-            value instanceof Object ? this.objectParams.store(value) : value,
+            value instanceof Object ? this.objectParams.store(value, CoreSites.getCurrentSiteId()) : value,
         ]);
 
         return entries.length ? Object.fromEntries(entries) : undefined;
@@ -453,7 +455,7 @@ const isEnd = (event: RouterEvent): boolean =>
 
 function requireParam<T>(value: T | undefined, message: string): T {
     if (value === undefined) {
-        throw new CoreError(message);
+        throw new CoreInternalError(message);
     }
 
     return value;

@@ -24,6 +24,7 @@ import {
     CoreCoursesMyCoursesHomeHandlerService,
 } from './services/handlers/my-courses-home';
 import { CoreCoursesRequestPushClickHandler } from './services/handlers/request-push-click';
+import { CoreCoursesSearchLinkHandler } from './services/handlers/search-link';
 
 export const CoreCoursesModule = makeEnvironmentProviders([
     provideModuleRoutes(MAIN_MENU_HOME_ROUTES, {
@@ -59,6 +60,7 @@ export const CoreCoursesModule = makeEnvironmentProviders([
         CoreMainMenuDelegate.registerHandler(CoreCoursesMyCoursesHomeHandler.instance);
         CoreContentLinksDelegate.registerHandler(CoreCoursesCourseLinkHandler.instance);
         CoreContentLinksDelegate.registerHandler(CoreCoursesIndexLinkHandler.instance);
+        CoreContentLinksDelegate.registerHandler(CoreCoursesSearchLinkHandler.instance);
         CoreContentLinksDelegate.registerHandler(CoreCoursesDashboardLinkHandler.instance);
         CorePushNotificationsDelegate.registerClickHandler(CoreCoursesEnrolPushClickHandler.instance);
         CorePushNotificationsDelegate.registerClickHandler(CoreCoursesRequestPushClickHandler.instance);

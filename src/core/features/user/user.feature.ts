@@ -11,6 +11,7 @@ import { onAppStart } from '@core/utils/feature';
 import { conditionalRoutes, COURSE_INDEX_ROUTES, MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { CHANGED_PREFERENCES, OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './services/database/user';
 import { CoreUserCourseOptionHandler, CoreUserCourseOptionHandlerService } from './services/handlers/course-option';
+import { CoreUserParticipantsLinkHandler } from './services/handlers/participants-link';
 import { CoreUserProfileLinkHandler } from './services/handlers/profile-link';
 import { CoreUserProfileMailHandler } from './services/handlers/profile-mail';
 import { CoreUserTagAreaHandler } from './services/handlers/tag-area';
@@ -54,6 +55,7 @@ export const CoreUserModule = makeEnvironmentProviders([
     onAppStart(() => {
         CoreUserDelegate.registerHandler(CoreUserProfileMailHandler.instance);
         CoreContentLinksDelegate.registerHandler(CoreUserProfileLinkHandler.instance);
+        CoreContentLinksDelegate.registerHandler(CoreUserParticipantsLinkHandler.instance);
         registerOutboxes([CHANGED_PREFERENCES], async () => (await import('./services/user-sync')).CoreUserSync);
         CoreTagAreaDelegate.registerHandler(CoreUserTagAreaHandler.instance);
         CoreCourseOptionsDelegate.registerHandler(CoreUserCourseOptionHandler.instance);

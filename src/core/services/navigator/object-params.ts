@@ -1,6 +1,6 @@
 import { CorePlatform } from '@core/services/platform';
 
-/** What tells an id from a text that a page was given. */
+/** What tells an id from a text that a page was given. The account follows. */
 const PREFIX = 'core-param-';
 
 /**
@@ -10,9 +10,9 @@ const PREFIX = 'core-param-';
 export class ObjectParams {
     private readonly objects = new Map<string, object>();
 
-    /** Gives the id that stands for the object. */
-    store(object: object): string {
-        const id = `${PREFIX}${crypto.randomUUID()}`;
+    /** Gives the id that stands for the object, which is the account's own. */
+    store(object: object, siteId: string): string {
+        const id = `${PREFIX}${siteId}-${crypto.randomUUID()}`;
         this.objects.set(id, object);
 
         if (!CorePlatform.isMobile()) {
@@ -41,6 +41,17 @@ export class ObjectParams {
     }
 }
 
+/** Deletes what was written down for an account. */
+export function forgetObjectParams(siteId: string): void {
+    forget(`${PREFIX}${siteId}-`);
+}
+
+function forget(prefix: string): void {
+    Object.keys(localStorage)
+        .filter(key => key.startsWith(prefix))
+        .forEach(key => localStorage.removeItem(key));
+}
+
 function writeDown(id: string, object: object): void {
     try {
         const json = JSON.stringify(object);
@@ -49,9 +60,7 @@ function writeDown(id: string, object: object): void {
             localStorage.setItem(id, json);
         } catch {
             // The storage is full, most likely of objects that no page needs any more.
-            Object.keys(localStorage)
-                .filter(key => key.startsWith(PREFIX))
-                .forEach(key => localStorage.removeItem(key));
+            forget(PREFIX);
             localStorage.setItem(id, json);
         }
     } catch {

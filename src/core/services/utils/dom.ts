@@ -296,7 +296,7 @@ export class CoreDomUtilsProvider {
             return null;
         }
 
-        const message = typeof error === 'string' ? error : error && getErrorMessageFromError(error);
+        const message = !errors.isForDevelopers(error) && getErrorMessageFromError(error);
 
         return this.showErrorModal(message ? error : defaultError, needsTranslate, autocloseTime);
     }
@@ -306,6 +306,11 @@ export class CoreDomUtilsProvider {
         needsTranslate = false,
         autocloseTime?: number,
     ): Promise<HTMLIonAlertElement | null> {
+        if (errors.isForDevelopers(error) && !this.debugDisplay) {
+            this.logger.error('Something went wrong', error);
+            error = Translate.instant('core.unexpectederror');
+        }
+
         const html = errors.getErrorHtml(error, needsTranslate, this.debugDisplay ? this.logger : undefined);
         if (!html || errors.isToldByPage(error)) {
             return null;

@@ -15,6 +15,7 @@ import { COURSE_TAB_PAGE_NAME } from '../../constants';
 export class AddonCompetencyCourseOptionHandlerService implements CourseTabHandler {
     readonly name = 'AddonCompetency';
     readonly priority = 300;
+    readonly needsFunction = 'tool_lp_data_for_course_competencies_page';
 
     isEnabled(): boolean {
         return true;

@@ -15,6 +15,7 @@ import { COMPLETION_PAGE_NAME } from '../../constants';
 export class AddonCourseCompletionCourseOptionHandlerService implements CourseTabHandler {
     readonly name = 'AddonCourseCompletion';
     readonly priority = 200;
+    readonly needsFunction = 'core_completion_get_course_completion_status';
     readonly isMenuHandler = true;
 
     isEnabled(): boolean {

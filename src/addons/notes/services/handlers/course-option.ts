@@ -18,6 +18,7 @@ export class AddonNotesCourseOptionHandlerService implements CourseTabHandler {
 
     readonly name = 'AddonNotes';
     readonly priority = 200;
+    readonly needsFunction = 'core_notes_get_course_notes';
 
     isEnabled(): boolean {
         return true;

@@ -86,18 +86,18 @@ export class AddonStorageManagerCoursesStoragePage implements OnInit, OnDestroy 
         this.hasFailed = false;
 
         try {
-            const [userCourses, downloadedIds] = await Promise.all([
+            const [userCourses, begunIds] = await Promise.all([
                 CoreCourses.getUserCourses(),
-                CoreCourse.getDownloadedCourseIds(this.siteId),
+                CoreCourse.getBegunCourseIds(this.siteId),
             ]);
             const names = new Map(
                 userCourses
-                    .filter(({ id }) => downloadedIds.includes(id))
+                    .filter(({ id }) => begunIds.includes(id))
                     .map(({ id, displayname, fullname }) => [id, displayname || fullname]),
             );
 
             await allPromises([
-                ...[...names].map(async ([id, name]) => courses.push(await this.getDownloadedCourse(id, name))),
+                ...[...names].map(async ([id, name]) => courses.push(...(await this.findDownloadedCourse(id, name)))),
                 this.getSiteHome().then(siteHome => siteHome && courses.push(siteHome)),
                 this.updateSpaceUsage(),
             ]);
@@ -158,6 +158,14 @@ export class AddonStorageManagerCoursesStoragePage implements OnInit, OnDestroy 
         return { id, title, totalSize, isDownloading: status === CoreConstants.DOWNLOADING };
     }
 
+    /** Nothing, if no more is left of a download than that it has begun. */
+    private async findDownloadedCourse(id: number, name: string): Promise<DownloadedCourse[]> {
+        const course = await this.getDownloadedCourse(id, name);
+        const status = await CoreCourse.getCourseStatus(id, this.siteId);
+
+        return course.totalSize || status !== CoreConstants.NOT_DOWNLOADED ? [course] : [];
+    }
+
     /** Its activities are downloaded one by one. */
     private async getSiteHome(): Promise<DownloadedCourse | undefined> {
         if (!(await CoreSiteHome.isAvailable(this.siteId))) {
@@ -198,6 +206,8 @@ export class AddonStorageManagerCoursesStoragePage implements OnInit, OnDestroy 
         if (course) {
             course.isDownloading = status === CoreConstants.DOWNLOADING;
             await this.updateSize(courseId);
+        } else if (status === CoreConstants.DOWNLOADING) {
+            await this.load();
         }
     }
 

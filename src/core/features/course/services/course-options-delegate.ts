@@ -3,6 +3,7 @@ import type { Params } from '@angular/router';
 import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
 import type { CoreCoursesProvider } from '@core/features/courses/services/courses';
 import type { CourseOptionFlags } from '@core/features/courses/services/types';
+import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { allPromises } from '@core/utils/promises';
@@ -45,6 +46,9 @@ export interface CourseMenuDisplayData {
 export interface CourseTabHandler extends DelegateHandler {
     /** The highest comes first. */
     priority?: number;
+
+    /** A function of the site without which there is nothing to show. */
+    needsFunction?: string;
 
     /** Whether it stands in the menu instead of having a tab. */
     isMenuHandler?: boolean;
@@ -283,6 +287,10 @@ export class CoreCourseOptionsDelegateService extends CoreDelegate<CourseTabHand
         const handlers = Object.values(this.enabledHandlers);
         const results = await Promise.all(
             handlers.map(async handler => {
+                if (handler.needsFunction && !CoreSites.getCurrentSite()?.wsAvailable(handler.needsFunction)) {
+                    return false;
+                }
+
                 try {
                     return await handler.isEnabledForCourse(courseId, access, navOptions, admOptions);
                 } catch {

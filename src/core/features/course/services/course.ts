@@ -469,6 +469,11 @@ export class CoreCourseProvider {
         return this.statuses.getData(courseId, siteId);
     }
 
+    /** Courses whose download has begun at some time. There may be nothing left of them. */
+    getBegunCourseIds(siteId?: string): Promise<number[]> {
+        return this.statuses.getBegunIds(siteId);
+    }
+
     getDownloadedCourseIds(siteId?: string): Promise<number[]> {
         return this.statuses.getDownloadedIds(siteId);
     }

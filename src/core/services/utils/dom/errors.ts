@@ -1,4 +1,6 @@
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreSilentError } from '@core/classes/errors/silenterror';
 import { CoreConstants } from '@core/constants';
@@ -81,6 +83,11 @@ export function isToldByPage(error: unknown): boolean {
         !!site &&
         (errorcode === PASSWORD_CHANGE || errorcode === POLICY || (site.isLoggedOut() && isExpiredTokenError(error)))
     );
+}
+
+/** Whether the text of a failure says nothing to those who use the app, such as that of an error in its code. */
+export function isForDevelopers(error: unknown): boolean {
+    return error instanceof CoreInternalError || (error instanceof Error && !(error instanceof CoreError));
 }
 
 export function isCanceledError(error: unknown): error is CoreCanceledError {

@@ -5,7 +5,9 @@ import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSites } from '@core/services/sites';
 import { MODULE_NAMES } from '@core/site-protocol/modules';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import type { CourseModuleRecord, CourseSectionRecord, ModuleBasicInfo, ReadOptions } from '../types';
+import { WholeCourse } from './whole-course';
 
 interface BasicInfoAnswer {
     cm?: ModuleBasicInfo;
@@ -75,14 +77,13 @@ export async function getModule(options: GetModuleOptions): Promise<CourseModule
         updateFrequency: CoreSite.FREQUENCY_RARELY,
         ...(!options.preferCache && options.ignoreCache ? FROM_SITE : undefined),
     };
+    const courseOptions = canRequestStealthModules(site) ? [{ name: 'includestealthmodules', value: true }] : [];
     const siteOptions = [
-        ...(canRequestStealthModules(site) ? [{ name: 'includestealthmodules', value: true }] : []),
+        ...courseOptions,
         modName ? { name: 'modname', value: modName } : { name: 'cmid', value: moduleId },
     ];
 
-    const find = async (readPreSets: WSPreSets): Promise<CourseModuleRecord | undefined> => {
-        const sections = await readSections(site, { courseid: courseId, options: siteOptions }, readPreSets);
-
+    const pick = (sections: CourseSectionRecord[]): CourseModuleRecord | undefined => {
         for (const section of sections) {
             const module = section.modules?.find(({ id }) => id === moduleId);
             if (module) {
@@ -92,11 +93,30 @@ export async function getModule(options: GetModuleOptions): Promise<CourseModule
 
         return undefined;
     };
+    const find = async (readPreSets: WSPreSets): Promise<CourseModuleRecord | undefined> =>
+        pick(await readSections(site, { courseid: courseId, options: siteOptions }, readPreSets));
+    const wholeCourse = new WholeCourse(site, { courseid: courseId, options: courseOptions });
 
-    // What is stored of a whole type can be older than the module.
-    const module =
-        (await find(preSets)) ??
-        (modName && preSets.getFromCache !== false ? await find({ ...preSets, ...FROM_SITE }) : undefined);
+    if (!modName && !options.preferCache && wholeCourse.isWorthItFor(moduleId)) {
+        const module = pick((await ignoreErrors(wholeCourse.read())) ?? []);
+        if (module) {
+            return module;
+        }
+    }
+
+    let module: CourseModuleRecord | undefined;
+
+    try {
+        // What is stored of a whole type can be older than the module.
+        module =
+            (await find(preSets)) ??
+            (modName && preSets.getFromCache !== false ? await find({ ...preSets, ...FROM_SITE }) : undefined);
+    } catch (error) {
+        module = options.ignoreCache ? undefined : pick((await ignoreErrors(wholeCourse.readStored())) ?? []);
+        if (!module) {
+            throw error;
+        }
+    }
     if (!module) {
         throw new CoreError(Translate.instant('core.course.modulenotfound'));
     }

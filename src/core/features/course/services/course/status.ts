@@ -56,6 +56,13 @@ export class CourseStatuses {
         return rows.map(({ id }) => id);
     }
 
+    /** Also those of which only a part could be downloaded. */
+    async getBegunIds(siteId?: string): Promise<number[]> {
+        const site = await CoreSites.getSite(siteId);
+
+        return (await this.tables[site.getId()].getMany()).map(({ id }) => id);
+    }
+
     async set(courseId: number, status: string, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
         this.logger.debug(`Set status '${status}' for course ${courseId} in site ${siteId}`);
 

@@ -1,6 +1,11 @@
 import { BehaviorSubject, type Subscription } from 'rxjs';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import { CoreError } from '@core/classes/errors/error';
 import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
+import { Translate } from '@core/singletons/translate';
+import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { allPromises } from '@core/utils/promises';
 import type { CoreCourseModulePrefetchDelegateService } from '../module-prefetch-delegate';
 import type { CourseModuleRecord } from '../types';
@@ -96,7 +101,7 @@ export class ModulePrefetchRuns {
                     throw new CoreCanceledError();
                 }
 
-                await handler.prefetch(module, courseId);
+                await handler.prefetch(module, courseId).catch(error => failWithName(module, error));
 
                 if (missing.delete(module.id)) {
                     progress.next({ count: progress.value.count + 1, total: modules.length });
@@ -104,4 +109,19 @@ export class ModulePrefetchRuns {
             }),
         );
     }
+}
+
+/** One activity can keep a whole course from being downloaded: people have to know which one it is. */
+async function failWithName({ name }: CourseModuleRecord, error: unknown): Promise<never> {
+    const reason = getErrorMessageFromError(error);
+    if (error instanceof CoreCanceledError || !reason || !name) {
+        throw error;
+    }
+
+    throw new CoreError(
+        Translate.instant('core.course.errordownloadingactivity', {
+            name: CoreTextUtils.escapeHTML(await getPlainName(name)),
+            reason,
+        }),
+    );
 }

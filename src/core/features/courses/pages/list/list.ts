@@ -101,6 +101,7 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
 
         this.searchEnabled = CoreCourses.canSearchCoursesInSite();
         this.searchMode = mode === 'search' && this.searchEnabled;
+        this.searchText = CoreNavigator.getRouteParam('search') ?? '';
         this.showOnlyEnrolled = mode === 'my';
         this.frontpageCourseId = CoreSites.getRequiredCurrentSite().getSiteHomeId();
         void this.fetchCourses();

@@ -15,6 +15,7 @@ import { COURSE_OPTION_NAME, COURSE_PAGE_NAME } from '../../constants';
 export class CoreGradesCourseOptionHandlerService implements CourseTabHandler {
     readonly name: string = COURSE_OPTION_NAME;
     readonly priority: number = 400;
+    readonly needsFunction = 'gradereport_user_get_grades_table';
 
     protected readonly isForGraders: boolean = false;
     protected readonly page: string = COURSE_PAGE_NAME;

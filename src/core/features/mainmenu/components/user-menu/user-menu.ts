@@ -19,6 +19,7 @@ import {
     type ProfileUser,
 } from '@core/features/user/services/user-delegate';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { ModalController } from '@core/singletons/ionic';
@@ -101,7 +102,7 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
         if (this.isPageBlocking()) {
             return;
         }
-        if (this.removeAccountOnLogout && !(await this.confirmRemoval())) {
+        if (this.removeAccountOnLogout ? !(await this.confirmRemoval()) : !(await this.confirmBeingLockedOut())) {
             return;
         }
 
@@ -184,6 +185,19 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
         }
 
         return isBlocking;
+    }
+
+    /** Only the site lets somebody in again, also to what is on the device. */
+    private confirmBeingLockedOut(): Promise<boolean> {
+        return CoreNetwork.isOnline()
+            ? Promise.resolve(true)
+            : promiseWorks(
+                  CoreDomUtils.showConfirm(
+                      Translate.instant('core.mainmenu.confirmlogoutoffline'),
+                      undefined,
+                      Translate.instant('core.mainmenu.logout'),
+                  ),
+              );
     }
 
     private async confirmRemoval(): Promise<boolean> {

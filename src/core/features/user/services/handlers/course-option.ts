@@ -18,6 +18,7 @@ export class CoreUserCourseOptionHandlerService implements CourseTabHandler {
 
     readonly name = 'CoreUserParticipants';
     readonly priority = 600;
+    readonly needsFunction = 'core_enrol_get_enrolled_users';
 
     isEnabled(): boolean {
         return true;

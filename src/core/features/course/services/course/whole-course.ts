@@ -1,0 +1,54 @@
+import type { CoreSite } from '@core/classes/site/site';
+import type { WSPreSets } from '@core/classes/site/types';
+import type { CourseSectionRecord } from '../types';
+
+/** How many modules of a course are asked for one by one, within so many milliseconds. With the next one all come together. */
+const FEW = 5;
+const PERIOD = 10_000;
+
+interface Period {
+    start: number;
+    moduleIds: Set<number>;
+    answer?: Promise<CourseSectionRecord[]>;
+}
+
+const periods = new Map<string, Period>();
+
+/** All modules of a course with their contents, in one answer: a download asks for hundreds. */
+export class WholeCourse {
+    private readonly period: Period;
+
+    constructor(
+        private readonly site: CoreSite,
+        /** What the site is asked for. */
+        private readonly request: { courseid: number; options: object[] },
+    ) {
+        const key = `${site.getId()}:${request.courseid}`;
+        const current = periods.get(key);
+        const isOver = !current || Math.abs(Date.now() - current.start) > PERIOD;
+
+        this.period = isOver ? { start: Date.now(), moduleIds: new Set() } : current;
+        periods.set(key, this.period);
+    }
+
+    /** Counts the module among those that are wanted. */
+    isWorthItFor(moduleId: number): boolean {
+        return this.period.moduleIds.add(moduleId).size > FEW;
+    }
+
+    /** From the site, at most once in a period. */
+    read(): Promise<CourseSectionRecord[]> {
+        return (this.period.answer ??= this.readWith({ getFromCache: false, emergencyCache: false }));
+    }
+
+    /** As the last download has left it. */
+    readStored(): Promise<CourseSectionRecord[]> {
+        return this.readWith({ omitExpires: true });
+    }
+
+    private readWith(preSets: WSPreSets): Promise<CourseSectionRecord[]> {
+        const cacheKey = `zqCourse:whole:${this.request.courseid}`;
+
+        return this.site.read('core_course_get_contents', { ...this.request }, { cacheKey, ...preSets });
+    }
+}
