@@ -16,7 +16,7 @@ export class ScrollKeeper {
     private viewHeight = 0;
     private readonly observer = new ResizeObserver(() => this.restore());
 
-    /** @param scrolled Called outside the zone, for each move of the user. */
+    /** @param scrolled Called outside the zone, for each move of the user, and when rows have come or grown. */
     constructor(
         private readonly view: HTMLElement,
         private readonly rows: HTMLElement,
@@ -71,6 +71,8 @@ export class ScrollKeeper {
             view.scrollTop += this.getDistance(anchor.row) - anchor.distance;
         }
         [this.height, this.viewHeight] = [this.rows.offsetHeight, view.clientHeight];
+        // Whoever is still at the start of the view can't move any further.
+        this.scrolled();
     }
 
     private findTopRow(): Element | undefined {

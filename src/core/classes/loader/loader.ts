@@ -20,8 +20,8 @@ export interface PagedList<Choice> {
 }
 
 export interface LoaderOptions<Choice> {
-    /** The list that is shown, if it is one. */
-    list?: PagedList<Choice>;
+    /** The list that is shown, if it is one. A search may have one of its own. */
+    list?: PagedList<Choice> | (() => PagedList<Choice> | undefined);
 
     /**
      * Reads what is shown, and resolves with what puts it on the screen. Set no field before: a newer load may have begun, and
@@ -93,17 +93,23 @@ export class CoreLoader<Choice extends object = object> {
         inject(DestroyRef).onDestroy(() => (this.isLeft = true));
     }
 
-    /** Whether the site has said that the list has no items. */
-    get isEmpty(): boolean {
+    private get list(): PagedList<Choice> | undefined {
         const { list } = this.options;
 
-        return this.isLoaded && !!list && list.completed && !list.items.length;
+        return typeof list === 'function' ? list() : list;
+    }
+
+    /** Whether the site has said that the list has no items. */
+    get isEmpty(): boolean {
+        const { isLoaded, list } = this;
+
+        return isLoaded && !!list?.completed && !list.items.length;
     }
 
     get hasMore(): boolean {
-        const { list } = this.options;
+        const { isLoaded, list } = this;
 
-        return this.isLoaded && !!list && !list.completed;
+        return isLoaded && !!list && !list.completed;
     }
 
     /** Something that is secondary: it loads once the rest is there, for the same choice, and fails by itself. */
@@ -125,7 +131,7 @@ export class CoreLoader<Choice extends object = object> {
 
     /** Resolves with whether it is on the screen now. */
     load(options: LoadOptions = {}): Promise<boolean> {
-        const { list, read = choice => list?.reload(choice) } = this.options;
+        const { read = choice => this.list?.reload(choice) } = this.options;
 
         return this.run(async () => read(this.choice, options), options);
     }
@@ -159,7 +165,7 @@ export class CoreLoader<Choice extends object = object> {
         const load = this.newest;
         const isLate = (): boolean => this.isLeft || load !== this.newest;
         try {
-            const show = await this.options.list?.load(this.choice);
+            const show = await this.list?.load(this.choice);
             if (!isLate()) {
                 show?.();
                 this.hasMoreFailed = false;

@@ -9,8 +9,14 @@ export class CorePages<Item, Choice extends object = object> implements PagedLis
     completed = true;
     private pagesLoaded = 0;
 
-    /** @param readPage Reads a page of what the user has chosen. They begin at 0. */
-    constructor(private readonly readPage: (page: number, choice: Choice) => Promise<LoadedItemsPage<Item>>) {}
+    /**
+     * @param readPage Reads a page of what the user has chosen. They begin at 0.
+     * @param getId What came since the last page has moved some of its items to the next: by this they are known.
+     */
+    constructor(
+        private readonly readPage: (page: number, choice: Choice) => Promise<LoadedItemsPage<Item>>,
+        private readonly getId: (item: Item) => unknown = item => item,
+    ) {}
 
     load(choice: Choice): Promise<ShowContent> {
         return this.read(this.pagesLoaded, choice);
@@ -24,7 +30,9 @@ export class CorePages<Item, Choice extends object = object> implements PagedLis
         const { items, hasMoreItems } = await this.readPage(page, choice);
 
         return () => {
-            this.items = page ? [...this.items, ...items] : items;
+            const known = new Set(page ? this.items.map(this.getId) : []);
+
+            this.items = [...(page ? this.items : []), ...items.filter(item => !known.has(this.getId(item)))];
             this.completed = !hasMoreItems;
             this.pagesLoaded = page + 1;
         };

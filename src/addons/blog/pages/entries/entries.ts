@@ -2,11 +2,10 @@ import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { distinctUntilChanged, type Subscription } from 'rxjs';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoader } from '@core/classes/loader/loader';
+import { CorePages } from '@core/classes/loader/pages';
 import { CoreFileComponent } from '@core/components/file/file';
-import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -22,9 +21,7 @@ import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUrlUtils } from '@core/services/utils/url';
-import { CoreTime } from '@core/singletons/time';
 import { BLOG_COMMENTS, type BlogPublishState, EXTERNAL_BLOG } from '@core/site-protocol/blog';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { AddonBlog, AddonBlogProvider } from '../../services/blog';
@@ -43,14 +40,11 @@ type ShownEntry = BlogEntry & { author?: { fullname: string; profileimageurl?: s
     selector: 'page-addon-blog-entries',
     imports: [
         CoreCommentsCommentsComponent,
-        CoreEmptyBoxComponent,
         CoreFileComponent,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
-        CoreInfiniteLoadingComponent,
         CoreLinkDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreMainMenuUserButtonComponent,
         CoreTagListComponent,
         CoreUserAvatarComponent,
@@ -67,21 +61,25 @@ export class AddonBlogEntriesPage implements OnDestroy, OnInit {
     title = '';
     filter: BlogEntriesFilter = {};
 
-    /** Pages that were read of everybody's entries, and of the user's own. */
-    pageLoaded = 0;
-    userPageLoaded = 0;
-    canLoadMoreEntries = false;
-    canLoadMoreUserEntries = true;
+    /** The newest first. */
+    protected readonly entries = new CorePages<ShownEntry, { onlyMyEntries: boolean }>(
+        async (page, { onlyMyEntries }) => {
+            const filter = onlyMyEntries ? { ...this.filter, userid: this.currentUserId } : this.filter;
+            const { entries, totalentries } = await AddonBlog.getEntries(filter, page);
+            await Promise.all(entries.map(loadAuthor));
 
-    /** That of what is shown. */
-    canLoadMore = false;
-    loadMoreError = false;
-    loaded = false;
-
-    /** All that were read, the newest first. */
-    entries: ShownEntry[] = [];
+            return { items: entries, hasMoreItems: (page + 1) * AddonBlogProvider.ENTRIES_PER_PAGE < totalentries };
+        },
+        ({ id }) => id,
+    );
+    protected readonly loader = new CoreLoader({
+        list: this.entries,
+        choice: { onlyMyEntries: false },
+        forget: () => this.forgetEntries(),
+        errorText: 'addon.blog.errorloadentries',
+        logView: () => this.logView(),
+    });
     showMyEntriesToggle = false;
-    onlyMyEntries = false;
     commentsEnabled = false;
     tagsEnabled = false;
     contextLevel: 'system' | 'course' | 'user' = 'system';
@@ -99,14 +97,6 @@ export class AddonBlogEntriesPage implements OnDestroy, OnInit {
     protected readonly isCourseTab = !!this.route.snapshot.data['isCourseTab'];
     private subscription?: Subscription;
 
-    /** Counts what was asked for: the answers to older questions are not shown. */
-    private question = 0;
-    private logView = CoreTime.once(() => this.performLogView());
-
-    protected get shownEntries(): ShownEntry[] {
-        return this.onlyMyEntries ? this.entries.filter(({ userid }) => userid === this.currentUserId) : this.entries;
-    }
-
     ngOnInit(): void {
         this.commentsEnabled = !CoreComments.areCommentsDisabledInSite();
         this.tagsEnabled = CoreTag.areTagsAvailableInSite();
@@ -121,50 +111,19 @@ export class AddonBlogEntriesPage implements OnDestroy, OnInit {
     }
 
     ngOnDestroy(): void {
-        this.question++;
         this.subscription?.unsubscribe();
     }
 
-    async onlyMyEntriesToggleChanged(onlyMyEntries: boolean): Promise<void> {
-        this.question++;
-        this.loadMoreError = false;
-        this.canLoadMore = onlyMyEntries ? this.canLoadMoreUserEntries : this.canLoadMoreEntries;
-
-        if (!onlyMyEntries) {
-            delete this.filter.userid;
-
-            return;
-        }
-
-        const count = this.shownEntries.length;
-        this.userPageLoaded = Math.floor(count / AddonBlogProvider.ENTRIES_PER_PAGE);
-        this.filter.userid = this.currentUserId;
-
-        if (!count && this.canLoadMoreUserEntries) {
-            this.loaded = false;
-            await this.fetchEntries();
-        }
-    }
-
-    async loadMore(complete: () => void): Promise<void> {
-        await this.fetchEntries();
-        complete();
-    }
-
-    async refresh(refresher?: HTMLIonRefresherElement): Promise<void> {
+    private async forgetEntries(): Promise<void> {
         const { component, commentsArea, filter, currentUserId } = this;
 
-        await ignoreErrors(
-            allPromises([
-                ...this.entries.map(({ id, userid }) =>
-                    CoreComments.invalidateCommentsData('user', userid, component, id, commentsArea),
-                ),
-                AddonBlog.invalidateEntries(filter),
-                this.showMyEntriesToggle && AddonBlog.invalidateEntries({ ...filter, userid: currentUserId }),
-            ]),
-        );
-        await this.fetchEntries(true);
-        void refresher?.complete();
+        await allPromises([
+            ...this.entries.items.map(({ id, userid }) =>
+                CoreComments.invalidateCommentsData('user', userid, component, id, commentsArea),
+            ),
+            AddonBlog.invalidateEntries(filter),
+            this.showMyEntriesToggle && AddonBlog.invalidateEntries({ ...filter, userid: currentUserId }),
+        ]);
     }
 
     /** Shows what the page was opened for. */
@@ -187,7 +146,7 @@ export class AddonBlogEntriesPage implements OnDestroy, OnInit {
         this.filter = Object.fromEntries(Object.entries(filter).filter(([, value]) => value));
         this.title = Object.keys(this.filter).length ? 'addon.blog.blogentries' : 'addon.blog.siteblogheading';
         this.showMyEntriesToggle = !userId && !entryId;
-        this.onlyMyEntries = false;
+        this.loader.choice.onlyMyEntries = false;
 
         if (userId && !courseId && !cmId) {
             [this.contextLevel, this.contextInstanceId] = ['user', userId];
@@ -197,60 +156,10 @@ export class AddonBlogEntriesPage implements OnDestroy, OnInit {
             [this.contextLevel, this.contextInstanceId] = ['system', 0];
         }
 
-        this.entries = [];
-        this.loaded = false;
-        this.logView = CoreTime.once(() => this.performLogView());
-        await this.fetchEntries(true);
+        await this.loader.restart();
     }
 
-    private async fetchEntries(refresh = false): Promise<void> {
-        const question = ++this.question;
-        const { onlyMyEntries } = this;
-        const page = refresh ? 0 : onlyMyEntries ? this.userPageLoaded : this.pageLoaded;
-        this.loadMoreError = false;
-
-        try {
-            const { entries, totalentries } = await AddonBlog.getEntries(this.filter, page);
-            await Promise.all(entries.map(loadAuthor));
-            if (question !== this.question) {
-                return;
-            }
-
-            if (refresh) {
-                this.entries = [];
-                this.pageLoaded = this.userPageLoaded = 0;
-                this.canLoadMoreEntries = this.canLoadMoreUserEntries = true;
-            }
-
-            // The user's own come in both ways.
-            const byId = new Map([...this.entries, ...entries].map(entry => [entry.id, entry]));
-            this.entries = [...byId.values()].sort((a, b) => b.created - a.created || b.id - a.id);
-
-            const canLoadMore = (page + 1) * AddonBlogProvider.ENTRIES_PER_PAGE < totalentries;
-            if (onlyMyEntries) {
-                this.userPageLoaded = page + 1;
-                this.canLoadMoreUserEntries = canLoadMore;
-            } else {
-                this.pageLoaded = page + 1;
-                this.canLoadMoreEntries = canLoadMore;
-                // Whoever has read all has read the own ones.
-                this.canLoadMoreUserEntries &&= canLoadMore;
-            }
-            this.canLoadMore = canLoadMore;
-            this.logView();
-        } catch (error) {
-            if (question !== this.question) {
-                return;
-            }
-
-            this.loadMoreError = true;
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.blog.errorloadentries', true);
-        }
-
-        this.loaded = true;
-    }
-
-    private async performLogView(): Promise<void> {
+    private async logView(): Promise<void> {
         const { title, filter } = this;
         const { cmid, ...others } = filter;
 

@@ -2,8 +2,8 @@ import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { PreferencesUpdate } from '@addons/notifications/classes/preferences-update';
 import { AddonNotificationsSwitchesComponent } from '@addons/notifications/components/notification-switches';
 import type { NotificationKind } from '@addons/notifications/services/types';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { CoreUser } from '@core/features/user/services/user';
@@ -19,21 +19,17 @@ import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
 /** Who may write to the user, how he hears of new messages, and what the Enter key does. */
 @Component({
     selector: 'page-addon-messages-settings',
-    imports: [
-        AddonNotificationsSwitchesComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        FORM_PARTS,
-        LIST_PARTS,
-        PAGE_PARTS,
-    ],
+    imports: [AddonNotificationsSwitchesComponent, CoreLoadedComponent, FORM_PARTS, LIST_PARTS, PAGE_PARTS],
     templateUrl: './settings.html',
     styleUrl: './settings.scss',
 })
 export class AddonMessagesSettingsPage implements OnInit, OnDestroy {
     /** What the site tells the user of messages, once it is known. */
     protected kinds?: NotificationKind[];
-    protected preferencesLoaded = false;
+    protected readonly loader = new CoreLoader({
+        read: () => this.readPreferences(),
+        forget: () => AddonMessages.invalidateMessagePreferences(),
+    });
     protected contactablePrivacy: number | boolean = MESSAGE_PRIVACY.COURSEMEMBER;
     protected sendOnEnter = false;
 
@@ -56,18 +52,11 @@ export class AddonMessagesSettingsPage implements OnInit, OnDestroy {
     });
 
     async ngOnInit(): Promise<void> {
-        void this.fetchPreferences();
         this.sendOnEnter = !!(await CoreConfig.get(CoreConstants.SETTINGS_SEND_ON_ENTER, this.isMobile ? 0 : 1));
     }
 
     ngOnDestroy(): void {
         this.update.finish();
-    }
-
-    protected async refreshPreferences(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(AddonMessages.invalidateMessagePreferences());
-        await this.fetchPreferences();
-        void refresher?.complete();
     }
 
     protected async saveContactablePrivacy(value: number | boolean): Promise<void> {
@@ -100,22 +89,18 @@ export class AddonMessagesSettingsPage implements OnInit, OnDestroy {
         return (event as CustomEvent<{ checked: boolean }>).detail.checked;
     }
 
-    private async fetchPreferences(): Promise<void> {
-        try {
-            const preferences = await AddonMessages.getMessagePreferences();
-            const kinds = preferences.components.flatMap(({ notifications }) => notifications);
+    private async readPreferences(): Promise<ShowContent> {
+        const preferences = await AddonMessages.getMessagePreferences();
+        const kinds = preferences.components.flatMap(({ notifications }) => notifications);
 
+        return () => {
             this.kinds = this.groupMessagingEnabled
                 ? kinds.filter(
                       ({ preferencekey }) => preferencekey === AddonMessagesProvider.NOTIFICATION_PREFERENCES_KEY,
                   )
                 : kinds;
             this.contactablePrivacy = preferences.blocknoncontacts;
-        } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-        } finally {
-            this.preferencesLoaded = true;
-        }
+        };
     }
 }
 

@@ -5,8 +5,8 @@ import {
     type MessageProcessor,
 } from '@addons/messageoutput/services/messageoutput-delegate';
 import { CoreError } from '@core/classes/errors/error';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { CoreUser } from '@core/features/user/services/user';
@@ -17,7 +17,6 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
-import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { NOTIFICATION_PREFERENCES_PAGE, PUSH_PROCESSOR } from '@core/site-protocol/notifications';
 import { ignoreErrors } from '@core/utils/promises';
@@ -30,21 +29,18 @@ import type { NotificationPreferences, NotificationsComponent } from '../../serv
 /** What the site tells the user, and on which ways. */
 @Component({
     selector: 'page-addon-notifications-settings',
-    imports: [
-        AddonNotificationsSwitchesComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        FORM_PARTS,
-        LIST_PARTS,
-        PAGE_PARTS,
-    ],
+    imports: [AddonNotificationsSwitchesComponent, CoreLoadedComponent, FORM_PARTS, LIST_PARTS, PAGE_PARTS],
     templateUrl: './settings.html',
     styleUrl: './settings.scss',
 })
 export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
     preferences?: NotificationPreferences;
     components: NotificationsComponent[] = [];
-    preferencesLoaded = false;
+    protected readonly loader = new CoreLoader({
+        read: () => this.readPreferences(),
+        forget: () => AddonNotifications.invalidateNotificationPreferences(),
+        logView: () => this.logView(),
+    });
     currentProcessorName = PUSH_PROCESSOR as string;
     processorHandlers: MessageOutputDisplayData[] = [];
     notificationSound: boolean | number = false;
@@ -54,16 +50,6 @@ export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
         await ignoreErrors(AddonNotifications.invalidateNotificationPreferences());
         await AddonNotifications.getNotificationPreferences();
     });
-    private readonly logView = CoreTime.once(() =>
-        CoreAnalytics.logEvent({
-            type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
-            ws: 'core_message_get_user_notification_preferences',
-            name: Translate.instant('addon.notifications.notificationpreferences'),
-            data: { category: 'notifications' },
-            url: NOTIFICATION_PREFERENCES_PAGE,
-        }),
-    );
-
     async ngOnInit(): Promise<void> {
         if (this.canChangeSound) {
             this.notificationSound = await CoreConfig.get<boolean | number>(
@@ -71,33 +57,36 @@ export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
                 true,
             );
         }
-
-        void this.fetchPreferences();
     }
 
     ngOnDestroy(): void {
         this.update.finish();
     }
 
-    async fetchPreferences(): Promise<void> {
-        try {
-            const preferences = await AddonNotifications.getNotificationPreferences();
-            const processor =
-                preferences.processors.find(({ name }) => name === this.currentProcessorName) ??
-                preferences.processors.at(0);
-            if (!processor) {
-                throw new CoreError('No processor found');
-            }
+    private async readPreferences(): Promise<ShowContent> {
+        const preferences = await AddonNotifications.getNotificationPreferences();
+        const processor =
+            preferences.processors.find(({ name }) => name === this.currentProcessorName) ??
+            preferences.processors.at(0);
+        if (!processor) {
+            throw new CoreError('No processor found');
+        }
 
+        return () => {
             preferences.enableall = !preferences.disableall;
             this.preferences = AddonNotificationsHelper.formatPreferences(preferences);
             this.loadProcessor(processor);
-            this.logView();
-        } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-        }
+        };
+    }
 
-        this.preferencesLoaded = true;
+    private logView(): void {
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
+            ws: 'core_message_get_user_notification_preferences',
+            name: Translate.instant('addon.notifications.notificationpreferences'),
+            data: { category: 'notifications' },
+            url: NOTIFICATION_PREFERENCES_PAGE,
+        });
     }
 
     loadProcessor(processor?: MessageProcessor): void {
@@ -149,12 +138,6 @@ export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
         await ignoreErrors(CoreConfig.set(CoreConstants.SETTINGS_NOTIFICATION_SOUND, enabled ? 1 : 0));
         CoreEvents.trigger(CoreEvents.NOTIFICATION_SOUND_CHANGED, { enabled }, CoreSites.getCurrentSiteId());
         void CoreLocalNotifications.rescheduleAll();
-    }
-
-    async refreshPreferences(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(AddonNotifications.invalidateNotificationPreferences());
-        await this.fetchPreferences();
-        void refresher?.complete();
     }
 
     /** A switch has its new position already when it tells of it. */

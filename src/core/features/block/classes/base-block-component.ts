@@ -1,10 +1,9 @@
 import { Directive, Input, type OnChanges, type OnInit, type SimpleChanges } from '@angular/core';
 import type { Params } from '@angular/router';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import type { CourseBlock } from '@core/features/course/services/types';
 import type { NavigationOptions } from '@core/services/navigator';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreLogger } from '@core/singletons/logger';
-import { ignoreErrors } from '@core/utils/promises';
 
 /**
  * Base of the components that show blocks. Override `fetchContent` to load what the block shows, and `invalidateContent` to
@@ -23,15 +22,24 @@ export abstract class CoreBlockBaseComponent implements OnInit, OnChanges {
     @Input() linkParams?: Params;
     @Input() navOptions?: NavigationOptions;
 
-    loaded = false;
-
-    /** There is nothing to show: not even what was read before. */
-    loadFailed?: boolean;
     protected fetchContentDefaultError = 'Error getting block data.';
     protected readonly logger: CoreLogger;
+    protected readonly loader = new CoreLoader({
+        read: () => this.fetchContent(),
+        forget: () => this.invalidateContent(),
+    });
 
     constructor(loggerName = 'CoreBlockBaseComponent') {
         this.logger = CoreLogger.getInstance(loggerName);
+    }
+
+    get loaded(): boolean {
+        return !this.loader.isWaiting;
+    }
+
+    /** There is nothing to show: not even what was read before. */
+    get loadFailed(): boolean {
+        return this.loader.hasFailed && !this.loader.isLoaded;
     }
 
     async ngOnInit(): Promise<void> {
@@ -50,28 +58,17 @@ export abstract class CoreBlockBaseComponent implements OnInit, OnChanges {
         // Most blocks have no data but what the page gives them.
     }
 
-    protected async fetchContent(): Promise<void> {
+    protected async fetchContent(): Promise<ShowContent | void> {
         // As above.
     }
 
     protected async refreshContent(showLoading = false): Promise<void> {
-        if (showLoading) {
-            this.loaded = false;
-        }
-
-        await ignoreErrors(this.invalidateContent());
-        await this.loadContent();
+        this.loader.isWaiting ||= showLoading;
+        await this.loader.refresh();
     }
 
     protected async loadContent(): Promise<void> {
-        try {
-            await this.fetchContent();
-            this.loadFailed = false;
-        } catch (error) {
-            this.loadFailed ??= true;
-            void CoreDomUtils.showErrorModalDefault(error, this.fetchContentDefaultError);
-        }
-
-        this.loaded = true;
+        this.loader.errorText = this.fetchContentDefaultError;
+        await this.loader.load();
     }
 }

@@ -132,7 +132,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
 
         if (!this.pageLoadsManager) {
             const refreshes = this.loadsManager.onRefreshPage.subscribe(() => {
-                this.loaded = false;
+                this.loader.isWaiting = true;
                 void this.loadContent();
             });
 

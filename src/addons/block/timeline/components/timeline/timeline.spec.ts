@@ -133,7 +133,7 @@ describe('the timeline', () => {
         await slow;
         expect(getShown()).toEqual([]);
         expect(timeline.hasFailed).toBe(true);
-        expect(alert.mock.calls).toEqual([[expect.anything(), 'Error getting timeline data.']]);
+        expect(alert.mock.calls).toEqual([[expect.anything(), 'Error getting timeline data.', true]]);
 
         await timeline.searchChanged('');
         expect(getShown()).toEqual(['Task 1-1']);
