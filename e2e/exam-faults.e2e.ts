@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { quizzes } from '../demo-site/content/activities/quiz';
 import { getModuleId } from '../demo-site/kit/activities';
-import { attempts } from '../demo-site/kit/quizzes/attempts';
+import { attempts, finishAttempt } from '../demo-site/kit/quizzes/attempts';
 import type { RunningSite } from '../demo-site/server';
 import { expect, test } from './kit/test';
 
@@ -69,4 +69,40 @@ test('Who can’t go back in a quiz goes on when the next page has failed', asyn
     await player.getByRole('button', { name: 'Next' }).click();
     await expect(player.getByText('Question 3', { exact: true })).toBeVisible();
     expect(getAttempts(site, WIND)).toEqual([['inprogress', '1', expect.any(String)]]);
+});
+
+test('A phone that is a month ahead leaves all the time for an exam, and what the site did without a word is seen', async ({
+    app,
+    site,
+}) => {
+    test.setTimeout(150_000);
+    const { page } = app;
+    const player = page.locator('page-addon-mod-quiz-player');
+    const quiz = site.rows(quizzes).get(EXAM);
+
+    Object.assign(quiz, { password: '', preferredbehaviour: 'immediatefeedback', autosaveperiod: 3 });
+    await page.clock.install({ time: Date.now() + 30 * 86_400_000 });
+    await app.signIn();
+    await startQuiz(page, EXAM);
+    await page.locator('ion-modal').getByRole('button', { name: 'Start attempt' }).click();
+    await expect(player.getByText(/^00:19:/)).toBeVisible();
+
+    // The site checks the answer, and its reply gets lost.
+    await player.getByRole('textbox').fill('Air pressure');
+    site.faults.set('mod_quiz_process_attempt', { cut: 'after', times: 1 });
+    await player.getByRole('button', { name: 'Check' }).last().click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await expect(player.getByText('Correct', { exact: true }).first()).toBeVisible();
+
+    // A notice that comes while somebody works takes no tap.
+    site.faults.set('mod_quiz_save_attempt', { status: 503 });
+    await player.getByRole('radio', { name: 'It is lighter than a bird' }).check();
+    await expect(page.getByText('The connection is lost')).toBeVisible();
+    await player.getByRole('radio', { name: 'Its drops are so small' }).click();
+    await expect(player.getByRole('radio', { name: 'Its drops are so small' })).toBeChecked();
+
+    // The attempt is handed in on another device.
+    site.faults.clear();
+    finishAttempt(site, site.rows(attempts).first({ quiz: EXAM })!);
+    await expect(page.getByText('This attempt is over')).toBeVisible();
 });

@@ -238,6 +238,14 @@ export class CoreQuestionComponent implements OnInit, OnDestroy {
 
         if (question.feedbackHtml) {
             const feedback = CoreTextUtils.convertToElement(question.feedbackHtml);
+            const shown = [...CoreTextUtils.convertToElement(question.html).querySelectorAll('.specificfeedback')];
+
+            // What stands beside the chosen answer is said again below by some sites.
+            for (const part of feedback.querySelectorAll('.specificfeedback')) {
+                if (shown.some(({ textContent }) => textContent.trim() === part.textContent.trim())) {
+                    part.remove();
+                }
+            }
             CoreQuestionHelper.replaceCorrectnessClasses(feedback);
             CoreQuestionHelper.treatCorrectnessIcons(feedback);
             question.feedbackHtml = feedback.innerHTML;
