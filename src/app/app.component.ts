@@ -2,6 +2,7 @@ import { type AfterViewInit, Component, type OnInit, ViewChild } from '@angular/
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import type { BackButtonEvent } from '@ionic/core';
+import { TranslatePipe } from '@ngx-translate/core';
 import { SplashScreen } from '@core/native/splash-screen';
 import { CoreApp } from '@core/services/app';
 import { CoreLang } from '@core/services/lang';
@@ -43,12 +44,19 @@ const REDIRECT_TIME = 5 * 60 * 1000;
 /** Holds the screens, and does what belongs to none of them. */
 @Component({
     selector: 'app-root',
-    imports: [IonApp, IonRouterOutlet],
-    template: '<ion-app><ion-router-outlet /></ion-app>',
+    imports: [IonApp, IonRouterOutlet, TranslatePipe],
+    template: `
+        <ion-app>
+            <p class="core-connection" role="status">{{ connectionNotice && (connectionNotice | translate) }}</p>
+            <ion-router-outlet />
+        </ion-app>
+    `,
 })
 export class AppComponent implements OnInit, AfterViewInit {
     @ViewChild(IonRouterOutlet) outlet?: IonRouterOutlet;
 
+    /** Language key. */
+    protected connectionNotice = '';
     protected readonly logger = CoreLogger.getInstance('AppComponent');
 
     ngOnInit(): void {
@@ -89,6 +97,7 @@ export class AppComponent implements OnInit, AfterViewInit {
 
         CoreNetwork.onChange().subscribe(() => NgZone.run(() => this.showNetworkChange()));
         toggleModeClass('core-offline', !CoreNetwork.isOnline());
+        this.connectionNotice = CoreNetwork.isOnline() ? '' : 'core.youareoffline';
         CoreApp.setStatusBarColor();
     }
 
@@ -211,10 +220,17 @@ export class AppComponent implements OnInit, AfterViewInit {
 
         toggleModeClass('core-offline', !isOnline);
         if (!isOnline) {
+            this.connectionNotice = 'core.youareoffline';
             toggleModeClass('core-online', false);
         } else if (wasOffline) {
+            this.connectionNotice = 'core.youareonlineagain';
             toggleModeClass('core-online', true);
-            setTimeout(() => toggleModeClass('core-online', false), ONLINE_TIME);
+            setTimeout(() => {
+                toggleModeClass('core-online', false);
+                if (CoreNetwork.isOnline()) {
+                    this.connectionNotice = '';
+                }
+            }, ONLINE_TIME);
         }
     }
 }

@@ -12,7 +12,7 @@ import {
 } from '@angular/router';
 import { filter, firstValueFrom } from 'rxjs';
 import { CoreInternalError } from '@core/classes/errors/internalerror';
-import type { SitePublicConfig } from '@core/classes/site/types';
+import { CoreSiteInfoUserHomepage, type SitePublicConfig } from '@core/classes/site/types';
 import { CoreConstants } from '@core/constants';
 import { Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
@@ -23,7 +23,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { setBackButtonPath } from '@core/utils/screen-kit';
 import { isFalseOrZero } from '@core/utils/values';
 import { isOpeningFirstPart } from './navigator/first-part';
-import { CoreMainMenuTabs } from './navigator/main-menu-tabs';
+import { CoreMainMenuTabs, MY_COURSES_PAGE } from './navigator/main-menu-tabs';
 import { forgetObjectParams, ObjectParams } from './navigator/object-params';
 import { getParentPath } from './navigator/parent-path';
 import { findParam, findRoute, getActiveRoutes, getFullPath, type RouteFilter } from './navigator/routes';
@@ -373,9 +373,13 @@ export class CoreNavigatorService {
         return this.getMainMenuTabFromPath(this.getCurrentPath());
     }
 
-    /** The tab that the main menu opens first; an empty text until it is known. */
+    /** The tab that the main menu opens first, by the site's choice; an empty text until it is known. */
     getLandingTabPage(): string {
-        return this.mainMenu?.getTabs().find(tab => !tab.onlyInMore)?.page ?? '';
+        const pages = (this.mainMenu?.getTabs() ?? []).filter(tab => !tab.onlyInMore).map(({ page }) => page);
+        const isMyCourses =
+            CoreSites.getCurrentSite()?.getInfo()?.userhomepage === CoreSiteInfoUserHomepage.HOMEPAGE_MYCOURSES;
+
+        return (isMyCourses && pages.find(page => page === MY_COURSES_PAGE)) || (pages[0] ?? '');
     }
 
     async waitForMainMenuTab(): Promise<void> {

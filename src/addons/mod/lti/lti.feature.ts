@@ -1,6 +1,7 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
 import { onAppStart } from '@core/utils/feature';
+import { LTI_COMPONENT } from './component';
 import { AddonModLtiModuleHandler, AddonModLtiModuleHandlerService } from './services/handlers/module';
 
 export const AddonModLtiModule = makeEnvironmentProviders([
@@ -8,5 +9,11 @@ export const AddonModLtiModule = makeEnvironmentProviders([
         AddonModLtiModuleHandlerService.PAGE_NAME,
         async () => (await import('./components/index/index')).AddonModLtiIndexComponent,
     ),
-    onAppStart(() => registerActivityType({ handler: AddonModLtiModuleHandler.instance, instanceIdParam: 'l' })),
+    onAppStart(() =>
+        registerActivityType({
+            handler: AddonModLtiModuleHandler.instance,
+            component: LTI_COMPONENT,
+            instanceIdParam: 'l',
+        }),
+    ),
 ]);

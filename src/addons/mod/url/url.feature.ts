@@ -1,6 +1,7 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
 import { onAppStart } from '@core/utils/feature';
+import { URL_COMPONENT } from './component';
 import { AddonModUrlModuleHandler, AddonModUrlModuleHandlerService } from './services/handlers/module';
 
 export const AddonModUrlModule = makeEnvironmentProviders([
@@ -11,6 +12,7 @@ export const AddonModUrlModule = makeEnvironmentProviders([
     onAppStart(() =>
         registerActivityType({
             handler: AddonModUrlModuleHandler.instance,
+            component: URL_COMPONENT,
             instanceIdParam: 'u',
             isReadByType: true,
         }),

@@ -19,6 +19,9 @@ export interface ActivityType {
     /** Makes its activities available without a connection. */
     downloads?: ActivityDownloadHandler;
 
+    /** Under which its reminders are kept, for a type without downloads. */
+    component?: string;
+
     /** The parameter of links that carries the activity's own id in place of the module's. */
     instanceIdParam?: string;
 
@@ -51,7 +54,11 @@ export function registerActivityType(type: ActivityType): void {
     CoreContentLinksDelegate.registerHandler(Object.assign(list, { name: `${name}ListLinkHandler`, isEnabled }));
     if (type.downloads) {
         CoreCourseModulePrefetchDelegate.registerHandler(type.downloads);
-        registerModuleReminderClick(type.downloads.component);
+    }
+
+    const component = type.downloads?.component ?? type.component;
+    if (component) {
+        registerModuleReminderClick(component);
     }
     if (type.hasContentFiles) {
         CorePluginFileDelegate.registerHandler(

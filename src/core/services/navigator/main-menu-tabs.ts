@@ -1,3 +1,6 @@
+/** The tab with the user's courses, which sites can have opened first. */
+export const MY_COURSES_PAGE = 'my';
+
 /** A page that the main menu offers. */
 export interface MainMenuTab {
     /** Its path below "/main/". */

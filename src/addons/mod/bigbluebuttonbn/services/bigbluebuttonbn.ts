@@ -9,6 +9,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import type { MeetingState } from '@core/site-protocol/meeting';
 import { parseRecordings, type RecordingEntry, type RecordingsTable } from './recordings';
+import { BBB_COMPONENT } from '../component';
 
 export type MeetingActivityRecord = ActivityInstance;
 
@@ -25,7 +26,7 @@ export interface MeetingInfoOptions extends ActivityWsOptions {
 /** Asks the site about video meetings. They take place elsewhere: the site tells the address. */
 @Injectable({ providedIn: 'root' })
 export class AddonModBBBService extends CoreCourseActivityServiceBase<MeetingActivityRecord> {
-    static readonly COMPONENT = 'zqaModBigbluebuttonbn';
+    static readonly COMPONENT = BBB_COMPONENT;
 
     constructor() {
         super({ modName: 'bigbluebuttonbn', component: AddonModBBBService.COMPONENT });

@@ -4,6 +4,7 @@ import { type ActivityInstance, CoreCourseActivityServiceBase } from '@core/feat
 import { CoreSites } from '@core/services/sites';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { makeSingleton } from '@core/singletons/singletons';
+import { URL_COMPONENT } from '../component';
 
 export interface UrlRecord extends ActivityInstance {
     /** As the teacher has typed it. The module's contents have it with its parameters. */
@@ -20,7 +21,7 @@ const DOWNLOADED_TYPES = ['application/zip', 'application/x-tar', 'application/g
 /** Reads links, and knows how each is best shown on a device. */
 @Injectable({ providedIn: 'root' })
 export class AddonModUrlProvider extends CoreCourseActivityServiceBase<UrlRecord> {
-    static readonly COMPONENT = 'zqaModUrl';
+    static readonly COMPONENT = URL_COMPONENT;
 
     constructor() {
         super({ modName: 'url', component: AddonModUrlProvider.COMPONENT });

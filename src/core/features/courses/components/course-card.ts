@@ -1,5 +1,6 @@
 import { DecimalPipe } from '@angular/common';
 import { Directive, Input, type OnChanges, type OnDestroy } from '@angular/core';
+import type { Params } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
@@ -155,7 +156,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
                 break;
             case 'manage':
                 await CoreNavigator.navigateToSitePath(`/storage/${this.course.id}`, {
-                    params: { title: this.plainName },
+                    params: await this.getDownloadsParams(),
                 });
                 break;
             case 'hide':
@@ -170,6 +171,11 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
     }
 
     protected abstract updateCourseFields(): void;
+
+    /** For the page where single parts of the course are downloaded. */
+    protected async getDownloadsParams(): Promise<Params> {
+        return { title: this.plainName };
+    }
 
     protected getCourseToOpen(): CourseAnyRecord {
         return this.course as unknown as CourseAnyRecord;

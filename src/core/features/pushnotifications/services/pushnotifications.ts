@@ -146,6 +146,11 @@ export class CorePushNotificationsProvider {
         return this.registration.getRequiredRegisterData();
     }
 
+    /** By which the phone's service finds the device; none in browsers. */
+    getPushId(): string | undefined {
+        return this.registration.pushId;
+    }
+
     getPublicKey(): Promise<string | undefined> {
         return this.registration.getPublicKey();
     }

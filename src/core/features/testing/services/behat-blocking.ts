@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { FileTransfer } from '@core/native/file-transfer';
 import { NgZone } from '@core/singletons/angular';
 import { makeSingleton } from '@core/singletons/singletons';
 import { nextTick, nextTicks } from '@core/utils/timing';
@@ -49,6 +50,7 @@ export class TestingBehatBlockingService {
         this.initialized = true;
         this.watchPage();
         wrapRequests(this);
+        wrapDownloads(this);
         globals.Q ??= {};
         globals.Q.util ??= {};
         globals.Q.util.pending_js ??= [];
@@ -154,6 +156,29 @@ function wrapRequests(blocking: TestingBehatBlockingService): void {
 
                 throw error;
             }
+        });
+    };
+}
+
+/** They come as streams, and no request tells their end. */
+function wrapDownloads(blocking: TestingBehatBlockingService): void {
+    const transfers = FileTransfer.instance;
+    const create = transfers.create.bind(transfers);
+
+    transfers.create = () => {
+        const transfer = create();
+        const download = transfer.download.bind(transfer);
+
+        return Object.assign(transfer, {
+            async download(...args: Parameters<typeof download>) {
+                const key = blocking.block();
+
+                try {
+                    return await download(...args);
+                } finally {
+                    void blocking.unblock(key);
+                }
+            },
         });
     };
 }

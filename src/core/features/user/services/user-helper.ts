@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { getCurrentPage } from '@core/features/login/services/login-helper/redirect';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -40,7 +41,9 @@ export class CoreUserHelperProvider {
     /** Asks for what the site needs to know of the user first. Only the account in use can ask. */
     openCompleteProfile(siteId: string): void {
         if (CoreSites.isCurrentSite(siteId) && !CoreNavigator.isCurrent(COMPLETE_PROFILE_PATH)) {
-            void CoreNavigator.navigate(COMPLETE_PROFILE_PATH, { params: { siteId }, reset: true });
+            const params = { siteId, ...getCurrentPage() };
+
+            void CoreNavigator.navigate(COMPLETE_PROFILE_PATH, { params, reset: true });
         }
     }
 }

@@ -283,6 +283,8 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
         done?.();
     }
 
+    protected readonly getSectionId = (): Promise<number | undefined> => this.getSelectedSectionId();
+
     /** The section that the user is looking at. */
     async getSelectedSectionId(): Promise<number | undefined> {
         if (this.selectedSection?.id !== this.allSectionsId) {

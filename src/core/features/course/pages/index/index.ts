@@ -7,8 +7,10 @@ import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreTabsOutletComponent, type RoutedTabItem } from '@core/components/tabs-outlet/tabs-outlet';
 import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
-import { CoreCourses } from '@core/features/courses/services/courses';
+import { CoreCourses, CoreCoursesProvider } from '@core/features/courses/services/courses';
+import type { MyCoursesUpdatedData } from '@core/features/courses/services/types';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { CorePath } from '@core/singletons/path';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
@@ -93,6 +95,11 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         CoreEvents.on(CoreEvents.SELECT_COURSE_TAB, data => this.selectTab(data)),
         CoreEvents.on(CoreEvents.MANUAL_COMPLETION_CHANGED, data => this.completionChanged(data)),
         CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, ({ courseId }) => void this.moduleViewed(courseId)),
+        CoreEvents.on<string, MyCoursesUpdatedData>(
+            CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
+            data => this.coursesUpdated(data),
+            CoreSites.getCurrentSiteId(),
+        ),
         CoreEvents.on(CoreEvents.FULL_SCREEN_CHANGED, ({ enabled }) => (this.fullScreenEnabled = enabled)),
     ];
 
@@ -143,6 +150,14 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     openCourseSummary(): void {
         if (this.course) {
             CoreCourseHelper.openCourseSummary(this.course);
+        }
+    }
+
+    /** Who has enrolled beside the course sees it as a member at once. */
+    private coursesUpdated({ action, courseId }: MyCoursesUpdatedData): void {
+        if (action === CoreCoursesProvider.ACTION_ENROL && courseId === this.course?.id) {
+            this.isGuest = undefined;
+            void this.loader.refresh();
         }
     }
 

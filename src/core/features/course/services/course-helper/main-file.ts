@@ -220,6 +220,9 @@ export async function downloadModuleAndOpenFile(
             options,
         );
     }
+    if (!CoreFileHelper.isOpenableInApp(mainFile)) {
+        await CoreFileHelper.showConfirmOpenUnsupportedFile(false, mainFile);
+    }
 
     const { path } = await downloadModuleWithMainFileIfNeeded(
         module,

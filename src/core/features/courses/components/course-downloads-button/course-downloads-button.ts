@@ -1,6 +1,7 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component, Input, type OnInit } from '@angular/core';
+import type { Params } from '@angular/router';
 import { BASIC_PARTS } from '@core/components/parts';
-import { CoreCourses } from '../../services/courses';
+import { CoreSites } from '@core/services/sites';
 import { CoreCoursesCourseCardBase } from '../course-card';
 
 /** Downloads the open course, or removes it from the device. */
@@ -24,8 +25,12 @@ import { CoreCoursesCourseCardBase } from '../course-card';
     `,
 })
 export class CoreCoursesCourseDownloadsButtonComponent extends CoreCoursesCourseCardBase implements OnInit {
+    /** The section that the user is looking at. */
+    @Input() getSectionId?: () => Promise<number | undefined>;
+
     protected override readonly hasDownloadsOnly = true;
-    protected readonly canDownload = !CoreCourses.isDownloadCourseDisabledInSite();
+    /** Single sections and activities can be downloaded even where whole courses can't. */
+    protected readonly canDownload = !CoreSites.getCurrentSite()?.isOfflineDisabled();
     protected readonly isStarred = false;
 
     ngOnInit(): void {
@@ -38,4 +43,8 @@ export class CoreCoursesCourseDownloadsButtonComponent extends CoreCoursesCourse
     openCourse(): void {}
 
     protected updateCourseFields(): void {}
+
+    protected override async getDownloadsParams(): Promise<Params> {
+        return { ...(await super.getDownloadsParams()), sectionId: await this.getSectionId?.() };
+    }
 }

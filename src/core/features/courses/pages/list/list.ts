@@ -63,9 +63,13 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
     private readonly listeners: ListenerHandle[] = [
         CoreEvents.on(
             CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
-            ({ action }) => {
+            ({ action, courseId, state, value }) => {
+                const course = this.courses.find(({ id }) => id === courseId);
+
                 if (action === CoreCoursesProvider.ACTION_ENROL) {
                     void this.fetchCourses();
+                } else if (course && action === CoreCoursesProvider.ACTION_STATE_CHANGED) {
+                    course[state === CoreCoursesProvider.STATE_HIDDEN ? 'hidden' : 'isfavourite'] = !!value;
                 }
             },
             this.siteId,

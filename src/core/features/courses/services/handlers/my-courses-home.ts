@@ -1,11 +1,12 @@
 import { Injectable } from '@angular/core';
 import type { MainMenuHandler, MainMenuHandlerData } from '@core/features/mainmenu/services/mainmenu-delegate';
+import { MY_COURSES_PAGE } from '@core/services/navigator/main-menu-tabs';
 import { makeSingleton } from '@core/singletons/singletons';
 
 /** Puts the user's courses on the bar of the main menu. */
 @Injectable({ providedIn: 'root' })
 export class CoreCoursesMyCoursesHomeHandlerService implements MainMenuHandler {
-    static readonly PAGE_NAME = 'my';
+    static readonly PAGE_NAME = MY_COURSES_PAGE;
 
     /** Sites switch the tab off by this name. */
     readonly name = 'CoreCourses';

@@ -239,7 +239,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
 
     /** Opens the first tab by its address, which hands it what the user wanted to see. */
     private async openFirstTab(): Promise<void> {
-        const [tab] = this.tabs;
+        const tab = this.tabs.find(({ page }) => page === CoreNavigator.getLandingTabPage()) ?? this.tabs[0];
         const page = tab?.page ?? this.morePageName;
         // Only the menu's own address tells it. Later on, nobody wants to be taken there again.
         const redirect: Params = CoreNavigator.isCurrent('/main')

@@ -3,6 +3,7 @@ import type { Subscription } from 'rxjs';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { CoreLoginHelper } from '@core/features/login/services/login-helper';
+import { CorePushNotifications } from '@core/features/pushnotifications/services/pushnotifications';
 import { Device } from '@core/native/device';
 import { CoreConfig } from '@core/services/config';
 import { CoreFile } from '@core/services/file';
@@ -29,6 +30,8 @@ interface DeviceInfo {
     siteUrl?: string;
     isPrefixedUrl?: boolean;
     fileSystemRoot?: string;
+    pushId?: string;
+    encryptedPushSupported?: boolean;
 }
 
 const DEV_OPTIONS_SETTING = 'showDevOptions';
@@ -75,6 +78,10 @@ export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
         const sites = await CoreLoginHelper.getAvailableSites();
         deviceInfo.isPrefixedUrl = sites.length > 0;
         deviceInfo.siteUrl = CoreSites.getCurrentSite()?.getURL() ?? (sites.length === 1 ? sites[0].url : undefined);
+
+        deviceInfo.pushId = CorePushNotifications.getPushId();
+        deviceInfo.encryptedPushSupported =
+            !!deviceInfo.pushId && !!(await ignoreErrors(CorePushNotifications.getPublicKey()));
 
         if (CoreFile.isAvailable()) {
             deviceInfo.fileSystemRoot = await ignoreErrors(CoreFile.getBasePath());

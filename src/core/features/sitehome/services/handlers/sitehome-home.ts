@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { CoreSiteInfoUserHomepage } from '@core/classes/site/types';
 import type { HomeHandler, HomeHandlerData } from '@core/features/mainmenu/services/home-delegate';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -10,7 +11,13 @@ export class CoreSiteHomeHomeHandlerService implements HomeHandler {
     static readonly PAGE_NAME = 'site';
 
     readonly name = 'CoreSiteHomeDashboard';
-    readonly priority = 1000;
+
+    /** It comes before the dashboard where the site opens it first. */
+    get priority(): number {
+        const isFirst = CoreSites.getCurrentSite()?.getInfo()?.userhomepage === CoreSiteInfoUserHomepage.HOMEPAGE_SITE;
+
+        return isFirst ? 1200 : 1000;
+    }
 
     isEnabled(): Promise<boolean> {
         return CoreSiteHome.isAvailable(CoreSites.getCurrentSiteId());

@@ -1,9 +1,11 @@
 import { Component } from '@angular/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { PAGE_PARTS } from '@core/components/parts';
+import { CoreLoginHelper } from '@core/features/login/services/login-helper';
+import { getRedirectData } from '@core/features/login/services/login-helper/redirect';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
+import { promiseWorks } from '@core/utils/promises';
 
 /** Leads to the site's form, because the site needs to know more of the user before it answers. */
 @Component({
@@ -21,22 +23,21 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 })
 export class CoreUserCompleteProfilePage {
     private readonly siteId = CoreNavigator.getRouteParam('siteId') ?? CoreSites.getCurrentSiteId();
+    private readonly redirectData = getRedirectData();
 
+    /** Goes on by itself when the user comes back from a complete form. */
     async openForm(): Promise<void> {
-        try {
-            const site = await CoreSites.getSite(this.siteId);
+        await CoreLoginHelper.openInAppForEdit(this.siteId, '/user/edit.php', undefined, true);
 
-            await site.openInBrowserWithAutoLogin(`${site.getURL()}/user/edit.php`, undefined, {
-                showBrowserWarning: false,
-            });
-        } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
+        const site = await CoreSites.getSite(this.siteId);
+        if (await promiseWorks(CoreSites.getSiteConfig(site))) {
+            await this.goOn();
         }
     }
 
     /** The site says again when something is still missing. */
     async goOn(): Promise<void> {
-        await CoreNavigator.navigateToSiteHome({ siteId: this.siteId });
+        await CoreNavigator.navigateToSiteHome({ siteId: this.siteId, params: this.redirectData });
     }
 
     async leave(): Promise<void> {
