@@ -13,6 +13,7 @@ import { CoreFile } from '@core/services/file';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
 import { wait } from '@core/utils/timing';
 
 /** What answers the calls of a package's pages, such as those of a lesson that tells how far its learner got. */
@@ -76,7 +77,7 @@ export class CoreFramedPagesProvider {
 
     show(
         frame: HTMLIFrameElement,
-        page: Omit<FramedPage, 'program' | 'owner' | 'readValues'>,
+        page: Omit<FramedPage, 'program' | 'owner' | 'readValues' | 'texts'>,
         program?: PageProgram,
     ): OpenFrame {
         const [, siteId, folder] = /\/sites\/([^/]+)\/(.+)$/.exec(decodeURIComponent(page.folder ?? page.url)) ?? [];
@@ -85,6 +86,7 @@ export class CoreFramedPagesProvider {
         return FolderFrames.show(frame, {
             ...page,
             program,
+            texts: { offline: Translate.instant('core.networkerroriframemsg') },
             ...(siteId && { owner: JSON.stringify(owner), readValues: () => this.readValues(siteId, folder) }),
         });
     }

@@ -34,6 +34,9 @@ import { isTrueOrOne } from '@core/utils/values';
 
 const FULLSCREEN_CLASS = 'core-iframe-fullscreen';
 
+/** Tablets and computers are wide most of the time, and have room for the menu. */
+const LOW_SCREEN = matchMedia('(max-height: 600px)');
+
 /**
  * Shows a web page or a file of the device inside a page of the app:
  *
@@ -68,7 +71,7 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
     /** Adds a button to the header that gives the page more room. The page can ask for it too. */
     @Input({ transform: toBoolean }) showFullscreenOnToolbar = false;
 
-    /** Gives the page more room while the device lies on its side. */
+    /** Gives the page more room while a phone lies on its side. */
     @Input({ transform: toBoolean }) autoFullscreenOnRotate = false;
 
     /** Signs the user in to pages of the site. */
@@ -295,10 +298,15 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
             return;
         }
 
-        this.toggleFullscreen(CoreScreen.isLandscape);
+        const follow = (isLandscape: boolean): void => {
+            if (this.fullscreen !== (isLandscape && LOW_SCREEN.matches)) {
+                this.toggleFullscreen();
+            }
+        };
+        follow(CoreScreen.isLandscape);
         this.orientationObs = CoreEvents.on(CoreEvents.ORIENTATION_CHANGE, ({ orientation }) => {
             if (!this.isInHiddenPage()) {
-                this.toggleFullscreen(orientation === CoreScreenOrientation.LANDSCAPE);
+                follow(orientation === CoreScreenOrientation.LANDSCAPE);
             }
         });
     }

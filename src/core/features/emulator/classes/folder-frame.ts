@@ -12,7 +12,7 @@ const ECHO = 1000;
 /** Under this name the app remembers what the origin of all frames held last. */
 const LAST_FOLDER_KEY = 'frame-folder';
 
-/** What `frames-origin/scripts.js` posts. Pages of a course can post the same. */
+/** What `frames-origin/host.js` posts. Pages of a course can post the same. */
 interface FrameMessage {
     isLoaded?: boolean;
     /** Address of the page that has loaded. */
@@ -58,7 +58,7 @@ export class FolderFrame implements OpenFrame {
 
     private async load(): Promise<void> {
         const { page, files } = this;
-        const [{ port, records }, texts, program] = await Promise.all([
+        const [{ port, records }, ownTexts, program] = await Promise.all([
             connectFrame(this.frame, this.id, this.closing.signal),
             files?.findTexts(),
             page?.program && readProgram(page.program),
@@ -79,7 +79,18 @@ export class FolderFrame implements OpenFrame {
                 }
             };
         });
-        port.postMessage({ isOther: this.isOther(), path: files?.path, files: texts, values: values ?? [], program });
+        const tellConnection = (): void => port.postMessage({ isOnline: navigator.onLine });
+        window.addEventListener('online', tellConnection, { signal: this.closing.signal });
+        window.addEventListener('offline', tellConnection, { signal: this.closing.signal });
+        tellConnection();
+        port.postMessage({
+            isOther: this.isOther(),
+            path: files?.path,
+            files: ownTexts,
+            values: values ?? [],
+            texts: page?.texts ?? {},
+            program,
+        });
 
         return isLoaded;
     }

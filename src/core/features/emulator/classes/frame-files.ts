@@ -30,6 +30,10 @@ export class FrameFiles {
     }
 
     async read({ path, isPage }: FileQuestion): Promise<Blob | undefined> {
+        if (path.startsWith('/')) {
+            return readLibrary(path);
+        }
+
         const url = `${this.root}/${path}`;
         if (!this.folder && url !== this.url) {
             return undefined;
@@ -64,4 +68,13 @@ export class FrameFiles {
 
         return files;
     }
+}
+
+/** What the app ships for pages, such as "/lib/pdfjs/build/pdf.min.mjs". */
+async function readLibrary(path: string): Promise<Blob | undefined> {
+    const libraries = `${location.origin}/assets/lib/`;
+    const url = new URL(`/assets${path}`, location.origin).href;
+    const answer = url.startsWith(libraries) ? await fetch(url).catch(() => undefined) : undefined;
+
+    return answer?.ok ? answer.blob() : undefined;
 }

@@ -6,6 +6,9 @@ const START = /^(?:ï»¿)?(?:\s|<\?[^>]*>|<!--[^]*?-->)*(?:<!doctype[^>]*>)?(?:
 
 /** Puts the script that treats links before all others of a page. Other files stay as they are. */
 export async function addPageScript(file: File): Promise<Blob> {
+    if (file.type === 'application/pdf') {
+        return new Blob(['<!doctype html><body><script src="/show-pdf.js"></script>'], { type: 'text/html' });
+    }
     if (!/^text\/html$|^application\/xhtml/.test(file.type)) {
         return file;
     }
@@ -16,8 +19,11 @@ export async function addPageScript(file: File): Promise<Blob> {
     const isReadable = !/^(þÿ|ÿþ)/.test(start) && (root || file.type === 'text/html');
 
     return isReadable
-        ? new Blob([file.slice(0, before.length), '<script src="/page.js"></script>', file.slice(before.length)], {
-              type: file.type,
-          })
+        ? new Blob(
+              [file.slice(0, before.length), '<script src="/treat-page.js"></script>', file.slice(before.length)],
+              {
+                  type: file.type,
+              },
+          )
         : file;
 }

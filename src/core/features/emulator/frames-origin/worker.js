@@ -5,11 +5,12 @@
  * Serves the HTML files and packages of courses on the origin that they have for themselves. The bytes come from the app, by
  * way of the page that holds the frame. Nothing is kept here: pages could change it, and the browser ends workers as it likes.
  */
-importScripts('/scripts.js', '/file-answers.js');
+importScripts('/host.js', '/storage.js', '/page.js', '/file-answers.js');
 
 const worker = /** @type {ServiceWorkerGlobalScope} */ (/** @type {unknown} */ (self));
 
 const FILES_PATH = '/files/';
+const LIBRARIES_PATH = '/lib/';
 
 /** Milliseconds that the app has to hand over a file. */
 const PATIENCE = 20_000;
@@ -33,7 +34,8 @@ const OWN_PAGES = new Map([
             text: `<!doctype html><meta charset="utf-8"><body><script>${HOST_SCRIPT}\nhostPages();</script>`,
         },
     ],
-    ['/page.js', { type: 'text/javascript', text: `(${treatPage})()` }],
+    ['/treat-page.js', { type: 'text/javascript', text: `${showWhenOnline}\n(${treatPage})()` }],
+    ['/show-pdf.js', { type: 'text/javascript', text: `(${showPdf})()` }],
 ]);
 
 /**
@@ -57,8 +59,23 @@ worker.addEventListener('fetch', event => {
         event.respondWith(new Response(ownPage.text, { headers: { 'Content-Type': ownPage.type, ...HEADERS } }));
     } else if (pathname.startsWith(FILES_PATH)) {
         event.respondWith(serveFile(pathname, event.request));
+    } else if (pathname.startsWith(LIBRARIES_PATH)) {
+        event.respondWith(serveLibrary(pathname, event.request));
     }
 });
+
+/**
+ * Libraries come from the app, whichever frame asks.
+ *
+ * @param {string} pathname
+ * @param {Request} request
+ */
+async function serveLibrary(pathname, request) {
+    const pages = await worker.clients.matchAll({ type: 'window', includeUncontrolled: true });
+    const host = pages.find(({ url }) => url.includes('/host.html?'));
+
+    return serveFile(`${FILES_PATH}${host?.url.split('?')[1]}/${pathname}`, request);
+}
 
 /**
  * @param {string} pathname

@@ -16,10 +16,11 @@ import {
 import type { TocEntry } from '@core/features/course/components/table-of-contents/table-of-contents';
 import { CoreCourseTocPanelComponent } from '@core/features/course/components/table-of-contents/toc-panel';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonModImscp, AddonModImscpProvider } from '../../services/imscp';
-import { createItemList } from '../../services/package-contents';
+import { createItemList, findPackageFile } from '../../services/package-contents';
 
 /** Shows the pages of a content package one at a time. */
 @Component({
@@ -117,9 +118,26 @@ export class AddonModImscpViewComponent extends CoreCourseModuleMainResourceComp
         }
     }
 
+    /** A link inside of a page may have led to another one. */
+    protected followPage(path: string): void {
+        const findPath = (href?: string): string | undefined =>
+            href && findPackageFile(this.module.contents, href)?.address;
+        const shown = CoreTextUtils.decodeURIComponent(path);
+        const isShown = (href?: string): boolean => CoreTextUtils.decodeURIComponent(findPath(href) ?? '') === shown;
+        const item = this.items.find(({ id }) => isShown(id));
+
+        if (item?.id && !isShown(this.currentHref)) {
+            this.markItem(item.id);
+        }
+    }
+
     private showItem(href: string, src: string): void {
-        this.currentHref = href;
         this.frame = { src };
+        this.markItem(href);
+    }
+
+    private markItem(href: string): void {
+        this.currentHref = href;
         this.navigationItems = this.items.map(item => ({
             item,
             title: item.title,

@@ -109,6 +109,11 @@ function hostPages() {
     port.onmessage = async ({ data }) => {
         if (data.saved) {
             journal.remove(data.saved);
+        } else if (data.isOnline !== undefined) {
+            Object.assign(window, { isOnline: data.isOnline });
+            if (data.isOnline) {
+                dispatchEvent(new Event('reconnect'));
+            }
         } else if (data.message !== undefined) {
             listeners.forEach(listener => listener(data.message));
             frame.contentWindow?.postMessage(data.message, '*');
@@ -127,6 +132,7 @@ function hostPages() {
                     Object.assign(window, {
                         pageFiles: data.files,
                         pageStorage: provideStorage(data.values, journal.add),
+                        pageTexts: data.texts,
                     });
                     if (data.program) {
                         run(data.program);
@@ -229,208 +235,4 @@ async function emptyFolder(folder) {
     for await (const name of /** @type {any} */ (folder).keys()) {
         await folder.removeEntry(name, { recursive: true }).catch(() => undefined);
     }
-}
-
-/**
- * Stands in for `localStorage`, `sessionStorage` and cookies. The app keeps them, for each account and package apart.
- *
- * @param {[area: string, name: string, value: string][]} values
- * @param {(change: object) => void} save
- */
-function provideStorage(values, save) {
-    /** @param {string} area */
-    const getValues = area =>
-        new Map(values.filter(([ownArea]) => ownArea === area).map(([, name, value]) => [name, value]));
-    const cookies = getValues('cookie');
-
-    return {
-        local: createStorage(getValues('local'), (name, value) => save({ value: ['local', name, value] })),
-        session: createStorage(getValues('session'), (name, value) => save({ value: ['session', name, value] })),
-        cookies: {
-            get() {
-                const isFresh = (/** @type {string} */ cookie) =>
-                    !(Date.parse(cookie.split('; expires=')[1]) <= Date.now());
-
-                return [...cookies.values()]
-                    .filter(isFresh)
-                    .map(cookie => cookie.split('; expires=')[0])
-                    .join('; ');
-            },
-
-            /** @param {unknown} text */
-            set(text) {
-                const [pair, ...attributes] = String(text)
-                    .split(';')
-                    .map(part => part.trim());
-                const getAttribute = (/** @type {string} */ name) =>
-                    attributes
-                        .find(attribute => attribute.toLowerCase().startsWith(`${name}=`))
-                        ?.slice(name.length + 1);
-                const age = getAttribute('max-age');
-                const end = age ? Date.now() + Number(age) * 1000 : Date.parse(getAttribute('expires') ?? '');
-                const name = pair.includes('=') ? pair.slice(0, pair.indexOf('=')).trim() : '';
-                const cookie = end ? `${pair}; expires=${new Date(end).toUTCString()}` : pair;
-
-                if (end <= Date.now()) {
-                    cookies.delete(name);
-                    save({ value: ['cookie', name, null] });
-                } else if (cookies.get(name) !== cookie) {
-                    cookies.set(name, cookie);
-                    save({ value: ['cookie', name, cookie] });
-                }
-            },
-        },
-    };
-}
-
-/**
- * @param {Map<string, string>} values
- * @param {(name: string, value: string | null) => void} onChange
- */
-function createStorage(values, onChange) {
-    /** In characters, as browsers have it. */
-    const MOST = 5_000_000;
-    let size = [...values].join('').length;
-
-    const methods = {
-        getItem: (/** @type {unknown} */ name) => values.get(String(name)) ?? null,
-        key: (/** @type {number} */ index) => [...values.keys()][index] ?? null,
-        setItem(/** @type {unknown} */ key, /** @type {unknown} */ content) {
-            const [name, value] = [String(key), String(content)];
-            const old = values.get(name);
-            const newSize = size + value.length - (old === undefined ? -name.length : old.length);
-            if (newSize > MOST) {
-                throw new DOMException('The storage is full.', 'QuotaExceededError');
-            }
-            if (old !== value) {
-                size = newSize;
-                values.set(name, value);
-                onChange(name, value);
-            }
-        },
-        removeItem(/** @type {unknown} */ key) {
-            const name = String(key);
-            const old = values.get(name);
-            if (old !== undefined) {
-                size -= name.length + old.length;
-                values.delete(name);
-                onChange(name, null);
-            }
-        },
-        clear: () => [...values.keys()].forEach(name => methods.removeItem(name)),
-    };
-
-    // Pages also write `localStorage.name = 'text'`, and ask for its keys.
-    return new Proxy(Object.create(Storage.prototype), {
-        get(target, name) {
-            if (name === 'length') {
-                return values.size;
-            }
-            if (typeof name === 'string' && values.has(name) && !(name in methods)) {
-                return values.get(name);
-            }
-
-            return Reflect.get(methods, name) ?? Reflect.get(target, name);
-        },
-        set(_, name, value) {
-            methods.setItem(name, value);
-
-            return true;
-        },
-        deleteProperty(_, name) {
-            methods.removeItem(name);
-
-            return true;
-        },
-        has: (target, name) => values.has(String(name)) || name in target,
-        ownKeys: () => [...values.keys()],
-        getOwnPropertyDescriptor: (_, name) =>
-            values.has(String(name))
-                ? { value: values.get(String(name)), configurable: true, enumerable: true, writable: true }
-                : undefined,
-    });
-}
-
-/** Runs in each page of a course, before its own scripts. */
-function treatPage() {
-    /**
-     * The page above all others: of this window, or of the one that opened it.
-     *
-     * @param {Window} page
-     * @returns {(Window & Record<string, any>) | undefined}
-     */
-    const findHost = page => {
-        try {
-            while (page !== page.parent) {
-                page = page.parent;
-            }
-
-            return 'openElsewhere' in page ? page : page.opener && findHost(page.opener);
-        } catch {
-            // It belongs to somebody else.
-            return undefined;
-        }
-    };
-
-    const host = findHost(window);
-    if (!host) {
-        return;
-    }
-
-    const { openElsewhere, pageFiles, pageStorage } = host;
-    const { open } = window;
-
-    Object.defineProperties(window, {
-        localStorage: { value: pageStorage.local, configurable: true, enumerable: true },
-        sessionStorage: { value: pageStorage.session, configurable: true, enumerable: true },
-    });
-    Object.defineProperty(Document.prototype, 'cookie', {
-        ...pageStorage.cookies,
-        configurable: true,
-        enumerable: true,
-    });
-
-    // No worker answers a request that the page stands still for: some browsers pass it by, others wait for each other. But the
-    // address of a blob is answered.
-    const findFile = (/** @type {string} */ address) => {
-        try {
-            const { origin, pathname } = new URL(address, document.baseURI);
-            const path = pathname.split('/').slice(3).map(decodeURIComponent).join('/');
-
-            return origin === location.origin ? pageFiles.get(path) : undefined;
-        } catch {
-            // No address that anything can have.
-            return undefined;
-        }
-    };
-    const { open: openRequest } = XMLHttpRequest.prototype;
-    XMLHttpRequest.prototype.open = function (/** @type {any[]} */ ...parameters) {
-        const [method, url, isAsync = true] = parameters;
-        const file = !isAsync && /^get$/i.test(method) && findFile(url);
-        if (file) {
-            const address = URL.createObjectURL(file);
-            parameters[1] = address;
-            this.addEventListener('loadend', () => URL.revokeObjectURL(address));
-        }
-
-        return Reflect.apply(openRequest, this, parameters);
-    };
-
-    window.open = (url = '', target = '', features) =>
-        url && openElsewhere(new URL(url, document.baseURI), target, window) ? null : open(url, target, features);
-
-    // The page's own listeners come first: a click that they have handled needs nothing more.
-    window.addEventListener('click', event => {
-        const link = event.target instanceof Element && event.target.closest('a');
-        const address = link && (link.getAttribute('href') ?? link.getAttribute('xlink:href'));
-
-        if (
-            !event.defaultPrevented &&
-            address &&
-            URL.canParse(address, link.baseURI) &&
-            openElsewhere(new URL(address, link.baseURI), link.getAttribute('target') ?? '', window)
-        ) {
-            event.preventDefault();
-        }
-    });
 }

@@ -1,0 +1,190 @@
+// @ts-check
+
+/** Runs in each page of a course, before its own scripts. */
+function treatPage() {
+    /**
+     * The page above all others: of this window, or of the one that opened it.
+     *
+     * @param {Window} page
+     * @returns {(Window & Record<string, any>) | undefined}
+     */
+    const findHost = page => {
+        try {
+            while (page !== page.parent) {
+                page = page.parent;
+            }
+
+            return 'openElsewhere' in page ? page : page.opener && findHost(page.opener);
+        } catch {
+            // It belongs to somebody else.
+            return undefined;
+        }
+    };
+
+    const host = findHost(window);
+    if (!host) {
+        return;
+    }
+
+    const { openElsewhere, pageFiles, pageStorage } = host;
+    const { open } = window;
+
+    Object.defineProperties(window, {
+        localStorage: { value: pageStorage.local, configurable: true, enumerable: true },
+        sessionStorage: { value: pageStorage.session, configurable: true, enumerable: true },
+    });
+    Object.defineProperty(Document.prototype, 'cookie', {
+        ...pageStorage.cookies,
+        configurable: true,
+        enumerable: true,
+    });
+
+    // No worker answers a request that the page stands still for: some browsers pass it by, others wait for each other. But the
+    // address of a blob is answered.
+    const findFile = (/** @type {string} */ address) => {
+        try {
+            const { origin, pathname } = new URL(address, document.baseURI);
+            const path = pathname.split('/').slice(3).map(decodeURIComponent).join('/');
+
+            return origin === location.origin ? pageFiles.get(path) : undefined;
+        } catch {
+            // No address that anything can have.
+            return undefined;
+        }
+    };
+    const { open: openRequest } = XMLHttpRequest.prototype;
+    XMLHttpRequest.prototype.open = function (/** @type {any[]} */ ...parameters) {
+        const [method, url, isAsync = true] = parameters;
+        const file = !isAsync && /^get$/i.test(method) && findFile(url);
+        if (file) {
+            const address = URL.createObjectURL(file);
+            parameters[1] = address;
+            this.addEventListener('loadend', () => URL.revokeObjectURL(address));
+        }
+
+        return Reflect.apply(openRequest, this, parameters);
+    };
+
+    window.open = (url = '', target = '', features) =>
+        url && openElsewhere(new URL(url, document.baseURI), target, window) ? null : open(url, target, features);
+
+    // The page's own listeners come first: a click that they have handled needs nothing more.
+    window.addEventListener('click', event => {
+        const link = event.target instanceof Element && event.target.closest('a');
+        const address = link && (link.getAttribute('href') ?? link.getAttribute('xlink:href'));
+
+        if (
+            !event.defaultPrevented &&
+            address &&
+            URL.canParse(address, link.baseURI) &&
+            openElsewhere(new URL(address, link.baseURI), link.getAttribute('target') ?? '', window)
+        ) {
+            event.preventDefault();
+        }
+    });
+
+    // Some content measures itself only when its window changes.
+    window.addEventListener('load', () => setTimeout(() => dispatchEvent(new Event('resize')), 1000));
+
+    const treatFrames = () =>
+        document.querySelectorAll('iframe, embed, object').forEach(element => {
+            const frame = /** @type {HTMLIFrameElement} */ (element);
+            const attribute = frame.hasAttribute('data') ? 'data' : 'src';
+            const address = frame.getAttribute(attribute) ?? '';
+            const url = URL.canParse(address, document.baseURI) ? new URL(address, document.baseURI) : undefined;
+
+            if (!address || !url?.protocol.startsWith('http')) {
+                return;
+            }
+            if (url.origin !== location.origin) {
+                showWhenOnline(frame, host);
+            } else if (frame.localName !== 'iframe' && /\.(pdf|x?html?)$/i.test(url.pathname)) {
+                // No worker is asked for what stands in these elements.
+                const other = document.createElement('iframe');
+                [...frame.attributes]
+                    .filter(({ name }) => !['data', 'type'].includes(name))
+                    .forEach(({ name, value }) => other.setAttribute(name, value));
+                other.src = url.href;
+                frame.replaceWith(other);
+            }
+        });
+    new MutationObserver(treatFrames).observe(document, {
+        childList: true,
+        subtree: true,
+        attributes: true,
+        attributeFilter: ['src', 'data'],
+    });
+}
+
+/**
+ * Puts a sentence in the place of a frame that needs the connection, for as long as there is none.
+ *
+ * @param {HTMLElement} frame
+ * @param {Window & Record<string, any>} host
+ */
+function showWhenOnline(frame, host) {
+    if (host.isOnline || frame.style.display === 'none') {
+        return;
+    }
+
+    const { display } = frame.style;
+    const note = document.createElement('p');
+    note.textContent = host.pageTexts.offline;
+    note.style.cssText = 'padding: 1em; text-align: center';
+    frame.before(note);
+    frame.style.display = 'none';
+
+    host.addEventListener(
+        'reconnect',
+        () => {
+            note.remove();
+            frame.style.display = display;
+            const attribute = frame.hasAttribute('data') ? 'data' : 'src';
+            frame.setAttribute(attribute, frame.getAttribute(attribute) ?? '');
+        },
+        { once: true },
+    );
+}
+
+/** Shows the PDF under whose address it runs. The browser's own viewer doesn't open in a frame that is locked in. */
+async function showPdf() {
+    const LIBRARY = '/lib/pdfjs';
+    const { getDocument, GlobalWorkerOptions } = await import(`${LIBRARY}/build/pdf.min.mjs`);
+    GlobalWorkerOptions.workerSrc = `${LIBRARY}/build/pdf.worker.min.mjs`;
+
+    const file = await getDocument({ url: location.href, wasmUrl: `${LIBRARY}/wasm/`, isEvalSupported: false }).promise;
+
+    /** @param {HTMLCanvasElement} canvas */
+    const draw = async canvas => {
+        const page = await file.getPage(Number(canvas.dataset.page));
+        const { width } = page.getViewport({ scale: 1 });
+        const viewport = page.getViewport({ scale: (canvas.clientWidth * devicePixelRatio) / width });
+        Object.assign(canvas, { width: viewport.width, height: viewport.height });
+        await page.render({ canvas, viewport }).promise;
+
+        const { items } = await page.getTextContent();
+        canvas.setAttribute('aria-label', items.map((/** @type {{ str: string }} */ { str }) => str).join(' '));
+    };
+
+    // A long text has hundreds of pages. Only those that somebody looks at are drawn.
+    const observer = new IntersectionObserver(
+        entries =>
+            entries
+                .filter(({ isIntersecting }) => isIntersecting)
+                .forEach(({ target }) => {
+                    observer.unobserve(target);
+                    void draw(/** @type {HTMLCanvasElement} */ (target));
+                }),
+        { rootMargin: '100%' },
+    );
+    const { width, height } = (await file.getPage(1)).getViewport({ scale: 1 });
+    for (let number = 1; number <= file.numPages; number++) {
+        const canvas = document.createElement('canvas');
+        canvas.dataset.page = String(number);
+        canvas.role = 'img';
+        canvas.style.cssText = `display: block; width: 100%; max-width: 900px; margin: 0 auto 8px; background: #fff;
+            aspect-ratio: ${width} / ${height}`;
+        document.body.append(canvas);
+        observer.observe(canvas);
+    }
+}
