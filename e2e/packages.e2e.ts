@@ -36,7 +36,12 @@ test(
 
         await lesson.frameLocator('[name=menu]').getByRole('link', { name: 'Table' }).click();
         await expect(main.getByText('This content is not available without a connection')).toBeVisible();
-        await expect(main.frameLocator('iframe').first().getByRole('img', { name: /reedbed/ })).toBeVisible();
+        await expect(
+            main
+                .frameLocator('iframe')
+                .first()
+                .getByRole('img', { name: /reedbed/ }),
+        ).toBeVisible();
         await app.takeScreenshot('old-lesson');
         await app.setOffline(false);
         await expect(main.getByTitle('The weather now')).toBeVisible();
