@@ -1,16 +1,16 @@
 import { Injectable } from '@angular/core';
 import type { WaitingRows } from '@core/classes/outbox/outbox';
+import type { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
 import { hasWaitingRows } from '@core/classes/outbox/rows';
 import { CoreCronDelegate, CoreCronDelegateService, type CronHandler } from '@core/services/cron';
 import { CoreNetwork } from '@core/services/network';
+import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
-import { allPromises, promiseWorks } from '@core/utils/promises';
+import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
 
 /** Sends what a feature has stored of the user's work. */
-interface WorkSender {
-    syncSite(siteId: string, force?: boolean): Promise<unknown>;
-}
+type WorkSender = Pick<CoreOutboxSyncProvider, 'syncSite' | 'sendAgain' | 'discard'>;
 
 interface Work {
     rows: WaitingRows[];
@@ -37,6 +37,22 @@ export class CoreOutboxJobService implements CronHandler {
         this.works.push(work);
     }
 
+    /** Sends what the site has refused. Resolves with whether it has it now, and rejects when it refuses it again. */
+    async sendAgain({ source, row }: RefusedWork, siteId: string): Promise<boolean> {
+        const sender = await this.loadSender(source);
+
+        return !!(await sender?.sendAgain(source, JSON.parse(row) as object, siteId));
+    }
+
+    /** Deletes work that the site has refused, with its files. */
+    async discard(work: RefusedWork, siteId: string): Promise<void> {
+        const sender = await this.loadSender(work.source);
+
+        await (sender
+            ? sender.discard(work.source, JSON.parse(work.row) as object, siteId)
+            : CoreRefusedWork.forget(work, siteId));
+    }
+
     async execute(siteId?: string): Promise<void> {
         try {
             await this.sendAll(siteId);
@@ -60,6 +76,10 @@ export class CoreOutboxJobService implements CronHandler {
         return CoreCronDelegateService.MIN_INTERVAL;
     }
 
+    private loadSender(table: string): Promise<WorkSender> | undefined {
+        return this.works.find(({ rows }) => rows.some(places => places.table === table))?.loadSender();
+    }
+
     private async tryToSend(tries: number): Promise<void> {
         const { timer } = this;
 
@@ -73,6 +93,8 @@ export class CoreOutboxJobService implements CronHandler {
         const siteIds = siteId ? [siteId] : await CoreSites.getLoggedInSitesIds();
 
         await allPromises(siteIds.map(id => this.sendWork(id)));
+        // Also of what was refused while another account was in use, or before the app was closed.
+        void ignoreErrors(CoreRefusedWork.tell(CoreSites.getCurrentSiteId()));
     }
 
     private async sendWork(siteId: string): Promise<void> {

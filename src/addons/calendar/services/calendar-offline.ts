@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { sortOut } from '@core/classes/outbox/rows';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
@@ -42,10 +43,13 @@ export class AddonCalendarOfflineProvider {
         return db.getRecord(EVENTS_TABLE, { id });
     }
 
+    /** A change that the site has refused stands in its form only: the calendar shows the event as it is. */
     async getAllEditedEvents(siteId?: string): Promise<OfflineCalendarEventRow[]> {
         const db = await CoreSites.getSiteDb(siteId);
+        const rows = await db.getRecords<OfflineCalendarEventRow>(EVENTS_TABLE);
+        const { waiting, refused } = await sortOut(db, EVENTS_TABLE, rows);
 
-        return db.getRecords(EVENTS_TABLE);
+        return [...waiting, ...refused.filter(({ id }) => id < 0)];
     }
 
     async getAllEditedEventsIds(siteId?: string): Promise<number[]> {

@@ -36,6 +36,7 @@ const getItem = ({ name }: { name: string }): ReturnType<Outbox<object>['getItem
 
 export const DELETED_EVENTS: Outbox<DeletedCalendarEventRow, CalendarSyncResult> = {
     table: DELETED_EVENTS_TABLE,
+    isTrivial: true,
     getItem,
 
     async send({ id, repeat }, siteId) {
@@ -63,7 +64,11 @@ export const DELETED_EVENTS: Outbox<DeletedCalendarEventRow, CalendarSyncResult>
 
 export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult> = {
     table: CHANGED_EVENTS_TABLE,
-    getItem,
+    getItem: event => ({
+        ...getItem(event),
+        text: `<h3>${CoreTextUtils.escapeHTML(event.name)}</h3>${event.description ?? ''}`,
+        page: `calendar/edit/${event.id}`,
+    }),
 
     async send(row, siteId) {
         const event = await AddonCalendar.submitEventOnline(row, siteId);

@@ -3,6 +3,8 @@ import { CoreReminders, CoreRemindersService } from '@core/features/reminders/se
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreLocalNotifications } from '@core/services/local-notifications';
 import { CoreNetwork } from '@core/services/network';
+import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
+import { CoreSites } from '@core/services/sites';
 import { dayjs } from '@core/utils/dates';
 import { useAccounts } from '../../../testing/unit/account';
 import { makeFilter } from '../classes/filter';
@@ -68,6 +70,7 @@ describe('AddonCalendar', () => {
             ({ name, offline, deleted }) => `${name}${offline ? ' (waits)' : ''}${deleted ? ' (goes)' : ''}`,
         );
     };
+    const getRefused = (): Promise<RefusedWork[]> => CoreRefusedWork.getAll(CoreSites.getCurrentSiteId());
     const getReminderTimes = async (id: number): Promise<number[]> =>
         (await AddonCalendar.getEventReminders(id)).map(({ time, timebefore }) =>
             timebefore === CoreRemindersService.DEFAULT_REMINDER_TIMEBEFORE ? time : time - timebefore,
@@ -151,9 +154,13 @@ describe('AddonCalendar', () => {
         expect((await getNames()).sort()).toEqual(['Old', 'Once']);
     });
 
-    it('drops what the site refuses, and tells why', async () => {
+    it('keeps what the site refuses, and tells why', async () => {
         await expect(AddonCalendar.submitEvent(undefined, makeForm({ name: 'Bad' }))).rejects.toThrow(/does not take/);
 
+        const [work, ...others] = await getRefused();
+        expect([work.reason, others]).toEqual([expect.stringMatching(/does not take/), []]);
+        expect(await getNames()).toEqual(['Bad (waits)', 'Old']);
+        await AddonCalendarSync.discard(work.source, JSON.parse(work.row) as object, CoreSites.getCurrentSiteId());
         expect(await AddonCalendarOffline.hasOfflineData()).toBe(false);
     });
 
@@ -164,8 +171,8 @@ describe('AddonCalendar', () => {
         setOnline(true);
         Object.assign(onSite[0], { name: 'Theirs', timemodified: dayjs().unix() + 60 });
 
-        const { warnings } = await AddonCalendarSync.syncEvents();
-        expect(warnings).toEqual([expect.stringContaining('changed on the site since')]);
+        await AddonCalendarSync.syncEvents();
+        expect(await getRefused()).toMatchObject([{ reason: expect.stringContaining('changed on the site since') }]);
         expect(await getNames()).toEqual(['Theirs']);
     });
 

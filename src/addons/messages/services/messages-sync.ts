@@ -9,8 +9,6 @@ import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { NO_MESSAGES_ERROR_CODE } from '@core/site-protocol/messages';
 import { makeSingleton } from '@core/singletons/singletons';
-import { Translate } from '@core/singletons/translate';
-import { getErrorMessageFromError } from '@core/utils/error-texts';
 import {
     CONVERSATION_MESSAGES_TABLE,
     LAST_SENT_TABLE,
@@ -37,11 +35,9 @@ export const CONVERSATION_MESSAGES: Outbox<OfflineConversationMessageRow, Messag
     isOrdered: true,
     getItem: ({ conversationid, conversation, text }) => ({
         syncId: AddonMessagesSync.getSyncId(conversationid),
-        name: () => {
-            const { name } = CoreTextUtils.parseJSON<StoredConversation>(conversation);
-
-            return Promise.resolve(describe(name || String(conversationid), text));
-        },
+        name: CoreTextUtils.parseJSON<StoredConversation>(conversation, {} as StoredConversation).name,
+        page: `messages/discussion/${conversationid}`,
+        text,
         event: { conversationId: conversationid },
     }),
 
@@ -85,11 +81,10 @@ export const MESSAGES_TO_USERS: Outbox<OfflineMessageRow, MessagesSyncResult> = 
     isOrdered: true,
     getItem: ({ touserid, useridfrom, smallmessage }) => ({
         syncId: AddonMessagesSync.getSyncId(undefined, touserid),
-        name: async siteId => {
-            const { fullname } = await CoreUser.getProfile(touserid, undefined, true, siteId);
-
-            return describe(CoreTextUtils.escapeHTML(fullname), smallmessage);
-        },
+        name: async siteId =>
+            CoreTextUtils.escapeHTML((await CoreUser.getProfile(touserid, undefined, true, siteId)).fullname),
+        page: `messages/discussion/user/${touserid}`,
+        text: smallmessage,
         userId: useridfrom,
         event: { userId: touserid },
     }),
@@ -182,13 +177,6 @@ export class AddonMessagesSyncProvider extends CoreOutboxSyncProvider<MessagesSy
             throw error;
         }
     }
-
-    protected override getOfflineDataDeletedWarning(message: string, error: unknown): string {
-        return Translate.instant('addon.messages.warningmessagenotsent', {
-            message,
-            error: getErrorMessageFromError(error),
-        });
-    }
 }
 
 export const AddonMessagesSync = makeSingleton(AddonMessagesSyncProvider);
@@ -198,9 +186,6 @@ async function rememberSent(row: LastSentRow, siteId: string): Promise<void> {
 
     await db.insertRecord(LAST_SENT_TABLE, row);
 }
-
-/** Keeps the words for the user, who may want to write them again. */
-const describe = (recipient: string, html: string): string => `${recipient}: ${html}`;
 
 const isSame = ({ text, timecreated }: ConversationMessage, html: string, time: number): boolean =>
     isSameText({ html: text, time: timecreated / 1000 }, { html, time: time / 1000 });

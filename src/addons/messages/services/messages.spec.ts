@@ -1,4 +1,5 @@
 import { CoreNetwork } from '@core/services/network';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreEvents } from '@core/singletons/events';
@@ -115,18 +116,22 @@ describe('AddonMessages', () => {
         expect(getTexts()).toEqual(['Ok', 'Ok', 'Ok']);
     });
 
-    it('tells of refused messages: who waits at once, others with their words', async () => {
+    it('keeps refused messages with the reason, and sends what follows them', async () => {
         await expect(send('A rude one')).rejects.toThrow('Be kind');
         await expect(AddonMessages.sendMessage(4, 'Hello')).rejects.toThrow('Not to me');
-        expect(await AddonMessagesOffline.getAllMessages()).toEqual([]);
-
-        setOnline(false);
-        await send('Another rude one');
-        await send('Sorry');
-        setOnline(true);
-        expect((await sync()).warnings).toEqual([expect.stringMatching(/Be kind.*Crew: Another rude one/s)]);
+        expect(await send('Sorry')).toBe(true);
         expect(getTexts()).toEqual(['Sorry']);
-        expect(await AddonMessagesSync.getSyncWarnings(AddonMessagesSync.getSyncId(CONVERSATION.id))).toHaveLength(1);
+
+        const siteId = CoreSites.getCurrentSiteId();
+        const works = await CoreRefusedWork.getAll(siteId);
+        expect(works).toMatchObject([
+            { text: 'Hello', reason: 'Not to me', page: 'messages/discussion/user/4' },
+            { text: 'A rude one', name: 'Crew', page: `messages/discussion/${CONVERSATION.id}` },
+        ]);
+        for (const { source, row } of works) {
+            await AddonMessagesSync.discard(source, JSON.parse(row) as object, siteId);
+        }
+        expect(await AddonMessagesOffline.getAllMessages()).toEqual([]);
     });
 
     it('tells that somebody is blocked only once the site has done it', async () => {

@@ -11,8 +11,11 @@ import { AddonNotes } from './notes';
 
 export const NEW_NOTES: Outbox<OfflineNoteRow> = {
     table: NOTES_TABLE,
-    // Should the site refuse it, the user finds the text in the warning.
-    getItem: row => ({ ...getItem(row), name: CoreTextUtils.escapeHTML(row.content) }),
+    getItem: row => ({
+        ...getItem(row),
+        text: CoreTextUtils.escapeHTML(row.content),
+        page: `notes/${row.courseid}?userId=${row.userid}`,
+    }),
     send: ({ userid, courseid, publishstate, content }, siteId) =>
         AddonNotes.addNoteOnline(userid, courseid, publishstate, content, siteId),
 
@@ -33,6 +36,7 @@ export const NEW_NOTES: Outbox<OfflineNoteRow> = {
 
 export const DELETED_NOTES: Outbox<DeletedNoteRow> = {
     table: NOTES_DELETED_TABLE,
+    isTrivial: true,
     getItem: row => ({ ...getItem(row), name: Translate.instant('core.delete') }),
     send: ({ noteid, courseid }, siteId) => AddonNotes.deleteNotesOnline([noteid], courseid, siteId),
 };

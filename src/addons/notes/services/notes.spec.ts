@@ -1,5 +1,6 @@
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreNetwork } from '@core/services/network';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { REFUSED_NOTE_ID } from '@core/site-protocol/notes';
@@ -103,17 +104,13 @@ describe('AddonNotes', () => {
         expect(await getTexts()).toEqual(['New &amp; good', 'Old']);
     });
 
-    it('tells why the site refuses a note, and keeps nothing of it', async () => {
+    it('keeps a note that the site refuses, with the reason', async () => {
         await expect(AddonNotes.addNote(4, COURSE, 'course', 'A rude one')).rejects.toThrow('Be kind');
-        expect(await getTexts()).toEqual(['Old']);
+        expect(await getTexts()).toEqual(['A rude one (waits)', 'Old']);
 
-        // Nobody waits for what is sent later: the warning has the text.
-        setOnline(false);
-        await AddonNotes.addNote(4, COURSE, 'course', 'Another rude one');
-        setOnline(true);
-        expect((await AddonNotesSync.syncNotes(COURSE)).warnings).toEqual([
-            expect.stringMatching(/Another rude one.*Be kind/),
-        ]);
+        const [work] = await CoreRefusedWork.getAll(CoreSites.getCurrentSiteId());
+        expect(work).toMatchObject({ reason: 'Be kind', page: `notes/${COURSE}?userId=4` });
+        await AddonNotesSync.discard(work.source, JSON.parse(work.row) as object, CoreSites.getCurrentSiteId());
         expect(await getTexts()).toEqual(['Old']);
     });
 

@@ -1,5 +1,6 @@
 import type { CoreSite } from '../site/site';
 import { CorePromisedValue } from '@core/utils/promised-value';
+import { isSameRow } from './rows';
 
 /** Milliseconds after which it is asked whether the site is there, and how long it may take to show it. */
 const DOUBT = 200;
@@ -30,12 +31,7 @@ export class Delivery {
 
     /** Whether this row, as the database gives it, is the one. */
     isFor(table: string, stored: object): boolean {
-        return (
-            table === this.table &&
-            Object.entries(this.row).every(
-                ([column, value]) => toText(value) === toText((stored as Record<string, unknown>)[column]),
-            )
-        );
+        return table === this.table && isSameRow(this.row, stored);
     }
 
     begin(): void {
@@ -88,8 +84,4 @@ export class Delivery {
             new Promise(resolve => setTimeout(resolve, milliseconds)),
         ]);
     }
-}
-
-function toText(value: unknown): string {
-    return typeof value === 'boolean' ? String(Number(value)) : String(value ?? '');
 }

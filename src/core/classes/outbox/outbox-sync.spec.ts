@@ -1,5 +1,7 @@
+import type { MockInstance } from 'vitest';
 import { CoreNetwork } from '@core/services/network';
 import { CoreOutboxJobService } from '@core/services/outbox-job';
+import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreSync } from '@core/services/sync';
 import { CoreWS } from '@core/services/ws';
@@ -53,20 +55,22 @@ describe('work that waits to be sent', () => {
     /** What the site has, in the order in which it came. */
     let site: unknown[];
     let sendPost: (post: Post) => Promise<void>;
+    let sendVote: (vote: Vote) => Promise<void>;
     let removedFiles: number[];
 
     const posts: Outbox<Post> = {
         table: 'posts',
         isOrdered: true,
-        getItem: getTopic,
+        getItem: post => ({ ...getTopic(post), text: post.content, page: `topics/${post.topic}` }),
         send: post => sendPost(post),
         isOnSite: async ({ content }) => site.includes(content),
         removeFiles: async ({ created }) => void removedFiles.push(created),
     };
     const votes: Outbox<Vote> = {
         table: 'votes',
+        isTrivial: true,
         getItem: getTopic,
-        send: async ({ area, value }) => void site.push(`${area}: ${value}`),
+        send: vote => sendVote(vote),
     };
 
     class TalkSync extends CoreOutboxSyncProvider {
@@ -102,7 +106,8 @@ describe('work that waits to be sent', () => {
         vi.restoreAllMocks();
         [site, removedFiles, events] = [[], [], []];
         sendPost = async ({ content }) => void site.push(content);
-        await Promise.all(['posts', 'votes', 'sync'].map(table => db.deleteRecords(table)));
+        sendVote = async ({ area, value }) => void site.push(`${area}: ${value}`);
+        await Promise.all(['posts', 'votes', 'sync', 'refused_work'].map(table => db.deleteRecords(table)));
         sync = new TalkSync();
     });
 
@@ -207,22 +212,89 @@ describe('work that waits to be sent', () => {
     });
 
     describe('refused', () => {
+        let showNews: MockInstance<typeof CoreDomUtils.showAlertWithOptions>;
+
         beforeEach(() => {
             sendPost = async ({ content }) => refuse(`No ${content}`);
+            showNews = vi.spyOn(CoreDomUtils.instance, 'showAlertWithOptions').mockResolvedValue(undefined as never);
+        });
+
+        const getRefused = async (): Promise<Partial<RefusedWork>[]> =>
+            (await CoreRefusedWork.getAll(siteId)).map(({ text, reason, page }) => ({ text, reason, page }));
+
+        test('it stays on the device with the reason, whole, and is not sent again by itself', async () => {
+            const send = vi.fn(async ({ content }: Post) => refuse(`No ${content}`));
+            sendPost = send;
+            await write('jokes');
+            await sync.syncItem(5);
+            await sync.syncSite(siteId, true);
+
+            expect(send).toHaveBeenCalledOnce();
+            expect(await getWaiting()).toEqual(['jokes']);
+            expect(removedFiles).toEqual([]);
+            expect(await getRefused()).toEqual([{ text: 'jokes', reason: 'No jokes', page: 'topics/5' }]);
         });
 
         test('while the person waits, it is told by who has sent it, and nowhere else', async () => {
             await expect(sync.deliver(posts, await write('jokes'))).rejects.toThrow('No jokes');
-            expect(await getWaiting()).toEqual([]);
-            expect(await sync.getSyncWarnings(5)).toEqual([]);
+            await CoreRefusedWork.tell(siteId);
+            expect(await getRefused()).toMatchObject([{ text: 'jokes' }]);
+            expect(showNews).not.toHaveBeenCalled();
         });
 
-        test('later, it leaves a warning, which is shown once with all others', async () => {
-            const show = vi.spyOn(CoreDomUtils.instance, 'showAlert').mockResolvedValue(undefined as never);
+        test('after the person has stopped waiting, it is told once', async () => {
+            vi.spyOn(CoreWS.instance, 'knock').mockReturnValue(new Promise(() => undefined));
+            sendPost = async () => {
+                await new Promise(resolve => setTimeout(resolve, 1_500));
+                refuse();
+            };
+
+            expect(await sync.deliver(posts, await write('slow'))).toBe(false);
+            await vi.waitFor(() => expect(showNews).toHaveBeenCalled(), { timeout: 3_000 });
+            expect(showNews.mock.calls[0][0]).toMatchObject({ message: expect.stringMatching(/Topic 5.*Too long/) });
+            await CoreRefusedWork.tell(siteId);
+            expect(showNews).toHaveBeenCalledOnce();
+            expect(await getRefused()).toMatchObject([{ text: 'slow' }]);
+        });
+
+        test('the person sends it again, also after the next start, and the other one goes when it is deleted', async () => {
             await write('jokes', 1);
-            await write('"quotes" 😀', 2);
+            await write('rumours', 2);
             await sync.syncItem(5);
-            await write('more', 3);
+
+            const [rumours, jokes] = await CoreRefusedWork.getAll(siteId);
+            await new TalkSync().discard('posts', JSON.parse(rumours.row) as Post, siteId);
+            await expect(sync.sendAgain('posts', JSON.parse(jokes.row) as Post, siteId)).rejects.toThrow('No jokes');
+            expect(await getRefused()).toMatchObject([{ text: 'jokes' }]);
+
+            sendPost = async ({ content }) => void site.push(content);
+            vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValueOnce(false);
+            expect(await sync.sendAgain('posts', JSON.parse(jokes.row) as Post, siteId)).toBe(false);
+            expect(await getRefused()).toEqual([]);
+            await new TalkSync().syncItem(5);
+            expect(site).toEqual(['jokes']);
+            expect(await getWaiting()).toEqual([]);
+            expect(removedFiles).toEqual([2, 1]);
+        });
+
+        test('what the person has changed since is sent like anything new', async () => {
+            await write('jokes');
+            await sync.syncItem(5);
+            sendPost = async ({ content }) => void site.push(content);
+
+            await write('facts');
+            expect(await getRefused()).toEqual([]);
+            await sync.syncItem(5);
+            expect(site).toEqual(['facts']);
+        });
+
+        test('of what nobody misses, a warning is left, which is shown once with all others', async () => {
+            sendVote = async ({ area }) => refuse(`No ${area}`);
+            const show = vi.spyOn(CoreDomUtils.instance, 'showAlert').mockResolvedValue(undefined as never);
+            await store(votes, { topic: 5, area: 'jokes', value: 1 });
+            await store(votes, { topic: 5, area: '"quotes" 😀', value: 1 });
+            await sync.syncItem(5);
+            await store(votes, { topic: 5, area: 'more', value: 1 });
 
             // One is refused while the others are being told.
             show.mockImplementationOnce(async () => {
@@ -239,18 +311,7 @@ describe('work that waits to be sent', () => {
                 expect.stringContaining('No more'),
             ]);
             expect(show.mock.calls[1][1]).not.toContain('jokes');
-        });
-
-        test('after the person has stopped waiting, it leaves a warning as well', async () => {
-            vi.spyOn(CoreWS.instance, 'knock').mockReturnValue(new Promise(() => undefined));
-            sendPost = async () => {
-                await new Promise(resolve => setTimeout(resolve, 1_500));
-                refuse();
-            };
-
-            expect(await sync.deliver(posts, await write('slow'))).toBe(false);
-            await vi.waitFor(() => expect(events).toHaveLength(1), { timeout: 3_000 });
-            expect(await sync.getSyncWarnings(5)).toMatchObject([expect.stringContaining('Too long')]);
+            expect(await db.countRecords('votes')).toBe(0);
         });
 
         test('after the person has replaced it, the old text is no news', async () => {
@@ -265,7 +326,7 @@ describe('work that waits to be sent', () => {
 
             expect(await sync.syncItem(5)).toEqual({ updated: true, warnings: [] });
             expect(site).toEqual(['new']);
-            expect(await sync.getSyncWarnings(5)).toEqual([]);
+            expect(await getRefused()).toEqual([]);
         });
     });
 

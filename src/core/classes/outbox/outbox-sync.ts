@@ -1,15 +1,20 @@
+import { CoreFile } from '@core/services/file';
 import { CoreNetwork } from '@core/services/network';
 import { CoreOutboxJob } from '@core/services/outbox-job';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
+import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
+import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreSyncBaseProvider, CoreSyncBlockedError } from '../base-sync';
+import { CoreWSError } from '../errors/wserror';
 import { Delivery } from './delivery';
 import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from './outbox';
-import { getBeginning, getWaitingRows, isWaiting, markAsBegun, settleRow } from './rows';
+import { getBeginning, getWaitingRows, isWaiting, markAsBegun, markAsRefused, settleRow } from './rows';
 
 /** Milliseconds that a slow site may still be busy with a request of an app that was closed meanwhile. */
 const LAST_REQUEST_TIME = 10_000;
@@ -22,8 +27,8 @@ interface WaitingRow<Result extends SyncResult> {
 
 /**
  * The road of all work that people do. It is stored first, and `deliver` tries to send it at once; what that doesn't manage
- * is sent later. A row goes only when the site has accepted it, or has refused it for its content: then a warning takes its
- * place, which the user sees once.
+ * is sent later. A row goes only when the site has accepted it. One that was refused for its content stays where its form
+ * finds it, and isn't sent until the user says so: `CoreRefusedWork` knows why.
  *
  * A service lists its `outboxes`, and is made known with `registerOutboxes`.
  */
@@ -42,8 +47,8 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     /**
      * Tries to send a row that has just been stored. Nobody waits for a dead network: what takes long goes on by itself.
      *
-     * @returns Whether the site has it. If not, it gets it later. Rejects when the site has refused it: the row is gone then,
-     * and the caller tells the user why.
+     * @returns Whether the site has it. If not, it gets it later. Rejects when the site has refused it: the caller tells the
+     * user why, who finds the row in its form.
      */
     async deliver<Row extends object>(outbox: Outbox<Row, Result>, row: Row, siteId?: string): Promise<boolean> {
         return !!(await this.deliverForAnswer(outbox, row, siteId));
@@ -59,6 +64,8 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         row: Row,
         siteId = CoreSites.getCurrentSiteId(),
     ): Promise<Partial<Result> | undefined> {
+        // The user has said so.
+        await CoreRefusedWork.allow(outbox.table, row, siteId);
         if (!CoreNetwork.isOnline()) {
             return undefined;
         }
@@ -123,6 +130,31 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         return (await this.getRows(siteId)).some(({ item }) => item.syncId === syncId);
     }
 
+    /** Sends a row once more that the site has refused. Returns and rejects like `deliver`. */
+    async sendAgain(table: string, row: object, siteId: string): Promise<boolean> {
+        const outbox = this.getOutbox(table);
+
+        try {
+            return await this.deliver(outbox, row, siteId);
+        } finally {
+            this.tellChange(outbox.getItem(row), { updated: true, warnings: [] } as unknown as Result, siteId);
+        }
+    }
+
+    /** Removes a row that waits, or was refused, with all that belongs to it. */
+    async discard(table: string, row: object, siteId: string): Promise<void> {
+        const outbox = this.getOutbox(table);
+        const item = outbox.getItem(row);
+
+        await this.settleOne(outbox, row, item, false, [], siteId);
+        this.tellChange(item, { updated: true, warnings: [] } as unknown as Result, siteId);
+    }
+
+    /** Path of the page where the user finds an item's work again. Nothing when it is gone. */
+    protected async getPage({ page }: OutboxItem, _siteId: string): Promise<string | undefined> {
+        return page;
+    }
+
     /** For what has to follow when work of an item has reached the site, or was refused. */
     protected async afterSync(_item: OutboxItem, _siteId: string): Promise<void> {
         // Nothing by default.
@@ -175,9 +207,10 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
                 await ignoreErrors(this.setSyncTime(syncId, siteId));
             }
             await ignoreErrors(this.afterSync(item, siteId));
-            if (this.syncedEvent && !settled.every(waiting => this.findDelivery(waiting, siteId)?.isWaiting)) {
-                CoreEvents.trigger(this.syncedEvent, { ...item.event, syncId, ...result }, siteId);
+            if (!settled.every(waiting => this.findDelivery(waiting, siteId)?.isWaiting)) {
+                this.tellChange(item, result, siteId);
             }
+            void ignoreErrors(CoreRefusedWork.tell(siteId));
         }
         if (failure) {
             throw failure;
@@ -220,27 +253,87 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             }
         }
 
-        // Who still waits for it tells the user himself.
-        if (refusal && !delivery?.refuse(refusal) && item.name !== undefined) {
-            const name = typeof item.name === 'string' ? item.name : await ignoreErrors(item.name(siteId), '');
-            warnings.push(this.getOfflineDataDeletedWarning(name, refusal));
+        if (refusal && !outbox.isTrivial && !outbox.settle) {
+            return this.keepRefused(waiting, refusal, delivery, siteId);
         }
 
-        const isSettled = await settleRow(db, outbox, row, !refusal, {
-            component: this.component,
-            syncId: String(item.syncId),
-            warnings,
-        });
-
-        if (isSettled) {
+        // Who still waits for it tells the user himself.
+        if (refusal && !delivery?.refuse(refusal) && item.name !== undefined) {
+            warnings.push(this.getOfflineDataDeletedWarning(await getText(item.name, siteId), refusal));
+        }
+        if (await this.settleOne(outbox, row, item, !refusal, warnings, siteId)) {
             result.warnings.push(...warnings);
-            await ignoreErrors(outbox.removeFiles?.(row, siteId));
         }
         if (!refusal) {
             delivery?.accept(outcome ?? undefined);
         }
 
         return true;
+    }
+
+    private async keepRefused(
+        { outbox, row, item }: WaitingRow<Result>,
+        refusal: unknown,
+        delivery: Delivery | undefined,
+        siteId: string,
+    ): Promise<boolean> {
+        const [db, name, text, page] = await Promise.all([
+            CoreSites.getSiteDb(siteId),
+            getText(item.name, siteId),
+            getText(item.text, siteId),
+            isGone(refusal) ? undefined : ignoreErrors(this.getPage(item, siteId)),
+        ]);
+
+        const isKept = await markAsRefused(db, outbox, row, {
+            component: this.component,
+            syncid: String(item.syncId),
+            name: name || this.componentTranslate,
+            reason: getErrorMessageFromError(refusal) ?? '',
+            text,
+            page: page ?? null,
+            folder: item.folder ?? null,
+            time: Date.now(),
+            istold: Number(delivery?.refuse(refusal) ?? false),
+        });
+        CoreEvents.trigger('refused_work_changed', {}, siteId);
+
+        return isKept;
+    }
+
+    /** Takes a row from the device. Resolves with whether it was still there. */
+    private async settleOne(
+        outbox: Outbox<object, Result>,
+        row: object,
+        item: OutboxItem,
+        isAccepted: boolean,
+        warnings: string[],
+        siteId: string,
+    ): Promise<boolean> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const isSettled = await settleRow(db, outbox, row, isAccepted, {
+            component: this.component,
+            syncId: String(item.syncId),
+            warnings,
+        });
+
+        if (isSettled) {
+            await ignoreErrors(outbox.removeFiles?.(row, siteId));
+            if (item.folder) {
+                await ignoreErrors(CoreFile.removeDir(`${CoreFile.getUnsentFolder(siteId)}/${item.folder}`));
+            }
+        }
+
+        return isSettled;
+    }
+
+    private getOutbox(table: string): Outbox<object, Result> {
+        return (this.outboxes as readonly Outbox<object, Result>[]).find(outbox => outbox.table === table)!;
+    }
+
+    private tellChange({ event, syncId }: OutboxItem, result: Result, siteId: string): void {
+        if (this.syncedEvent) {
+            CoreEvents.trigger(this.syncedEvent, { ...event, syncId, ...result }, siteId);
+        }
     }
 
     private async sendUnlessKnown(
@@ -318,6 +411,15 @@ async function askSite<Answer>(answer?: Promise<Answer>): Promise<Answer | undef
 
         throw error;
     }
+}
+
+/** What it answered, or belonged to, was deleted meanwhile: it has no form any more. */
+function isGone(error: unknown): boolean {
+    return error instanceof CoreWSError && error.errorcode === MISSING_RECORD_ERROR_CODE;
+}
+
+async function getText(text: OutboxItem['text'], siteId: string): Promise<string> {
+    return typeof text === 'function' ? ignoreErrors(text(siteId), '') : (text ?? '');
 }
 
 /** Resolves with whether all have worked: after a failure the rest waits. */

@@ -19,6 +19,18 @@ export interface OutboxItem {
     /** How the user knows it. Without a name nobody is told when the site refuses it. */
     name?: string | ((siteId: string) => Promise<string>);
 
+    /** What the user has written or chosen, as HTML: to read and copy it when the site refuses the row. */
+    text?: string | ((siteId: string) => Promise<string>);
+
+    /** Path of the page that shows the row to the user, who can change it there. Activities add what is below their own page. */
+    page?: string;
+
+    /** Where the row's files are, below `CoreFile.getUnsentFolder`. */
+    folder?: string;
+
+    /** Of the activity that it belongs to. */
+    instanceId?: number;
+
     /** Whose work it is. Another user's is left alone: the site would take it for that of the account in use. */
     userId?: number;
     courseId?: number;
@@ -60,6 +72,9 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
      * A clock of the device that is wrong must not decide alone where the site tells a state to compare with.
      */
     findNewer?(row: Row, siteId: string): Promise<string | undefined>;
+
+    /** Nobody misses a row that the site refuses, such as a tick. Others stay until the user sends them again or deletes them. */
+    isTrivial?: boolean;
 
     /** For rows that stay in the table: what changes in them, in SQL, once the site has accepted or refused them. */
     settle?(isAccepted: boolean): string;

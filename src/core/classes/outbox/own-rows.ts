@@ -1,4 +1,5 @@
 import { CoreSites } from '@core/services/sites';
+import { sortOut } from './rows';
 
 interface OwnRow {
     userid: number;
@@ -20,11 +21,21 @@ export class CoreOwnRows<Row extends OwnRow> {
         return row;
     }
 
+    /** What waits to be sent. */
     async find(conditions: Partial<Row>, siteId?: string): Promise<Row | undefined> {
-        const site = await CoreSites.getSite(siteId);
-        const own = { ...conditions, userid: site.getUserId() ?? 0 };
-        const [row] = await site.getDb().getRecords<Row>(this.table, own);
+        return (await this.read(conditions, siteId)).waiting[0];
+    }
 
-        return row;
+    /** What the site has refused: it belongs back into the form. */
+    async findRefused(conditions: Partial<Row>, siteId?: string): Promise<Row | undefined> {
+        return (await this.read(conditions, siteId)).refused[0];
+    }
+
+    private async read(conditions: Partial<Row>, siteId?: string): ReturnType<typeof sortOut<Row>> {
+        const site = await CoreSites.getSite(siteId);
+        const db = site.getDb();
+        const own = { ...conditions, userid: site.getUserId() ?? 0 };
+
+        return sortOut(db, this.table, await db.getRecords<Row>(this.table, own));
     }
 }

@@ -1,4 +1,5 @@
 import type { SqlStatement } from '@core/native/database';
+import { REFUSED_WORK_TABLE, type RefusedWork } from '@core/services/database/refused-work';
 import { SYNC_TABLE_NAME } from '@core/services/database/sync';
 import type { SQLiteDB } from '../sqlitedb';
 import type { Outbox, WaitingRows } from './outbox';
@@ -12,13 +13,38 @@ export interface WarningsOfItem {
     warnings: string[];
 }
 
-export function getWaitingRows(db: SQLiteDB, { table, where }: WaitingRows): Promise<object[]> {
+/** Without those that the site has refused: they wait for the user. */
+export async function getWaitingRows(db: SQLiteDB, { table, where }: WaitingRows): Promise<object[]> {
     // Without a key that is a number, this is the order in which they were stored.
-    return db.getRecordsSelect(table, where, [], 'rowid');
+    return (await sortOut(db, table, await db.getRecordsSelect(table, where, [], 'rowid'))).waiting;
 }
 
-export async function hasWaitingRows(db: SQLiteDB, { table, where }: WaitingRows): Promise<boolean> {
-    return (await db.getRecordsSelect(table, where, [], '', '1', 0, 1)).length > 0;
+/** Tells the rows of a table that wait to be sent from those that the site has refused. */
+export async function sortOut<Row extends object>(
+    db: SQLiteDB,
+    table: string,
+    rows: Row[],
+): Promise<{ waiting: Row[]; refused: Row[] }> {
+    const works = rows.length ? await db.getRecords<RefusedWork>(REFUSED_WORK_TABLE, { source: table }) : [];
+    const isRefused = (row: Row): boolean => works.some(work => work.row === JSON.stringify(row));
+
+    return works.length
+        ? { waiting: rows.filter(row => !isRefused(row)), refused: rows.filter(isRefused) }
+        : { waiting: rows, refused: [] };
+}
+
+export async function hasWaitingRows(db: SQLiteDB, places: WaitingRows): Promise<boolean> {
+    // Most tables are empty nearly always.
+    const [first] = await db.getRecordsSelect(places.table, places.where, [], '', '1', 0, 1);
+
+    return !!first && (await getWaitingRows(db, places)).length > 0;
+}
+
+/** Whether it is the row that somebody has stored, as the database gives it back. */
+export function isSameRow(row: object, stored: object): boolean {
+    return Object.entries(row).every(
+        ([column, value]) => toText(value) === toText((stored as Record<string, unknown>)[column]),
+    );
 }
 
 /** Whether the row is still there as it was read: the user may have changed it, or taken it back. */
@@ -45,6 +71,32 @@ export async function getBegunRows<Row extends object>(db: SQLiteDB, outbox: Any
     const marks = await db.getRecords<{ id: string }>(SYNC_TABLE_NAME, { component: getMarkName(outbox) });
 
     return marks.map(({ id }) => JSON.parse(id) as Row);
+}
+
+/**
+ * Keeps a row from being sent again, and remembers why. Nothing happens to a row that has changed since it was sent.
+ *
+ * @returns Whether the row was still there.
+ */
+export async function markAsRefused(
+    db: SQLiteDB,
+    outbox: AnyOutbox,
+    row: object,
+    work: Omit<RefusedWork, 'source' | 'row'>,
+): Promise<boolean> {
+    const { sql: select, params } = db.whereClause(row);
+    const record = { ...work, source: outbox.table, row: JSON.stringify(row) };
+    const columns = Object.keys(record);
+    const [result] = await db.executeBatch([
+        [
+            `INSERT OR REPLACE INTO ${REFUSED_WORK_TABLE} (${columns.join()})
+            SELECT ${columns.map(() => '?').join()} WHERE EXISTS (SELECT 1 FROM ${outbox.table} WHERE ${select})`,
+            [...Object.values(record), ...params],
+        ],
+        [`DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND id = ?`, [getMarkName(outbox), record.row]],
+    ]);
+
+    return result.rowsAffected > 0;
 }
 
 /**
@@ -76,6 +128,7 @@ export async function settleRow(
             [component, syncId, JSON.stringify([warning]), ...params],
         ]),
         [`${change ? `UPDATE ${table} SET ${change}` : `DELETE FROM ${table}`} WHERE ${select}`, params],
+        [`DELETE FROM ${REFUSED_WORK_TABLE} WHERE source = ? AND row = ?`, [table, JSON.stringify(row)]],
         // With the marks of rows that the user has replaced, once nothing waits any more.
         [
             `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ?
@@ -85,6 +138,10 @@ export async function settleRow(
     ]);
 
     return results[warnings.length].rowsAffected > 0;
+}
+
+function toText(value: unknown): string {
+    return typeof value === 'boolean' ? String(Number(value)) : String(value ?? '');
 }
 
 function getMarkName({ table }: WaitingRows): string {

@@ -1,5 +1,6 @@
 import { inject, Injector, makeEnvironmentProviders } from '@angular/core';
 import { ROUTES } from '@angular/router';
+import { REFUSED_WORK_PAGE } from '@core/services/refused-work';
 import { onAppStart } from '@core/utils/feature';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { CoreLogger } from '@core/singletons/logger';
@@ -21,6 +22,10 @@ export const CoreSettingsModule = makeEnvironmentProviders([
 
                 return import('./settings.routes').then(({ getPreferencesRoutes }) => getPreferencesRoutes(injector));
             },
+        },
+        {
+            path: REFUSED_WORK_PAGE,
+            loadComponent: async () => (await import('./pages/refused-work/refused-work')).CoreRefusedWorkPage,
         },
     ]),
     onAppStart(() => {

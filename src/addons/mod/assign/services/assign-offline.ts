@@ -187,7 +187,7 @@ export class AddonModAssignOfflineProvider {
 
         return CorePath.concatenatePaths(
             CoreFile.getUnsentFolder(site.getId()),
-            `offlineassign/${assignId}/${await getUserId(userId, siteId)}`,
+            getFilesFolder(assignId, await getUserId(userId, siteId)),
         );
     }
 
@@ -203,6 +203,11 @@ export class AddonModAssignOfflineProvider {
 }
 
 export const AddonModAssignOffline = makeSingleton(AddonModAssignOfflineProvider);
+
+/** Below the folder of what waits. */
+export function getFilesFolder(assignId: number, userId: number): string {
+    return `offlineassign/${assignId}/${userId}`;
+}
 
 export function readSubmission(row: StoredSubmission): AssignOfflineSubmissionRow {
     return { ...row, plugindata: CoreTextUtils.parseJSON<AssignPluginData>(row.plugindata, {}) };

@@ -4,6 +4,8 @@ import { CoreFileTransfer } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
 import { CoreFileSession } from '@core/services/file-session';
 import { CoreNetwork } from '@core/services/network';
+import { CoreRefusedWork } from '@core/services/refused-work';
+import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreSync } from '@core/services/sync';
 import { CoreTimeUtils } from '@core/services/utils/time';
@@ -113,6 +115,8 @@ describe('Work on assignments that waits', () => {
         return result;
     };
     const sync = () => AddonModAssignSync.syncAssign(ASSIGN);
+    const getReasons = async (): Promise<string[]> =>
+        (await CoreRefusedWork.getAll(CoreSites.getCurrentSiteId())).map(({ reason }) => reason);
     const getWaiting = () => AddonModAssignOffline.getAssignSubmissions(ASSIGN);
 
     beforeAll(async () => {
@@ -262,12 +266,11 @@ describe('Work on assignments that waits', () => {
         await offline(() => write('From the train'));
         Object.assign(onSite, { text: '<p>From the desk</p>', status: 'draft', timemodified: 500 });
 
-        const { warnings } = await sync();
-        expect(warnings).toEqual([expect.stringContaining('changed on the site')]);
-        expect(await AddonModAssignSync.getSyncWarnings(ASSIGN)).toEqual(warnings);
+        await sync();
+        expect(await getReasons()).toEqual([expect.stringContaining('changed on the site')]);
+        expect(await getWaiting()).toHaveLength(1);
         expect(sent).toEqual([]);
         expect(onSite.text).toBe('<p>From the desk</p>');
-        await AddonModAssignSync.setSyncWarnings(ASSIGN);
     });
 
     test('A form that was only opened elsewhere takes nothing away', async () => {
@@ -298,7 +301,7 @@ describe('Work on assignments that waits', () => {
     test('Who waits for the answer hears what the site refuses', async () => {
         await write('forbidden');
         await expect(submit()).rejects.toThrow('Not like this');
-        expect(await getWaiting()).toEqual([]);
+        expect(await getReasons()).toEqual(['Not like this']);
     });
 
     test('Grades go one by one: those that are being changed wait, refused ones are told', async () => {
@@ -308,13 +311,14 @@ describe('Work on assignments that waits', () => {
         await offline(() => grade(OTHER_STUDENT, 700));
         CoreSync.blockOperation(ASSIGN_COMPONENT, syncId);
 
-        const { gradesBlocked, warnings } = await sync();
+        const { gradesBlocked } = await sync();
         expect(gradesBlocked).toEqual([STUDENT]);
-        expect(warnings).toEqual([expect.stringContaining('Too high')]);
+        expect(await getReasons()).toEqual(['Too high']);
 
         CoreSync.unblockOperation(ASSIGN_COMPONENT, syncId);
         await sync();
         expect(sent).toEqual([`grade ${OTHER_STUDENT}: 700 2`, `grade ${STUDENT}: 70 2`]);
+        await AddonModAssignOffline.deleteSubmissionGrade(ASSIGN, OTHER_STUDENT);
         expect(await AddonModAssignOffline.hasAssignOfflineData(ASSIGN)).toBe(false);
     });
 
@@ -327,8 +331,8 @@ describe('Work on assignments that waits', () => {
         await AddonModAssignSync.waitForSync(ASSIGN);
         grades[STUDENT] = other;
 
-        const { warnings } = await sync();
-        expect(warnings).toHaveLength(count);
+        await sync();
+        expect(await getReasons()).toHaveLength(count);
         expect(Number(grades[STUDENT].grade)).toBe(count ? 50 : 70);
     });
 });

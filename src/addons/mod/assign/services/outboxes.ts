@@ -9,7 +9,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { getFeedbackOfAttempt, isSameGrade, isSameSubmission } from './arrived';
 import { AddonModAssign } from './assign';
 import { AddonModAssignHelper } from './assign-helper';
-import { readGrade, readSubmission } from './assign-offline';
+import { getFilesFolder, readGrade, readSubmission } from './assign-offline';
 import { AddonModAssignSync, type AddonModAssignSyncResult } from './assign-sync';
 import {
     type StoredGrade,
@@ -36,7 +36,12 @@ const saved = new WeakSet<StoredSubmission>();
 
 export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
     table: SUBMISSIONS_TABLE,
-    getItem: row => ({ ...getItem(row), userId: row.userid }),
+    getItem: row => ({
+        ...getItem(row),
+        text: getTexts(readSubmission(row).plugindata),
+        folder: getFilesFolder(row.assignid, row.userid),
+        userId: row.userid,
+    }),
 
     async send(row, siteId) {
         const submission = readSubmission(row);
@@ -117,7 +122,11 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
 
 export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
     table: SUBMISSIONS_GRADES_TABLE,
-    getItem: row => ({ ...getItem(row), blockId: AddonModAssignSync.getGradeSyncId(row.assignid, row.userid) }),
+    getItem: row => ({
+        ...getItem(row),
+        text: getTexts(readGrade(row).plugindata),
+        blockId: AddonModAssignSync.getGradeSyncId(row.assignid, row.userid),
+    }),
 
     async send(row, siteId) {
         await AddonModAssign.submitGradingFormOnline(readGrade(row), siteId);
@@ -149,10 +158,18 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
 function getItem(row: OfAssignment): ReturnType<Outbox<StoredSubmission>['getItem']> {
     return {
         syncId: row.assignid,
+        instanceId: row.assignid,
         name: async siteId => getPlainName((await getAssign(row, siteId)).name),
         courseId: row.courseid,
         event: { assignId: row.assignid },
     };
+}
+
+/** What somebody has written into the editors of the plug-ins. */
+function getTexts(plugindata: AssignPluginData): string {
+    return Object.values(plugindata)
+        .map(value => (value as { text?: string } | null)?.text ?? '')
+        .join('');
 }
 
 async function getFilesWarning({ name }: AssignRecord): Promise<string> {

@@ -36,10 +36,21 @@ export class AddonModChoiceOfflineProvider {
 
         return row && readResponse(row);
     }
+
+    /** The options that the user wanted and the site has refused. */
+    async getRefusedOptions(choiceId: number, siteId?: string): Promise<number[]> {
+        const row = await this.rows.findRefused({ choiceid: choiceId }, siteId);
+
+        return row ? readResponse(row).responses : [];
+    }
 }
 
 export const AddonModChoiceOffline = makeSingleton(AddonModChoiceOfflineProvider);
 
-export function readResponse({ responses, deleting, ...row }: ChoiceResponseRow): ChoiceOfflineAnswer {
+export function readResponse<Row extends Pick<ChoiceResponseRow, 'responses' | 'deleting'>>({
+    responses,
+    deleting,
+    ...row
+}: Row): Omit<Row, 'responses' | 'deleting'> & Pick<ChoiceOfflineAnswer, 'responses' | 'deleting'> {
     return { ...row, responses: CoreTextUtils.parseJSON<number[]>(responses, []), deleting: !!deleting };
 }

@@ -12,8 +12,10 @@ import { mergeOfflineAnswer } from './merge-answer';
 
 export const CHOICE_ANSWERS: Outbox<ChoiceResponseRow> = {
     table: RESPONSES_TABLE_NAME,
-    getItem: ({ choiceid: choiceId, userid: userId, courseid: courseId, name }) => ({
+    getItem: ({ choiceid: choiceId, userid: userId, courseid: courseId, name, ...answer }) => ({
         syncId: AddonModChoiceSync.getSyncId(choiceId, userId),
+        instanceId: choiceId,
+        text: siteId => describeAnswer(choiceId, answer, siteId),
         event: { choiceId, userId },
         ...{ name, userId, courseId },
     }),
@@ -79,6 +81,23 @@ function readOptionsOnSite(choiceId: number, siteId: string): Promise<ChoiceOpti
     const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
 
     return AddonModChoice.getOptions(choiceId, options, { saveToCache: false });
+}
+
+/** The options that the user wanted, for the time when the choice shows them no more. */
+async function describeAnswer(
+    choiceId: number,
+    answer: Pick<ChoiceResponseRow, 'responses' | 'deleting'>,
+    siteId: string,
+): Promise<string> {
+    const options = await AddonModChoice.getOptions(choiceId, {
+        readingStrategy: ReadingStrategy.ONLY_CACHE,
+        siteId,
+    });
+
+    return mergeOfflineAnswer(options, readResponse(answer))
+        .filter(({ checked }) => checked)
+        .map(({ text }) => `<p>${text}</p>`)
+        .join('');
 }
 
 function getChosen(options: ChoiceOptionRecord[]): string {

@@ -1,6 +1,7 @@
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreNetwork } from '@core/services/network';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreWS } from '@core/services/ws';
@@ -95,7 +96,6 @@ describe('an answer to a choice', () => {
         network.requests = [];
         network.answer = server.answer;
         await CoreSites.getRequiredCurrentSite().getDb().deleteRecords(RESPONSES_TABLE_NAME);
-        await AddonModChoiceSync.setSyncWarnings(AddonModChoiceSync.getSyncId(CHOICE, 3));
     });
 
     test('Given without a connection, it is sent once, whoever asks for it', async () => {
@@ -205,16 +205,18 @@ describe('an answer to a choice', () => {
         expect(await AddonModChoiceOffline.getResponse(CHOICE)).toBeUndefined();
     });
 
-    test('Refused in the background, it is dropped, and the user learns why when the choice is opened', async () => {
+    test('Refused in the background, it is kept for the form, with the reason and the way there', async () => {
+        server.functions['core_course_get_course_module_by_instance'] = () => ({ cm: { id: 50, course: COURSE } });
         await answerOffline(FRIDAY);
         answers = [SUNDAY];
         allowsUpdates = false;
         await AddonModChoiceSync.syncSite(siteId, true);
 
-        const [warning] = await AddonModChoiceSync.getSyncWarnings(AddonModChoiceSync.getSyncId(CHOICE, 3));
-        expect(warning).toContain('Which day?');
-        expect(warning).toContain('You have chosen.');
+        expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([
+            { name: 'Which day?', reason: 'You have chosen.', page: `mod_choice/${COURSE}/50` },
+        ]);
         expect(await AddonModChoiceOffline.getResponse(CHOICE)).toBeUndefined();
+        expect(await AddonModChoiceOffline.getRefusedOptions(CHOICE)).toEqual([FRIDAY]);
         expect(answers).toEqual([SUNDAY]);
     });
 
@@ -223,7 +225,7 @@ describe('an answer to a choice', () => {
 
         await expect(answer(SATURDAY)).rejects.toThrow('Full.');
         expect(await AddonModChoiceOffline.getResponse(CHOICE)).toBeUndefined();
-        expect(await AddonModChoiceSync.getSyncWarnings(AddonModChoiceSync.getSyncId(CHOICE, 3))).toEqual([]);
+        expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([{ istold: 1 }]);
     });
 
     test('One that was given elsewhere since stays, and the person learns of it', async () => {
@@ -232,8 +234,10 @@ describe('an answer to a choice', () => {
         answers = [SUNDAY];
         updates = ['answers'];
 
-        const { warnings } = await AddonModChoiceSync.syncChoice(CHOICE);
-        expect(warnings).toMatchObject([expect.stringContaining('another device')]);
+        await AddonModChoiceSync.syncChoice(CHOICE);
+        expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([
+            { reason: expect.stringContaining('another device') },
+        ]);
         expect(answers).toEqual([SUNDAY]);
         expect((await AddonModChoice.getOptions(CHOICE)).find(({ checked }) => checked)?.id).toBe(SUNDAY);
     });

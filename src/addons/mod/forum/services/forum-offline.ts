@@ -4,7 +4,6 @@ import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { CorePath } from '@core/singletons/path';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
 import {
@@ -121,8 +120,13 @@ function isReply(row: OfflineRow): row is ForumOfflineReplyRow {
     return 'postid' in row;
 }
 
-function getFolder(row: OfflineRow, siteId = CoreSites.getCurrentSiteId()): string {
+/** Below the folder of what waits. */
+export function getFilesFolder(row: OfflineRow): string {
     const name = isReply(row) ? `reply_${row.postid}_${row.userid}` : `newdisc_${row.timecreated}`;
 
-    return CorePath.concatenatePaths(CoreFile.getUnsentFolder(siteId), `offlineforum/${row.forumid}/${name}`);
+    return `offlineforum/${row.forumid}/${name}`;
+}
+
+function getFolder(row: OfflineRow, siteId = CoreSites.getCurrentSiteId()): string {
+    return `${CoreFile.getUnsentFolder(siteId)}/${getFilesFolder(row)}`;
 }

@@ -141,7 +141,10 @@ describe('What people write in forums', () => {
         expect(await start('Hi again', [11, 13])).toEqual({ ids: [4], isWaiting: false, isRefusedSomewhere: true });
         await expect(start('Hi again', [13])).rejects.toThrow('Not here');
         expect(sent).toHaveLength(4);
-        expect(await AddonModForumOffline.getNewDiscussions(FORUM)).toEqual([]);
+
+        const refused = await AddonModForumOffline.getNewDiscussions(FORUM);
+        expect(refused).toMatchObject([{ groupid: 13 }, { groupid: 13 }]);
+        await Promise.all(refused.map(row => AddonModForumOffline.delete(row)));
     });
 
     test('Discussions that wait come first in the list, also when the site cannot be asked', async () => {

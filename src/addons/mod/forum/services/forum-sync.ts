@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
+import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { isSameText } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
@@ -7,6 +7,7 @@ import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploa
 import { CoreRatingOffline } from '@core/features/rating/services/rating-offline';
 import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
 import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { FORUM_RATINGS } from '@core/site-protocol/forum';
 import { makeSingleton } from '@core/singletons/singletons';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
@@ -18,7 +19,7 @@ import {
     REPLIES_TABLE,
 } from './database/offline';
 import { AddonModForum, type PostOptions } from './forum';
-import { AddonModForumOffline, readOptions } from './forum-offline';
+import { AddonModForumOffline, getFilesFolder, readOptions } from './forum-offline';
 
 interface ForumSyncResult extends SyncResult {
     /** Of the discussion or post that was sent last. */
@@ -27,10 +28,11 @@ interface ForumSyncResult extends SyncResult {
 
 export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow, ForumSyncResult> = {
     table: DISCUSSIONS_TABLE,
-    getItem: ({ forumid: forumId, userid: userId, courseid: courseId, name }) => ({
-        syncId: AddonModForumSync.getForumSyncId(forumId, userId),
-        event: { forumId, userId },
-        ...{ name, userId, courseId },
+    getItem: row => ({
+        ...getItem(row),
+        syncId: AddonModForumSync.getForumSyncId(row.forumid, row.userid),
+        page: `new/${row.timecreated}`,
+        event: { forumId: row.forumid, userId: row.userid },
     }),
 
     async send(row, siteId) {
@@ -61,16 +63,15 @@ export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow, ForumSyncResult>
                 ),
         );
     },
-
-    removeFiles: (row, siteId) => AddonModForumOffline.removeFiles(row, siteId),
 };
 
 export const REPLIES: Outbox<ForumOfflineReplyRow, ForumSyncResult> = {
     table: REPLIES_TABLE,
-    getItem: ({ forumid: forumId, discussionid: discussionId, userid: userId, courseid: courseId, name }) => ({
-        syncId: AddonModForumSync.getDiscussionSyncId(discussionId, userId),
-        event: { forumId, discussionId, userId },
-        ...{ name, userId, courseId },
+    getItem: row => ({
+        ...getItem(row),
+        syncId: AddonModForumSync.getDiscussionSyncId(row.discussionid, row.userid),
+        page: String(row.discussionid),
+        event: { forumId: row.forumid, discussionId: row.discussionid, userId: row.userid },
     }),
 
     async send(row, siteId) {
@@ -96,8 +97,6 @@ export const REPLIES: Outbox<ForumOfflineReplyRow, ForumSyncResult> = {
                 ),
         );
     },
-
-    removeFiles: (row, siteId) => AddonModForumOffline.removeFiles(row, siteId),
 };
 
 /** Sends what people have written in forums. */
@@ -159,6 +158,17 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
 }
 
 export const AddonModForumSync = makeSingleton(AddonModForumSyncProvider);
+
+function getItem(row: ForumOfflineDiscussionRow | ForumOfflineReplyRow): Omit<OutboxItem, 'syncId'> {
+    return {
+        name: row.name,
+        text: `<h3>${CoreTextUtils.escapeHTML(row.subject)}</h3>${row.message}`,
+        folder: getFilesFolder(row),
+        instanceId: row.forumid,
+        courseId: row.courseid,
+        userId: row.userid,
+    };
+}
 
 /** Sends a row's files ahead, and gives its options the form in which the site takes them. */
 async function uploadFiles(

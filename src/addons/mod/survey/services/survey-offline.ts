@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreOwnRows } from '@core/classes/outbox/own-rows';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
 import { SURVEY_TABLE, type SurveyAnswersRow } from './database/survey';
 import type { SurveyAnswer } from './survey';
@@ -25,6 +26,14 @@ export class AddonModSurveyOfflineProvider {
     /** Whether answers of the user wait to be sent. */
     async hasAnswers(surveyId: number, siteId?: string): Promise<boolean> {
         return !!(await this.rows.find({ surveyid: surveyId }, siteId));
+    }
+
+    /** By the questions' names. */
+    async getRefusedAnswers(surveyId: number, siteId?: string): Promise<Record<string, string>> {
+        const row = await this.rows.findRefused({ surveyid: surveyId }, siteId);
+        const answers = CoreTextUtils.parseJSON<SurveyAnswer[]>(row?.answers ?? '[]');
+
+        return Object.fromEntries(answers.map(({ key, value }) => [key, value]));
     }
 }
 

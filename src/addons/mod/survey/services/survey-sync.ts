@@ -2,14 +2,18 @@ import { Injectable } from '@angular/core';
 import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
 import { SURVEY_TABLE, type SurveyAnswersRow } from './database/survey';
-import { AddonModSurvey } from './survey';
+import { AddonModSurvey, type SurveyAnswer } from './survey';
+import { AddonModSurveyHelper } from './survey-helper';
 
 export const SURVEY_ANSWERS: Outbox<SurveyAnswersRow> = {
     table: SURVEY_TABLE,
-    getItem: ({ surveyid: surveyId, userid: userId, courseid: courseId, name }) => ({
+    getItem: ({ surveyid: surveyId, userid: userId, courseid: courseId, name, answers }) => ({
         syncId: AddonModSurveySync.getSyncId(surveyId, userId),
+        instanceId: surveyId,
+        text: siteId => describeAnswers(surveyId, JSON.parse(answers) as SurveyAnswer[], siteId),
         event: { surveyId, userId },
         ...{ name, userId, courseId },
     }),
@@ -47,3 +51,19 @@ export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvid
 }
 
 export const AddonModSurveySync = makeSingleton(AddonModSurveySyncProvider);
+
+async function describeAnswers(surveyId: number, answers: SurveyAnswer[], siteId: string): Promise<string> {
+    const readingStrategy = ReadingStrategy.PREFER_CACHE;
+    const questions = AddonModSurveyHelper.formatQuestions(
+        await AddonModSurvey.getQuestions(surveyId, { readingStrategy, siteId }),
+    );
+
+    return questions
+        .map(({ name, text, optionsArray }) => {
+            const value = answers.find(({ key }) => key === name)?.value ?? '';
+            const words = optionsArray.length ? optionsArray[Number(value) - 1] : CoreTextUtils.escapeHTML(value);
+
+            return words ? `<p>${text}<br>${words}</p>` : '';
+        })
+        .join('');
+}

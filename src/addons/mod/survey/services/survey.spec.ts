@@ -1,4 +1,6 @@
 import { CoreNetwork } from '@core/services/network';
+import { CoreRefusedWork } from '@core/services/refused-work';
+import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../../testing/unit/account';
 import { ADDON_MOD_SURVEY_OFFLINE_SITE_SCHEMA } from './database/survey';
@@ -32,6 +34,13 @@ describe('the answers to a survey', () => {
                 surveys: [{ id: SURVEY, coursemodule: 50, surveydone: isDone }],
                 warnings: [],
             }),
+            mod_survey_get_questions: () => ({
+                questions: [
+                    { id: 10, parent: 0, text: 'Here…', multi: '11', options: 'never,seldom,often', type: 1 },
+                    { id: 11, parent: 10, text: 'I learn.', multi: '', options: '', type: 1 },
+                ],
+                warnings: [],
+            }),
             mod_survey_submit_answers: (body: Record<string, string>) => {
                 isDone = isOpen && body['answers[0][key]'] === 'q11' && body['answers[0][value]'] === '3';
 
@@ -58,13 +67,16 @@ describe('the answers to a survey', () => {
         expect((await AddonModSurvey.getSurvey(COURSE, 50)).surveydone).toBe(true);
     });
 
-    test('go when the site says no, and the user is told', async () => {
+    test('stay for the form when the site says no, with the words for people', async () => {
         await answerOffline();
         isOpen = false;
 
-        const { warnings } = await AddonModSurveySync.syncSurvey(SURVEY);
-        expect(warnings).toEqual([expect.stringContaining('Your week')]);
+        await AddonModSurveySync.syncSurvey(SURVEY);
         expect(await AddonModSurveyOffline.hasAnswers(SURVEY)).toBe(false);
+        expect(await AddonModSurveyOffline.getRefusedAnswers(SURVEY)).toEqual({ q11: '3' });
+        expect(await CoreRefusedWork.getAll(CoreSites.getCurrentSiteId())).toMatchObject([
+            { name: 'Your week', reason: 'Error submitting answers.', text: '<p>I learn.<br>often</p>' },
+        ]);
 
         await expect(AddonModSurvey.submitAnswers(SURVEY, 'Your week', COURSE, ANSWERS)).rejects.toThrow(
             'Error submitting answers.',

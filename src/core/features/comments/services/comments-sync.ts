@@ -19,8 +19,11 @@ import type { CommentItem, CommentsSyncedEventData } from './types';
 
 export const NEW_COMMENTS: Outbox<OfflineCommentRow> = {
     table: COMMENTS_TABLE,
-    // Should the site refuse it, the user finds the text in the warning.
-    getItem: row => ({ ...getItem(row), name: CoreTextUtils.escapeHTML(row.content) }),
+    getItem: row => ({
+        ...getItem(row),
+        text: CoreTextUtils.escapeHTML(row.content),
+        page: getPage(row),
+    }),
     send: (row, siteId) => CoreComments.addCommentOnline(row.content, row, siteId),
 
     async isOnSite(row, siteId) {
@@ -40,6 +43,7 @@ export const NEW_COMMENTS: Outbox<OfflineCommentRow> = {
 
 export const DELETED_COMMENTS: Outbox<DeletedOfflineCommentRow> = {
     table: COMMENTS_DELETED_TABLE,
+    isTrivial: true,
     getItem: row => ({ ...getItem(row), name: Translate.instant('core.delete') }),
 
     async send(row, siteId) {
@@ -88,4 +92,8 @@ function getItem(row: CommentItem): OutboxItem {
     };
 
     return { syncId: CoreCommentsSync.getSyncId(row), event };
+}
+
+function getPage({ contextlevel, instanceid, component, itemid, area }: CommentItem): string {
+    return `comments/${contextlevel}/${instanceid}/${component}/${itemid}?area=${encodeURIComponent(area)}`;
 }

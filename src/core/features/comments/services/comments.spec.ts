@@ -1,4 +1,5 @@
 import { CoreNetwork } from '@core/services/network';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -143,13 +144,13 @@ describe('Comments', () => {
         expect(await CoreCommentsOffline.getComment(ENTRY)).toBeUndefined();
     });
 
-    test('A refused one is told, with its text when that happens later', async () => {
-        await expect(write('How stupid')).rejects.toThrow('Be kind');
-        expect(await CoreCommentsOffline.getComment(ENTRY)).toBeUndefined();
+    test('A refused one stays, with the reason', async () => {
+        await expect(write('stupid <thing>')).rejects.toThrow('Be kind');
 
-        await writeOffline('stupid <thing>');
-        const { warnings } = await CoreCommentsSync.syncComments(ENTRY);
-        expect(warnings).toEqual([expect.stringMatching(/stupid &lt;thing&gt;.*Be kind/)]);
+        expect(await CoreCommentsOffline.getComment(ENTRY)).toMatchObject({ content: 'stupid <thing>' });
+        expect(await CoreRefusedWork.getAll(CoreSites.getCurrentSiteId())).toMatchObject([
+            { text: 'stupid &lt;thing&gt;', reason: 'Be kind' },
+        ]);
     });
 
     test('Deleting what somebody else has deleted already is no failure', async () => {

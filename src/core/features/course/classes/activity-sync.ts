@@ -1,7 +1,9 @@
 import type { OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
+import { CorePath } from '@core/singletons/path';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourse } from '../services/course';
 import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
@@ -79,6 +81,21 @@ export class CoreCourseActivitySyncBaseProvider<
         await prefetchHandler.download(module, courseId);
 
         return true;
+    }
+
+    /** Below the page of the activity, which is asked for at the site: a deleted one has none. */
+    protected override async getPage({ instanceId, page }: OutboxItem, siteId: string): Promise<string | undefined> {
+        if (!instanceId) {
+            return undefined;
+        }
+
+        const modName = this.componentTranslatableString;
+        const { id, course } = await CoreCourse.getModuleBasicInfoByInstance(instanceId, modName, {
+            readingStrategy: ReadingStrategy.PREFER_NETWORK,
+            siteId,
+        });
+
+        return CorePath.concatenatePaths(`mod_${modName}/${course}/${id}`, page ?? '');
     }
 
     /** What was sent may have completed the activity. Pages of its course read that anew, at once when they are open. */

@@ -34,6 +34,9 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
     /** The type's name in the user's language. */
     moduleName = '';
 
+    /** For the notice about what the site has refused. */
+    protected work?: WorkOfScreen<Result>;
+
     /** Scrolls what is shown. */
     protected content = inject(IonContent, { optional: true });
 
@@ -54,7 +57,8 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
         this.hasOffline = false;
         this.moduleName = CoreCourse.translateModuleName(this.pluginName || this.moduleName);
 
-        const syncEventName = this.syncEventName ?? this.getWork()?.service.syncedEvent;
+        this.work = this.getWork();
+        const syncEventName = this.syncEventName ?? this.work?.service.syncedEvent;
         if (syncEventName) {
             this.syncObserver = CoreEvents.on(
                 syncEventName,

@@ -20,6 +20,7 @@ const getSyncId = (component: string, componentId: number): string => `${compone
 /** Nobody has to hear that a report was refused. */
 const REPORTS: Outbox<ActivityLogRecord> = {
     table: ACTIVITY_LOG_TABLE,
+    isTrivial: true,
     getItem: ({ component, componentid }) => ({ syncId: getSyncId(component, componentid) }),
     send: async (report, siteId) => {
         const { [HAS_SECRETS]: hasSecrets, ...data } = CoreTextUtils.parseJSON<LogData>(report.data || '{}', {});

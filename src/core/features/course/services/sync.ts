@@ -18,6 +18,7 @@ declare module '@core/singletons/events' {
 /** What the user has ticked off. */
 export const TICKS: Outbox<OfflineManualCompletion> = {
     table: MANUAL_COMPLETION_TABLE,
+    isTrivial: true,
     getItem: ({ courseid: courseId, coursename }) => ({
         syncId: courseId,
         courseId,

@@ -28,6 +28,7 @@ export interface ItemSetSyncResult {
 
 export const RATINGS: Outbox<OfflineRatingRow, RatingSyncResult> = {
     table: RATINGS_TABLE,
+    isTrivial: true,
 
     getItem(row) {
         const itemSet = getItemSet(row);

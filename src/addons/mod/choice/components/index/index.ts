@@ -154,16 +154,17 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     protected override async fetchContent(): Promise<ShowContent> {
         const { id: cmId, instance = 0 } = this.module;
         // All at once: on a slow connection each answer takes its time.
-        const [choice, options, waiting] = await Promise.all([
+        const [choice, options, waiting, refused] = await Promise.all([
             AddonModChoice.getChoice(this.courseId, cmId),
             AddonModChoice.getOptions(instance, { cmId }),
             ignoreErrors(AddonModChoiceOffline.getResponse(instance)),
+            ignoreErrors(AddonModChoiceOffline.getRefusedOptions(instance), []),
         ]);
 
         return () => {
             this.hasAnsweredOnline = options.some(({ checked }) => checked);
             this.showChoice(choice);
-            this.showOptions(choice, waiting ? mergeOfflineAnswer(options, waiting) : options);
+            this.showOptions(choice, waiting ? mergeOfflineAnswer(options, waiting) : options, refused);
             this.dataRetrieved.emit(choice);
         };
     }
@@ -190,8 +191,8 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         this.choiceClosed = !!timeclose && timeclose <= now;
     }
 
-    /** What the user has chosen since the last time and not saved yet stays chosen. */
-    private showOptions(choice: ChoiceRecord, options: ChoiceOptionRecord[]): void {
+    /** What the user has chosen since the last time and not saved yet stays chosen. So does what the site has refused. */
+    private showOptions(choice: ChoiceRecord, options: ChoiceOptionRecord[], refused: number[]): void {
         const { answer } = this;
         const isUnsaved = String(answer) !== String(this.readAnswer);
         const chosen = options.filter(({ checked }) => checked).map(({ id }) => id);
@@ -203,8 +204,8 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         this.publishInfo = getPublishInfo(choice);
         this.showAnswer(chosen);
         this.readAnswer = this.answer;
-        if (isUnsaved && this.canEdit) {
-            this.showAnswer(answer);
+        if (this.canEdit && (isUnsaved || refused.length)) {
+            this.showAnswer(isUnsaved ? answer : refused);
         }
     }
 

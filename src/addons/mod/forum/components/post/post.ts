@@ -2,6 +2,7 @@ import { booleanAttribute, Component, Input } from '@angular/core';
 import { CoreFileComponent } from '@core/components/file/file';
 import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreRatingAggregateComponent } from '@core/features/rating/components/aggregate/aggregate';
@@ -15,8 +16,10 @@ import type { FileItem } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { ignoreErrors } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
+import { isOfflineReply } from '../../classes/offline-replies';
 import { FORUM_COMPONENT } from '../../component';
 import { AddonModForum } from '../../services/forum';
+import { AddonModForumSync } from '../../services/forum-sync';
 import type { ForumPostRecord, ForumRecord } from '../../services/types';
 
 /** A post of a discussion, with what belongs to it. Buttons go inside. */
@@ -31,6 +34,7 @@ import type { ForumPostRecord, ForumRecord } from '../../services/types';
         CoreRatingAggregateComponent,
         CoreRatingRateComponent,
         CoreTagListComponent,
+        CoreUnsentWorkComponent,
         CoreUserAvatarComponent,
         LIST_PARTS,
     ],
@@ -57,10 +61,20 @@ export class AddonModForumPostComponent {
     @Input({ transform: booleanAttribute }) highlight = false;
 
     protected readonly component = FORUM_COMPONENT;
+    protected readonly sync = AddonModForumSync.instance;
     protected readonly hasTags = CoreTag.areTagsAvailableInSite();
 
     protected isLocal(file: FileItem): file is FileEntry {
         return valueIsFileEntry(file);
+    }
+
+    /** As it waits to be sent, or was refused. */
+    protected get waiting(): object | undefined {
+        return isOfflineReply(this.post) ? this.post.row : undefined;
+    }
+
+    protected get syncId(): string {
+        return AddonModForumSync.getDiscussionSyncId(this.post.discussionid);
     }
 
     protected get hasOwnSubject(): boolean {

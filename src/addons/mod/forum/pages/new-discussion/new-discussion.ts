@@ -5,6 +5,7 @@ import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-manage
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
@@ -44,6 +45,7 @@ interface OfferedGroup {
         CoreEmptyBoxComponent,
         CoreLoadingComponent,
         CoreSwipeNavigationDirective,
+        CoreUnsentWorkComponent,
         FORM_PARTS,
         FormsModule,
         PAGE_PARTS,
@@ -61,6 +63,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     protected canPin = false;
     protected canAttach = true;
 
+    protected readonly sync = AddonModForumSync.instance;
     protected draft = getEmptyDraft();
 
     /** Nothing where there are no groups. */
@@ -82,6 +85,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     private siteId = '';
     private isLeaving = false;
     private isSending = false;
+    private timeSent?: number;
 
     /** Whether the stored discussion stays on the device for now. */
     private isHeld = false;
@@ -242,7 +246,8 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     private async deliver(): Promise<boolean> {
         const { draft, isForAllGroups, groupId } = this;
         const forum = this.forum!;
-        const timecreated = this.stored?.timecreated ?? Date.now();
+        // What the site refuses stays on the device: the next try takes its place.
+        const timecreated = this.stored?.timecreated ?? (this.timeSent ??= Date.now());
         const groupIds = isForAllGroups ? this.realGroups.map(({ id }) => id) : [groupId ?? FORUM_ALL_PARTICIPANTS];
         const { ids, isWaiting, isRefusedSomewhere } = await AddonModForum.addNewDiscussion(
             {
@@ -262,6 +267,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             this.siteId,
         );
 
+        this.timeSent = undefined;
         this.result = {
             discussionIds: ids,
             discTimecreated: isWaiting ? timecreated : undefined,
@@ -382,7 +388,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         }
     }
 
-    private get syncId(): string {
+    protected get syncId(): string {
         return AddonModForumSync.getForumSyncId(this.forum?.id ?? 0);
     }
 

@@ -93,6 +93,7 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
     protected override async fetchContent(): Promise<ShowContent> {
         const survey = await AddonModSurvey.getSurvey(this.courseId, this.module.id);
         const needsAnswers = !survey.surveydone && !(await AddonModSurveyOffline.hasAnswers(survey.id));
+        const refused = await AddonModSurveyOffline.getRefusedAnswers(survey.id);
         const questions = needsAnswers
             ? AddonModSurveyHelper.formatQuestions(
                   await AddonModSurvey.getQuestions(survey.id, { cmId: this.module.id }),
@@ -112,7 +113,7 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
                 questions.flatMap(question => {
                     const { name } = question;
 
-                    return name ? [[name, this.answers[name] ?? getDefaultAnswer(question)]] : [];
+                    return name ? [[name, this.answers[name] ?? refused[name] ?? getDefaultAnswer(question)]] : [];
                 }),
             );
             this.dataRetrieved.emit(survey);

@@ -1,5 +1,7 @@
 import { booleanAttribute, Component, Input, type OnChanges, type SimpleChanges } from '@angular/core';
+import type { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { CoreModIconComponent } from '@core/features/course/components/mod-icon/mod-icon';
 import { CoreCollapsibleItemDirective } from '@core/directives/collapsible-item';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -24,6 +26,7 @@ import { CoreCourseModuleCompletionComponent } from '../module-completion/module
         CoreFormatTextDirective,
         CoreModIconComponent,
         CoreRemindersDateComponent,
+        CoreUnsentWorkComponent,
         LIST_PARTS,
     ],
     templateUrl: './module-info.html',
@@ -44,6 +47,9 @@ export class CoreCourseModuleInfoComponent implements OnChanges {
 
     /** The user has done something here that has not reached the site. */
     @Input({ transform: booleanAttribute }) hasDataToSync = false;
+
+    /** What the user does here: it is said when the site has refused some of it. */
+    @Input() work?: { service: Pick<CoreOutboxSyncProvider, 'component'>; syncId: string | number };
 
     protected typeName = '';
     protected icon = '';

@@ -4,7 +4,9 @@ import type { Subscription } from 'rxjs';
 import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent, CoreSplitViewMode } from '@core/components/split-view/split-view';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreSettingsHandlersSource } from '../../classes/settings-handlers-source';
 import { CoreSettingsSyncAccountComponent } from '../../components/sync-account/sync-account';
 import { CoreSettingsDelegate, type SettingsHandlerData } from '../../services/settings-delegate';
@@ -24,17 +26,30 @@ export class CoreSitePreferencesPage implements AfterViewInit, OnDestroy {
     );
     protected readonly menuOnly = CoreSplitViewMode.MENU_ONLY;
     protected readonly siteId = CoreSites.getCurrentSiteId();
+    protected refusedCount = 0;
     private changes?: Subscription;
+    private refusals?: ListenerHandle;
 
     async ngAfterViewInit(): Promise<void> {
         // Plug-ins of the site add theirs late.
         this.changes = CoreSettingsDelegate.getHandlersObservable().subscribe(() => void this.entries.reload());
+        this.refusals = CoreEvents.on('refused_work_changed', () => void this.countRefused(), this.siteId);
+        void this.countRefused();
         await this.entries.load();
         await this.entries.start(this.splitView);
     }
 
     ngOnDestroy(): void {
         this.changes?.unsubscribe();
+        this.refusals?.off();
         this.entries.destroy();
+    }
+
+    protected showRefused(): Promise<void> {
+        return CoreRefusedWork.open({}, this.siteId);
+    }
+
+    private async countRefused(): Promise<void> {
+        this.refusedCount = (await CoreRefusedWork.getAll(this.siteId)).length;
     }
 }

@@ -1,0 +1,70 @@
+import { Component, EventEmitter, Input, type OnInit, Output } from '@angular/core';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
+import { BASIC_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import type { FileEntry } from '@core/native/file-system';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreOutboxJob } from '@core/services/outbox-job';
+import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreLocalFileComponent } from '../local-file/local-file';
+
+/** Says why the site has refused something, and what the user can do with it. */
+@Component({
+    selector: 'core-refused-work',
+    imports: [BASIC_PARTS, CoreFormatTextDirective, CoreLocalFileComponent, CoreNoticeComponent],
+    templateUrl: './refused-work.html',
+    styleUrl: './refused-work.scss',
+})
+export class CoreRefusedWorkComponent implements OnInit {
+    @Input({ required: true }) work!: RefusedWork;
+
+    /** Beside the work itself the reason is enough. Above its form stands what it is, and elsewhere all of it. */
+    @Input() show: 'reason' | 'text' | 'all' = 'text';
+
+    /** It was sent, or deleted. */
+    @Output() readonly settled = new EventEmitter<void>();
+
+    protected files: FileEntry[] = [];
+    private readonly siteId = CoreSites.getCurrentSiteId();
+
+    async ngOnInit(): Promise<void> {
+        if (this.show === 'all') {
+            this.files = await CoreRefusedWork.getFiles(this.work, this.siteId);
+        }
+    }
+
+    /** Whether its form is on another page. */
+    protected get isElsewhere(): boolean {
+        const { page } = this.work;
+
+        return !!page && !CoreNavigator.getCurrentPath().endsWith(page.split('?')[0]);
+    }
+
+    protected async open(): Promise<void> {
+        await CoreRefusedWork.open(this.work, this.siteId);
+    }
+
+    protected async sendAgain(): Promise<void> {
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+        try {
+            void CoreDomUtils.showSaved(await CoreOutboxJob.sendAgain(this.work, this.siteId));
+        } finally {
+            await modal.dismiss();
+            this.settled.emit();
+        }
+    }
+
+    protected async copy(): Promise<void> {
+        await CoreUtils.copyToClipboard(CoreTextUtils.cleanTags(this.work.text).replace(/<br>/g, '\n'));
+    }
+
+    protected async discard(): Promise<void> {
+        await CoreDomUtils.showDeleteConfirm();
+        await CoreOutboxJob.discard(this.work, this.siteId);
+        this.settled.emit();
+    }
+}

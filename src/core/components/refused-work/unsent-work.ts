@@ -1,0 +1,63 @@
+import { Component, Input, type OnChanges, type OnDestroy, type OnInit } from '@angular/core';
+import type { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
+import { isSameRow } from '@core/classes/outbox/rows';
+import { BASIC_PARTS } from '@core/components/parts';
+import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
+import { CoreSites } from '@core/services/sites';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreRefusedWorkComponent } from './refused-work';
+
+/**
+ * Stands beside work that isn't on the site. In a form it says what the site has refused there, and in a list, with the row,
+ * what has become of that one:
+ *
+ *     <core-unsent-work [service]="sync" [syncId]="syncId" />
+ *     <core-unsent-work [service]="sync" [syncId]="syncId" [row]="reply" />
+ */
+@Component({
+    selector: 'core-unsent-work',
+    imports: [BASIC_PARTS, CoreRefusedWorkComponent],
+    template: `
+        @for (work of refused; track work.row) {
+            <core-refused-work [work]="work" [show]="row ? 'reason' : 'text'" (settled)="load()" />
+        } @empty {
+            @if (row) {
+                <ion-icon name="fas-clock" aria-hidden="true" />
+                {{ 'core.notsentyet' | translate }}
+            }
+        }
+    `,
+})
+export class CoreUnsentWorkComponent implements OnChanges, OnDestroy, OnInit {
+    @Input({ required: true }) service!: Pick<CoreOutboxSyncProvider, 'component'>;
+    @Input({ required: true }) syncId!: string | number;
+    @Input() row?: object;
+
+    protected refused: RefusedWork[] = [];
+    private changes?: ListenerHandle;
+    private readonly siteId = CoreSites.getCurrentSiteId();
+
+    ngOnInit(): void {
+        this.changes = CoreEvents.on('refused_work_changed', () => void this.load(), this.siteId);
+    }
+
+    ngOnChanges(): void {
+        void this.load();
+    }
+
+    ngOnDestroy(): void {
+        this.changes?.off();
+    }
+
+    protected async load(): Promise<void> {
+        const { service, syncId, row } = this;
+        const refused = await CoreRefusedWork.getAll(this.siteId, {
+            component: service.component,
+            syncid: String(syncId),
+        });
+
+        if (syncId === this.syncId && row === this.row) {
+            this.refused = row ? refused.filter(work => isSameRow(JSON.parse(work.row) as object, row)) : refused;
+        }
+    }
+}

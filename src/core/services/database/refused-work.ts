@@ -1,0 +1,61 @@
+import type { SiteSchema } from '@core/services/sites/schemas';
+
+export const REFUSED_WORK_TABLE = 'refused_work';
+
+/** Work that the site has refused. The row itself stays in its own table, where its form finds it. */
+export interface RefusedWork {
+    /** The table that the row waited in. */
+    source: string;
+
+    /** The whole row in JSON. Once it was changed there, this record means nothing any more. */
+    row: string;
+
+    /** The service that sends it, and the item that it belongs to there. */
+    component: string;
+    syncid: string;
+
+    /** What it belongs to, as the user knows it. */
+    name: string;
+
+    /** The site's word. HTML, like the two others. */
+    reason: string;
+
+    /** What the user has written, to be read and copied. */
+    text: string;
+
+    /** Path of the page with its form. Nothing when that is gone. */
+    page: string | null;
+
+    /** Where its files are, below the folder of what waits. */
+    folder: string | null;
+
+    /** When it was refused, in milliseconds. */
+    time: number;
+
+    /** Whether the user has heard of it. */
+    istold: number;
+}
+
+export const REFUSED_WORK_SITE_SCHEMA: SiteSchema = {
+    name: 'CoreRefusedWork',
+    version: 1,
+    tables: [
+        {
+            name: REFUSED_WORK_TABLE,
+            columns: [
+                { name: 'source', type: 'TEXT', notNull: true },
+                { name: 'row', type: 'TEXT', notNull: true },
+                { name: 'component', type: 'TEXT' },
+                { name: 'syncid', type: 'TEXT' },
+                { name: 'name', type: 'TEXT' },
+                { name: 'reason', type: 'TEXT' },
+                { name: 'text', type: 'TEXT' },
+                { name: 'page', type: 'TEXT' },
+                { name: 'folder', type: 'TEXT' },
+                { name: 'time', type: 'INTEGER' },
+                { name: 'istold', type: 'INTEGER' },
+            ],
+            primaryKeys: ['source', 'row'],
+        },
+    ],
+};

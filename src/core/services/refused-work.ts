@@ -1,0 +1,131 @@
+import { Injectable } from '@angular/core';
+import { isSameRow } from '@core/classes/outbox/rows';
+import type { FileEntry } from '@core/native/file-system';
+import { CoreFile } from '@core/services/file';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreEvents } from '@core/singletons/events';
+import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { REFUSED_WORK_TABLE, type RefusedWork } from './database/refused-work';
+
+export type { RefusedWork };
+
+declare module '@core/singletons/events' {
+    interface CoreEventsData {
+        /** Work was refused, is sent again, or was deleted. */
+        refused_work_changed: { siteId: string };
+    }
+}
+
+/** The page with all refused work of an account, as a site path. */
+export const REFUSED_WORK_PAGE = 'refused-work';
+
+/** Work that the site has refused: the device keeps it until the user changes it, sends it again or deletes it. */
+@Injectable({ providedIn: 'root' })
+export class CoreRefusedWorkProvider {
+    private isTelling = false;
+
+    /** The newest first. @param of The service and the item; all of the account without them. */
+    async getAll(siteId: string, of: Partial<Pick<RefusedWork, 'component' | 'syncid'>> = {}): Promise<RefusedWork[]> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const all = await db.getRecords<RefusedWork>(REFUSED_WORK_TABLE, of, 'time DESC');
+        const isThere = await Promise.all(
+            all.map(({ source, row }) => ignoreErrors(db.countRecords(source, JSON.parse(row) as object), 1)),
+        );
+
+        // The others were changed or deleted in their forms.
+        return all.filter((_, index) => isThere[index]);
+    }
+
+    /** Lets a row be sent again. */
+    async allow(table: string, row: object, siteId: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const all = await db.getRecords<RefusedWork>(REFUSED_WORK_TABLE, { source: table });
+        const work = all.find(refused => isSameRow(row, JSON.parse(refused.row) as object));
+
+        if (work) {
+            await db.deleteRecords(REFUSED_WORK_TABLE, { source: table, row: work.row });
+            CoreEvents.trigger('refused_work_changed', {}, siteId);
+        }
+    }
+
+    /** Deletes what is left of work whose own table or service isn't there any more. */
+    async forget({ source, row, folder }: RefusedWork, siteId: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        await db.deleteRecords(REFUSED_WORK_TABLE, { source, row });
+        if (folder) {
+            await ignoreErrors(CoreFile.removeDir(`${CoreFile.getUnsentFolder(siteId)}/${folder}`));
+        }
+        CoreEvents.trigger('refused_work_changed', {}, siteId);
+    }
+
+    async getFiles({ folder }: RefusedWork, siteId: string): Promise<FileEntry[]> {
+        return folder ? ignoreErrors(readFolder(`${CoreFile.getUnsentFolder(siteId)}/${folder}`), []) : [];
+    }
+
+    /** Tells the user of the account in use what was refused since the last time, and leads there. */
+    async tell(siteId: string): Promise<void> {
+        if (this.isTelling || !siteId || siteId !== CoreSites.getCurrentSiteId()) {
+            return;
+        }
+
+        this.isTelling = true;
+        try {
+            const news = (await this.getAll(siteId)).filter(({ istold }) => !istold);
+            if (news.length) {
+                await showNews(news, siteId);
+                // Only when it is on the screen: the app may be closed at any moment.
+                const db = await CoreSites.getSiteDb(siteId);
+                await allPromises(
+                    news.map(({ source, row }) => db.updateRecords(REFUSED_WORK_TABLE, { istold: 1 }, { source, row })),
+                );
+            }
+        } finally {
+            this.isTelling = false;
+        }
+    }
+
+    /** Opens the page where the user finds it again, and without one the page with all refused work. */
+    async open({ page }: Partial<RefusedWork>, siteId: string): Promise<void> {
+        const [path, query] = (page || REFUSED_WORK_PAGE).split('?');
+
+        await CoreNavigator.navigateToSitePath(path, {
+            siteId,
+            params: Object.fromEntries(new URLSearchParams(query)),
+        });
+    }
+}
+
+export const CoreRefusedWork = makeSingleton(CoreRefusedWorkProvider);
+
+async function readFolder(path: string): Promise<FileEntry[]> {
+    const entries = await CoreFile.getDirectoryContents(path);
+    const files = await Promise.all(
+        entries.map(async entry => (entry.isFile ? [entry] : readFolder(`${path}/${entry.name}`))),
+    );
+
+    return files.flat();
+}
+
+async function showNews(news: RefusedWork[], siteId: string): Promise<void> {
+    const [work] = news;
+
+    await CoreDomUtils.showAlertWithOptions({
+        header: Translate.instant('core.workrefused'),
+        message:
+            news.length > 1
+                ? Translate.instant('core.worksrefusedinfo', { count: news.length })
+                : Translate.instant('core.workrefusedinfo', { name: work.name, reason: work.reason }),
+        buttons: [
+            { text: Translate.instant('core.close'), role: 'cancel' },
+            {
+                text: Translate.instant('core.show'),
+                handler: () => void CoreRefusedWork.open(news.length > 1 ? {} : work, siteId),
+            },
+        ],
+    });
+}
