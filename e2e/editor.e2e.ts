@@ -40,5 +40,5 @@ test('What people have written is there again when the app was closed in the mid
 
     await expect
         .poll(() => site.rows(posts).all.at(-1)?.message)
-        .toBe('<p>I saw <strong>two</strong>&nbsp;birds:</p><ul><li>a coot</li><li>a heron</li></ul>');
+        .toBe('<p>I saw <strong>two</strong> birds:</p><ul><li>a coot</li><li>a heron</li></ul>');
 });

@@ -1,7 +1,9 @@
 import { CorePlatform } from '@core/services/platform';
+import type { AreaEditor } from './area-editor';
+import { changeTag } from './editable-html';
 
 export interface EditorCommand {
-    /** The browser's name of the command, or the tag of a block. */
+    /** The name of the command, or the tag of a block. */
     name: string;
 
     /** "block" for a kind of paragraph, otherwise the tag of the style that the command switches. */
@@ -11,27 +13,24 @@ export interface EditorCommand {
 /** Tags of the styles that the toolbar shows as active. */
 export const STYLES = ['strong', 'em', 'u', 'strike', 'p', 'h3', 'h4', 'h5', 'ul', 'ol'];
 
-/** What browsers and sites write for the same. */
+/** What the editor and sites write for the same. */
 const SAME_STYLE: Record<string, string> = { b: 'strong', i: 'em', s: 'strike', del: 'strike' };
+const EDITED_TAGS: Record<string, string> = { strong: 'B', em: 'I', u: 'U', strike: 'S' };
 
-/** Changes what is selected in the area. */
-export function runCommand(area: HTMLElement, { name, parameters }: EditorCommand): void {
-    // After a press on a key, the focus is on the toolbar. The selection is still there.
-    area.focus();
+/** Lines that can become a heading. Others, such as items of a list, get one inside. */
+const LINE = /^(p|div|h[1-6]|pre|address)$/;
 
+/** Changes what is selected. */
+export function runCommand(editor: AreaEditor, { name, parameters }: EditorCommand): void {
     if (parameters === 'block') {
-        document.execCommand('formatBlock', false, `<${name}>`);
-
-        return;
+        changeBlocks(editor, name);
+    } else if (parameters === 'ul' || parameters === 'ol') {
+        toggleList(editor, parameters);
+    } else if (parameters) {
+        editor.toggleStyle(EDITED_TAGS[parameters]);
     }
-
-    document.execCommand(name);
-    if (parameters === 'ul' || parameters === 'ol') {
-        releaseLists(area);
-    } else if (!getSelection()?.isCollapsed) {
-        // Without a selection, the browser remembers the style for the next letter only as long as nothing is moved.
-        normalizeStyles(area);
-    }
+    // After a press on a key, the focus is on the toolbar.
+    editor.focus();
 }
 
 /** The styles of the place where the selection ends; none when that is outside the area. */
@@ -50,22 +49,44 @@ export function findActiveStyles(area: HTMLElement): string[] {
     return styles.filter(style => STYLES.includes(style));
 }
 
-/** Gives styles the tags that say what is meant. */
-export function normalizeStyles(area: HTMLElement): void {
-    replaceTags(area, 'b', 'strong');
-    replaceTags(area, 'i', 'em');
+function toggleList(editor: AreaEditor, tag: 'ul' | 'ol'): void {
+    const { startContainer } = editor.getSelection();
+    const element = startContainer instanceof Element ? startContainer : startContainer.parentElement;
+    const list = element?.closest('ul, ol');
+
+    if (list?.localName === tag && editor.getRoot().contains(list)) {
+        editor.removeList();
+    } else if (tag === 'ul') {
+        editor.makeUnorderedList();
+    } else {
+        editor.makeOrderedList();
+    }
 }
 
-/** The content and the attributes stay, and so does the selection. */
-function replaceTags(area: HTMLElement, originTag: string, destinationTag: string): void {
-    changeElements(area, originTag, element => {
-        const replacement = document.createElement(destinationTag);
-        [...element.attributes].forEach(attribute =>
-            replacement.setAttributeNode(element.removeAttributeNode(attribute)),
-        );
-        replacement.append(...element.childNodes);
-        element.replaceWith(replacement);
-    });
+function changeBlocks(editor: AreaEditor, tag: string): void {
+    editor.saveUndoState();
+    const { startContainer, startOffset, endContainer, endOffset } = editor.getSelection();
+    const blocks: HTMLElement[] = [];
+    editor.forEachBlock(block => void blocks.push(block), false);
+
+    // What is selected is dropped when it is moved.
+    const changed = new Map<Node, Node>(blocks.map(block => [block, changeBlock(block, tag)]));
+    const range = document.createRange();
+    range.setStart(changed.get(startContainer) ?? startContainer, startOffset);
+    range.setEnd(changed.get(endContainer) ?? endContainer, endOffset);
+    editor.setSelection(range);
+}
+
+function changeBlock(block: HTMLElement, tag: string): HTMLElement {
+    if (LINE.test(block.localName)) {
+        return changeTag(block, tag);
+    }
+
+    const line = document.createElement(tag);
+    line.append(...block.childNodes);
+    block.append(line);
+
+    return line;
 }
 
 /** The command that the keys of an event stand for. */
@@ -95,25 +116,4 @@ function getShortcutCommands(): Record<string, EditorCommand> {
 
 function getShortcutId({ code, altKey, ctrlKey, metaKey, shiftKey }: Keys): string {
     return [code, altKey && 'alt', ctrlKey && 'ctrl', metaKey && 'meta', shiftKey && 'shift'].filter(Boolean).join('+');
-}
-
-/** Browsers leave a new list inside the paragraph that it was made of, where no list can be once the text is read again. */
-function releaseLists(area: HTMLElement): void {
-    changeElements(area, 'p:has(> ul, > ol)', paragraph => paragraph.replaceWith(...paragraph.childNodes));
-}
-
-/** Moving what is selected drops the selection, though it is still there. */
-function changeElements(area: HTMLElement, selector: string, change: (element: Element) => void): void {
-    const elements = area.querySelectorAll(selector);
-    const selection = getSelection();
-    if (!elements.length || !selection) {
-        return;
-    }
-
-    const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
-    elements.forEach(change);
-
-    if (anchorNode?.isConnected && focusNode?.isConnected) {
-        selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
-    }
 }

@@ -79,11 +79,6 @@ export class EditorDraft {
         void this.store(text);
     }
 
-    /** The editor writes the text in its own way, though nobody has changed it. */
-    normalize(): void {
-        this.lastDraft = this.getText();
-    }
-
     saveSoon(): void {
         clearTimeout(this.pause);
         this.pause = setTimeout(() => void this.save(), PAUSE);

@@ -16,11 +16,17 @@ describe('Texts that are edited', () => {
         '<style>body { display: none }</style><p>x</p><script>window.attacked = 1</script>',
         '<svg><animate onbegin="attacked = 1" dur="1s"></animate></svg>',
         '<input autofocus="" name="title" onfocus="attacked = 1">',
+        'Words <mark class="a">without</mark> <del>a</del> paragraph\n<hr>\n<p></p>\n',
+        '<ul class="">\n  <li>one\n<ul><li>two</li></ul></li>\n <!-- three -->\n</ul>',
+        '<p><span lang="en" class="multilang">Chart</span><span lang="de" class="multilang">Karte</span> \\(x<sup>2</sup>\\)</p>',
+        '<table class="t">\n<caption>c</caption><tbody>\n<tr>\n<th scope="row">a</th>\n<td></td>\n</tr></tbody></table>',
+        '<p><video controls="" autoplay="" src="/a.mp4"><track src="/a.vtt"><b>No films</b></video> <math><mi>x</mi></math></p>',
+        '<a href="/b"><div>Card</div></a><pre>a\n  b</pre><p>ខ្មែរ\u200Bភាសា</p>',
     ])('come back as they were, and do nothing meanwhile: %s', async html => {
         area.replaceChildren(toEditable(html));
         await new Promise(done => setTimeout(done, 20));
 
-        expect(toFormHtml(area)).toBe(html);
+        expect(toFormHtml(area.innerHTML)).toBe(html);
         expect('attacked' in window).toBe(false);
         expect(getComputedStyle(document.body).display).toBe('block');
         expect(area.querySelector('[name], [src^="about"], [onerror], script')).toBeNull();
@@ -30,7 +36,7 @@ describe('Texts that are edited', () => {
         area.innerHTML =
             '<p><b class="a">x</b><i>y</i></p><img src="blob:1" alt="z" data-original-src="https://a/b.png">';
 
-        expect(toFormHtml(area)).toBe(
+        expect(toFormHtml(area.innerHTML)).toBe(
             '<p><strong class="a">x</strong><em>y</em></p><img src="https://a/b.png" alt="z">',
         );
     });

@@ -26,16 +26,13 @@ import { CoreEvents } from '@core/singletons/events';
 import type { CoreCancellablePromise } from '@core/utils/cancellable-promise';
 import { nextTicks } from '@core/utils/timing';
 import { isTrueOrOne } from '@core/utils/values';
-import {
-    type EditorCommand,
-    findActiveStyles,
-    findShortcut,
-    normalizeStyles,
-    runCommand,
-} from '../../classes/commands';
+import type { AreaEditor } from '../../classes/area-editor';
+import { type EditorCommand, findActiveStyles, findShortcut, runCommand } from '../../classes/commands';
 import { EditorDraft } from '../../classes/draft';
-import { hasContent, toEditable, toFormHtml } from '../../classes/editable-html';
+import { hasContent, toFormHtml } from '../../classes/editable-html';
 import { getFreeHeight } from '../../classes/free-height';
+import { cleanPasted } from '../../classes/pasted';
+import { attachPictures } from '../../classes/pasted-pictures';
 import { showSitePictures } from '../../classes/site-pictures';
 import { CoreEditorToolbarComponent } from '../toolbar/toolbar';
 
@@ -107,6 +104,11 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     /** Language key. */
     protected infoMessage?: string;
 
+    /** Nothing until the page has loaded. */
+    protected areaEditor?: AreaEditor;
+
+    /** What the area holds, as the form would send it. */
+    private areaHtml = '';
     private draft?: EditorDraft;
     private messageTimer?: ReturnType<typeof setTimeout>;
     private attached?: CoreCancellablePromise<void>;
@@ -119,16 +121,22 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     private readonly zone = inject(NgZone);
 
     async ngAfterViewInit(): Promise<void> {
-        const isRich = await CoreDomUtils.isRichTextEditorEnabled();
-        await this.waitLoadingsDone();
+        const [isRich, { AreaEditor }] = await Promise.all([
+            CoreDomUtils.isRichTextEditorEnabled(),
+            import('../../classes/area-editor'),
+            this.waitLoadingsDone(),
+        ]);
         if (this.isDestroyed) {
             return;
         }
 
         this.rteEnabled = isRich;
+        // What it listens to would have the whole app look for changes.
+        const editor = this.zone.runOutsideAngular(() => new AreaEditor(this.editor.nativeElement));
+        editor.getRoot().contentEditable = String(!this.control?.disabled);
+        this.areaEditor = editor;
         this.setContent(this.getValue());
-        document.execCommand('DefaultParagraphSeparator', false, 'p');
-        this.setListeners();
+        this.setListeners(editor);
         this.useLabelOfItem();
         void this.maximizeEditorSize();
 
@@ -137,44 +145,29 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
             this.element.id = this.elementId;
         }
         this.startDraft();
-        this.normalize();
         await this.restoreDraft();
     }
 
     ngOnDestroy(): void {
         this.isDestroyed = true;
         this.attached?.cancel();
+        this.readArea();
+        this.areaEditor?.destroy();
         this.releases.forEach(release => release());
         clearTimeout(this.messageTimer);
         this.draft?.destroy();
     }
 
-    /** Hands what the areas hold to the form. */
-    protected onChange(event?: Event): void {
-        const area = this.editor.nativeElement;
-        const textarea = this.textarea.nativeElement;
+    /** Hands what was written as HTML to the form. */
+    protected onChange(): void {
+        const { value } = this.textarea.nativeElement;
 
-        if (this.rteEnabled) {
-            this.isEmpty = !hasContent(area);
-            textarea.value = this.isEmpty ? '' : toFormHtml(area);
-            if (!this.isEmpty) {
-                showSitePictures(area, this.component, this.componentId);
-            } else if (!(event as InputEvent | undefined)?.isComposing) {
-                this.clearArea();
-            }
-        }
-
-        const value = textarea.value.trim() ? textarea.value : null;
-        this.control?.setValue(value, { emitEvent: false });
-        if (event) {
-            this.control?.markAsDirty();
-        }
-        this.contentChanged.emit(value);
-        this.draft?.saveSoon();
+        this.handOver(value.trim() ? value : null);
     }
 
     /** Shows the text as HTML, or as people read it. */
     protected toggleEditor(): void {
+        this.readArea();
         this.setContent(this.textarea.nativeElement.value);
         this.rteEnabled = !this.rteEnabled;
         // At once, because only what is shown can take the focus, and without it the keyboard would close.
@@ -190,8 +183,10 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
                 : [...this.activeStyles, parameters];
         }
 
-        runCommand(this.editor.nativeElement, command);
-        this.onChange(new Event('input'));
+        if (this.areaEditor) {
+            runCommand(this.areaEditor, command);
+            this.readArea();
+        }
     }
 
     protected onKeyDown(event: KeyboardEvent): void {
@@ -205,8 +200,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     protected async scanQR(): Promise<void> {
         const text = await CoreUtils.scanQR();
         if (text) {
-            this.editor.nativeElement.focus();
-            document.execCommand('insertText', false, text);
+            this.areaEditor?.insertPlainText(text, false).focus();
         }
     }
 
@@ -261,59 +255,97 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     }
 
     private setContent(value: string): void {
-        const isEmpty = !value.trim();
-        const content = toEditable(isEmpty ? '<p></p>' : value);
-
-        showSitePictures(content, this.component, this.componentId);
-        this.editor.nativeElement.replaceChildren(content);
-        this.textarea.nativeElement.value = isEmpty ? '' : value;
-        this.isEmpty = isEmpty;
-    }
-
-    /** Removes blanks and empty lines, but no list or heading that is about to be filled. */
-    private clearArea(): void {
-        const area = this.editor.nativeElement;
-        const hasFocus = document.activeElement === area;
-        // Without a line break in it, browsers write beside the paragraph.
-        const empty = hasFocus ? '<p><br></p>' : '<p></p>';
-        if (area.querySelector(':not(p, br)') || area.innerHTML === empty) {
+        this.textarea.nativeElement.value = value.trim() ? value : '';
+        if (!this.areaEditor) {
             return;
         }
 
-        area.innerHTML = empty;
-        if (hasFocus) {
-            getSelection()?.collapse(area.firstChild, 0);
-        }
+        const area = this.areaEditor.setHTML(value).getRoot();
+        this.areaHtml = toFormHtml(area.innerHTML);
+        this.isEmpty = !hasContent(area);
+        this.showPictures();
     }
 
-    private normalize(): void {
+    /** Hands what was written to the form, unless nothing was: also a picture that arrives changes the area. */
+    private readArea(): void {
         const area = this.editor.nativeElement;
-        if (!this.rteEnabled || !area.querySelector('b, i')) {
+        const html = this.areaEditor && this.rteEnabled ? toFormHtml(area.innerHTML) : this.areaHtml;
+        if (html === this.areaHtml) {
             return;
         }
 
-        normalizeStyles(area);
-        this.onChange();
-        this.draft?.normalize();
+        this.areaHtml = html;
+        this.isEmpty = !hasContent(area);
+        this.textarea.nativeElement.value = this.isEmpty ? '' : html;
+        this.showPictures();
+        this.handOver(this.isEmpty ? null : html);
     }
 
-    private setListeners(): void {
-        const area = this.editor.nativeElement;
+    private handOver(value: string | null): void {
+        this.control?.setValue(value, { emitEvent: false });
+        this.control?.markAsDirty();
+        this.contentChanged.emit(value);
+        this.draft?.saveSoon();
+    }
+
+    private showPictures(): void {
+        showSitePictures(
+            this.editor.nativeElement,
+            change => this.areaEditor?.modifyDocument(change),
+            this.component,
+            this.componentId,
+        );
+    }
+
+    /** Takes what was pasted or dropped from elsewhere. */
+    private async insert(data: DataTransfer): Promise<void> {
+        const editor = this.areaEditor!;
+        const html = data.getData('text/html');
+        const text = data.getData('text/plain');
+        const files = [...data.files].filter(({ type }) => type.startsWith('image/'));
+
+        if (files.length && !text) {
+            await attachPictures(this.element, files);
+        } else if (html && !editor.hasFormat('pre')) {
+            const { content, pictures, hasLostPictures } = await cleanPasted(html);
+            editor.insertContent(content);
+            if (pictures.length || hasLostPictures) {
+                await attachPictures(this.element, pictures);
+            }
+        } else if (text) {
+            editor.insertPlainText(text, true);
+        }
+    }
+
+    private setListeners(editor: AreaEditor): void {
+        const area = editor.getRoot();
         const updateToolbarStyles = (): void => {
             const styles = findActiveStyles(area);
             if (styles.join() !== this.activeStyles.join()) {
                 this.zone.run(() => (this.activeStyles = styles));
             }
         };
-        const fillEmptyParagraph = (): void => {
-            if (this.isEmpty) {
-                this.clearArea();
+        const take = (event: Event, data: DataTransfer | null): void => {
+            if (data && area.contains(event.target as Node)) {
+                this.stopBubble(event);
+                void this.zone.run(() => this.insert(data).catch(error => CoreDomUtils.showErrorModal(error)));
             }
         };
         this.zone.runOutsideAngular(() => {
             document.addEventListener('selectionchange', updateToolbarStyles);
-            area.addEventListener('focus', fillEmptyParagraph);
-            area.addEventListener('blur', fillEmptyParagraph);
+            editor.addEventListener('input', () => this.zone.run(() => this.readArea()));
+            // Before the library does, which can't wait until a text is clean.
+            this.element.addEventListener('paste', event => take(event, event.clipboardData), true);
+            this.element.addEventListener(
+                'drop',
+                event => {
+                    if (!editor.isDragging()) {
+                        editor.moveCursorToPoint(event.clientX, event.clientY);
+                        take(event, event.dataTransfer);
+                    }
+                },
+                true,
+            );
         });
 
         const values = this.control?.valueChanges.subscribe(value => this.pageSetValue(value ?? ''));

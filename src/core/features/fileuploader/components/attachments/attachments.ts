@@ -1,4 +1,14 @@
-import { booleanAttribute, Component, EventEmitter, Input, type OnChanges, type OnInit, Output } from '@angular/core';
+import {
+    booleanAttribute,
+    Component,
+    ElementRef,
+    EventEmitter,
+    inject,
+    Input,
+    type OnChanges,
+    type OnInit,
+    Output,
+} from '@angular/core';
 import { CoreFileComponent } from '@core/components/file/file';
 import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
 import { BASIC_PARTS } from '@core/components/parts';
@@ -9,6 +19,7 @@ import { CoreFileSession } from '@core/services/file-session';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { ignoreErrors } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
 import { CoreFileUploader, type FiletypeList } from '../../services/fileuploader';
@@ -71,6 +82,10 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
     private folder = CoreFileProvider.TMPFOLDER;
     private restored?: Promise<void>;
 
+    constructor() {
+        CoreDirectivesRegistry.register(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement, this);
+    }
+
     ngOnInit(): void {
         this.keepSession();
         if (this.draftId) {
@@ -90,20 +105,24 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
         return valueIsFileEntry(file);
     }
 
-    protected canAdd(): boolean {
+    canAdd(): boolean {
         return !this.disabled && (this.maxFiles < 0 || this.files.length < this.maxFiles);
     }
 
-    protected async add(): Promise<void> {
-        const file = await CoreFileUploaderHelper.selectFile(
-            this.sizeLimit,
-            undefined,
-            this.types?.mimetypes,
-            this.allowOffline,
-        );
+    /** Adds a file that the page was given, such as a picture that was pasted. Rejects when the form takes no such file. */
+    async addChosen(chosen: File): Promise<void> {
+        const { allowOffline, sizeLimit, types } = this;
+        const copy = CoreFileUploaderHelper.uploadChosenFile(chosen, sizeLimit, false, allowOffline, types?.mimetypes);
 
-        await this.restored;
-        this.update([...this.files, await this.keep(file)]);
+        await this.addCopy((await copy) as FileEntry);
+    }
+
+    protected async add(): Promise<void> {
+        const { allowOffline, sizeLimit, types } = this;
+
+        await this.addCopy(
+            await CoreFileUploaderHelper.selectFile(sizeLimit, undefined, types?.mimetypes, allowOffline),
+        );
     }
 
     protected async removeOnline(file: FileItem): Promise<void> {
@@ -119,6 +138,11 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
         this.update(this.files.filter(other => other !== file));
         // What an unsent item has stored stays until the form is saved.
         CoreFileUploader.clearTmpFiles([file]);
+    }
+
+    private async addCopy(file: FileEntry): Promise<void> {
+        await this.restored;
+        this.update([...this.files, await this.keep(file)]);
     }
 
     private update(files: FileItem[]): void {

@@ -1,0 +1,113 @@
+import { cleanHtml } from '@core/utils/clean-html';
+
+/** What says something. All other attributes are the looks of the place where a text comes from. */
+const MEANING = /^(href|src|alt|title|dir|colspan|rowspan|start|reversed|controls|data-original-src)$/;
+
+/** The styles by which editors write bold, italic and underlined words. */
+const STYLES = ['font-weight', 'font-style', 'text-decoration'];
+const NO_STYLE = /^(normal|400|none)$/;
+
+/** The library writes it before what is copied out of an editor. */
+const OWN = '<!-- squire -->';
+
+export interface Pasted {
+    content: DocumentFragment;
+
+    /** Pictures that no address leads to. */
+    pictures: File[];
+
+    /** Whether there were pictures that only the program can read where they come from. */
+    hasLostPictures: boolean;
+}
+
+/** What comes from word processors and pages keeps its words, lists, tables, links and styles, but no fonts and colours. */
+export async function cleanPasted(html: string): Promise<Pasted> {
+    const content = await cleanHtml(html);
+
+    if (!html.includes(OWN)) {
+        readLists(content);
+        content.querySelectorAll('style, script').forEach(element => element.remove());
+        content.querySelectorAll('*').forEach(clearLooks);
+    }
+
+    return { content, ...(await takePictures(content)) };
+}
+
+function clearLooks(element: Element): void {
+    const { style } = element as HTMLElement;
+    const styles = STYLES.map(name => [name, style.getPropertyValue(name)]).filter(([, value]) => value);
+    // Some editors write a whole text as bold, and then that it isn't.
+    const isUndone = /^(b|strong|i|em)$/.test(element.localName) && styles.some(([, value]) => NO_STYLE.test(value));
+
+    for (const { name } of [...element.attributes]) {
+        if (!MEANING.test(name)) {
+            element.removeAttribute(name);
+        }
+    }
+    if (isUndone || element.matches('font, div:has(> p, > div, > ul, > ol, > table)')) {
+        element.replaceWith(...element.childNodes);
+    } else if (element.localName === 'span') {
+        const said = styles.filter(([, value]) => !NO_STYLE.test(value));
+        said.forEach(([name, value]) => style.setProperty(name, value));
+        if (!said.length) {
+            element.replaceWith(...element.childNodes);
+        }
+    }
+}
+
+/** A well-known word processor writes lists as paragraphs that begin with their bullet or number. */
+function readLists(content: DocumentFragment): void {
+    for (const paragraph of content.querySelectorAll('p[style*="mso-list"]')) {
+        const marker = [...paragraph.querySelectorAll('[style*="mso-list"]')].find(({ attributes }) =>
+            /mso-list:\s*ignore/i.test(attributes.getNamedItem('style')!.value),
+        );
+        const tag = /^\W*[\da-z]{1,4}[.)]/i.test(marker?.textContent ?? '') ? 'ol' : 'ul';
+        marker?.remove();
+
+        const item = document.createElement('li');
+        item.append(...paragraph.childNodes);
+        const previous = paragraph.previousElementSibling;
+        if (previous?.localName === tag) {
+            previous.append(item);
+            paragraph.remove();
+        } else {
+            const list = document.createElement(tag);
+            list.append(item);
+            paragraph.replaceWith(list);
+        }
+    }
+}
+
+/** A picture that is written as text would make the text megabytes long. */
+async function takePictures(content: DocumentFragment): Promise<Omit<Pasted, 'content'>> {
+    const pictures: File[] = [];
+    let hasLostPictures = false;
+
+    for (const picture of content.querySelectorAll('img')) {
+        const source = picture.getAttribute('src') ?? '';
+        if (/^https?:/i.test(source)) {
+            continue;
+        }
+
+        const file = readDataUrl(source);
+        if (file) {
+            pictures.push(file);
+        } else {
+            hasLostPictures = true;
+        }
+        picture.remove();
+    }
+
+    return { pictures, hasLostPictures };
+}
+
+function readDataUrl(url: string): File | undefined {
+    const [, type, extension, data] = /^data:(image\/(\w+))[^,]*;base64,(.+)$/is.exec(url) ?? [];
+    if (!data) {
+        return undefined;
+    }
+
+    const bytes = Uint8Array.from(atob(data), letter => letter.charCodeAt(0));
+
+    return new File([bytes], `picture.${extension}`, { type });
+}
