@@ -1,3 +1,4 @@
+import { CoreHttpError } from '@core/classes/errors/httperror';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreConstants } from '@core/constants';
 import { CoreNetwork } from '@core/services/network';
@@ -17,6 +18,9 @@ import { getCacheId } from './cache';
 import type { CoreSite } from './site';
 import type { WSPreSets } from './types';
 
+/** The status of a page that ended with an error. Others mean that the whole site has none to give. */
+const CRASHED = 500;
+
 /** A call that waits to be sent together with others. */
 interface QueuedSiteRequest {
     /** Of the parameters as they are sent, with the language. */
@@ -25,6 +29,9 @@ interface QueuedSiteRequest {
     data: object;
     wsPreSets: WSCallSettings;
     deferred: CorePromisedValue;
+
+    /** Whether it may be sent twice. */
+    isReading: boolean;
 }
 
 /** Puts calls that come within a moment into one, for sites that offer that. */
@@ -59,7 +66,14 @@ export class SiteRequestQueue {
             return identical.deferred;
         }
 
-        return this.enqueueRequest({ cacheId, method, data, wsPreSets, deferred: new CorePromisedValue() });
+        return this.enqueueRequest({
+            cacheId,
+            method,
+            data,
+            wsPreSets,
+            deferred: new CorePromisedValue(),
+            isReading: !!preSets.reusePending,
+        });
     }
 
     private enqueueRequest(request: QueuedSiteRequest): Promise<unknown> {
@@ -102,10 +116,22 @@ export class SiteRequestQueue {
         requests.forEach((request, index) =>
             settle(
                 request.deferred,
-                answer.then(({ responses }) => readResponse(request, responses?.[index])),
+                answer.then(
+                    ({ responses }) => readResponse(request, responses?.[index]),
+                    error => sendAlone(request, error),
+                ),
             ),
         );
     }
+}
+
+/** A function that crashes on the site takes the others with it. Alone they have their answers. */
+function sendAlone({ method, data, wsPreSets, isReading }: QueuedSiteRequest, error: unknown): Promise<unknown> {
+    if (!isReading || !(error instanceof CoreHttpError) || error.status !== CRASHED) {
+        throw error;
+    }
+
+    return CoreWS.call(method, data, wsPreSets);
 }
 
 function settle(deferred: CorePromisedValue, promise: Promise<unknown>): void {

@@ -343,6 +343,22 @@ describe('requests of a site', () => {
             expect(sentFunctions()).toEqual(['double', 'double', 'double']);
         });
 
+        it('are read one by one when one of them crashes, and never written twice', async () => {
+            const answer = network.answer;
+            network.answer = request =>
+                request.body.wsfunction === BATCH_FUNCTION || request.body.value === '5'
+                    ? { status: 500 }
+                    : answer(request);
+            const results = await Promise.allSettled([
+                ...[5, 6].map(value => site.read('double', { test, value })),
+                site.write('double', { test, value: 7 }),
+            ]);
+            network.answer = answer;
+
+            expect(results.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'rejected']);
+            expect(sentFunctions()).toEqual([BATCH_FUNCTION, 'double', 'double']);
+        });
+
         it('all fail with the call that carries them', async () => {
             const answer = network.answer;
             network.answer = () => undefined;

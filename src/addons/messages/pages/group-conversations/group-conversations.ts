@@ -1,9 +1,10 @@
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import type { Subscription } from 'rxjs';
+import { CoreLoader } from '@core/classes/loader/loader';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreMainMenuDeepLinkManager } from '@core/features/mainmenu/classes/deep-link-manager';
@@ -33,7 +34,7 @@ import type { ConversationSummary } from '../../services/types';
         AddonMessagesConversationRowsComponent,
         CoreEmptyBoxComponent,
         CoreInfiniteLoadingComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreMainMenuUserButtonComponent,
         CoreSplitViewComponent,
         LIST_PARTS,
@@ -46,7 +47,11 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
     protected readonly sections = new AddonMessagesConversationSections();
-    protected loaded = false;
+    protected readonly loader = new CoreLoader({
+        read: () => this.readSections(),
+        forget: () => AddonMessages.invalidateContactRequestsCountCache(this.siteId),
+        errorText: 'addon.messages.errorwhileretrievingdiscussions',
+    });
     protected contactRequestsCount = 0;
 
     /** What is open beside the list. */
@@ -62,13 +67,10 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
     private isChosen = false;
     private isDestroyed = false;
 
-    /** Only the newest question's answer is shown. */
-    private load = 0;
-
     async ngOnInit(): Promise<void> {
         this.listen();
         await this.showStored();
-        await this.fetchData();
+        await this.loader.load();
         if (this.isDestroyed) {
             return;
         }
@@ -82,8 +84,8 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
 
     ionViewWillEnter(): void {
         // Whoever comes back from a conversation finds the list as it is now. The stored one doesn't know what they have read.
-        if (this.loaded && CoreNetwork.isOnline()) {
-            void this.fetchData(true);
+        if (this.loader.isLoaded && CoreNetwork.isOnline()) {
+            void this.loader.load({ isQuiet: true });
         }
     }
 
@@ -126,12 +128,6 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         }
     }
 
-    protected async refreshData(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(AddonMessages.invalidateContactRequestsCountCache(this.siteId));
-        await this.fetchData();
-        void refresher?.complete();
-    }
-
     /** @param replace Nobody has chosen it: the way back leads past the list alone. */
     protected async gotoConversation(conversation: Partial<ConversationSummary>, replace = false): Promise<void> {
         const { id, userid } = conversation;
@@ -163,36 +159,28 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
             return;
         }
 
-        const waiting = await AddonMessagesOffline.getAllMessages(this.siteId);
-        sections.setCounts(stored.counts);
-        sections.setUnread(stored.unread);
-        await Promise.all(
-            sections.all.map((section, index) => sections.setPage(section, stored.pages[index], waiting)),
-        );
-        sections.expanded = sections.getFirst();
-        this.loaded = true;
+        await this.loader.run(async () => {
+            const waiting = await AddonMessagesOffline.getAllMessages(this.siteId);
+            sections.setCounts(stored.counts);
+            sections.setUnread(stored.unread);
+            await Promise.all(
+                sections.all.map((section, index) => sections.setPage(section, stored.pages[index], waiting)),
+            );
+
+            return () => (sections.expanded = sections.getFirst());
+        });
     }
 
-    /** @param isQuiet Says nothing when it fails: the user hasn't asked. */
-    private async fetchData(isQuiet = false): Promise<void> {
-        const load = ++this.load;
+    private async readSections(): Promise<void> {
         const { sections } = this;
 
-        try {
-            // What is unread decides which section opens first.
-            await Promise.all([
-                this.fetchCounts(),
-                this.isChosen && sections.expanded && this.fetchSection(sections.expanded),
-            ]);
-            if (load === this.load && !this.isChosen) {
-                await this.openFirstSection();
-            }
-        } catch (error) {
-            if (!isQuiet || !this.loaded) {
-                this.showError(error);
-            }
-        } finally {
-            this.loaded = true;
+        // What is unread decides which section opens first.
+        await Promise.all([
+            this.fetchCounts(),
+            this.isChosen && sections.expanded && this.fetchSection(sections.expanded),
+        ]);
+        if (!this.isChosen) {
+            await this.openFirstSection();
         }
     }
 
@@ -225,8 +213,8 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         // The other numbers come by their events.
         const [counts] = await Promise.all([
             AddonMessages.getConversationCounts(siteId),
-            AddonMessages.refreshUnreadConversationCounts(siteId),
-            AddonMessages.getContactRequestsCount(siteId),
+            ignoreErrors(AddonMessages.refreshUnreadConversationCounts(siteId)),
+            ignoreErrors(AddonMessages.getContactRequestsCount(siteId)),
         ]);
         sections.setCounts(counts);
     }
@@ -284,7 +272,7 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
             ),
             CoreEvents.on<string, object>(
                 AddonMessagesSyncProvider.AUTO_SYNCED,
-                () => void this.fetchData(true),
+                () => void this.loader.load({ isQuiet: true }),
                 siteId,
             ),
         ];
@@ -297,7 +285,7 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
                     this.selected = { conversationId: id, userId };
                 }
             }),
-            onNewMessages(siteId, () => this.loaded && void this.fetchData(true)),
+            onNewMessages(siteId, () => this.loader.isLoaded && void this.loader.load({ isQuiet: true })),
         ];
     }
 
@@ -313,7 +301,7 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         if (!conversation) {
             // An empty conversation is in no list.
             if (message || timecreated) {
-                void this.fetchData(true);
+                void this.loader.load({ isQuiet: true });
             }
 
             return;
