@@ -1,0 +1,53 @@
+import { getModuleId } from '../demo-site/kit/activities';
+import { expect, test } from './kit/test';
+
+/** Of many kinds. Nobody has opened them before, so nothing of them is on the device. */
+const SCREENS = `
+    courses/list courses/categories course/2 course/2/participants course/2/list-mod-type?modName=forum
+    grades course/2/grades badges competency blog/entries coursecompletion?courseId=2 user/profile?userId=3
+    notifications/list messages/group-conversations messages/contacts messages/discussion/1
+    calendar/day calendar/event/1 private/root reportbuilder tag/search comments/course/2/block_comments/0
+    mod_forum/2/9002 mod_chat/2/4001 mod_bigbluebuttonbn/2/2001
+`.match(/\S+/g)!;
+
+test('A site that is down is taken for an empty one nowhere, and can be asked again everywhere', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const box = page.locator('core-empty-box').filter({ visible: true });
+    const again = page.locator('ion-button', { hasText: 'Try again' }).filter({ visible: true });
+    await app.signIn();
+
+    site.faults.set('*', { status: 503 });
+    for (const screen of SCREENS) {
+        await app.open(`/main/home/${screen}`);
+        await expect.soft(again.first(), screen).toBeVisible({ timeout: 10_000 });
+        await expect.soft(box.filter({ hasNotText: 'Try again' }), screen).toHaveCount(0);
+        expect.soft(page.url(), 'the address stays').toContain(screen);
+    }
+
+    site.faults.clear();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await again.click();
+    await expect(page.getByRole('button', { name: 'Join' })).toBeVisible();
+});
+
+test('What is secondary locks nobody out', async ({ app, site }) => {
+    const { page } = app;
+    await app.signIn();
+
+    for (const [screen, missing, seen] of [
+        ['course/2', 'core_course_get_user_navigation_options', 'Water and soil'],
+        ['grades/2', 'gradereport_user_get_grade_items', 'Bird list, first visit'],
+        ['messages/group-conversations', 'core_message_get_received_contact_requests_count', 'Kwame Mensah'],
+        ['private/root', 'core_user_get_private_files_info', 'Reading plan.txt'],
+        ['mod_bigbluebuttonbn/2/2001', 'mod_bigbluebuttonbn_get_recordings', 'Join'],
+        [`mod_choice/2/${getModuleId('choice', 1)}`, 'mod_choice_get_choice_results', 'Save my choice'],
+    ]) {
+        site.faults.set(missing, { status: 500 });
+        await app.open(`/main/home/${screen}`);
+        await expect.soft(page.getByText(seen).filter({ visible: true }).first(), missing).toBeVisible();
+        site.faults.clear();
+    }
+});
