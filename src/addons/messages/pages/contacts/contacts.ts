@@ -2,15 +2,14 @@ import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core
 import { FormsModule } from '@angular/forms';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader } from '@core/classes/loader/loader';
+import { CorePages } from '@core/classes/loader/pages';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreScreen } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { openDiscussion } from '../../classes/open-discussion';
@@ -22,50 +21,12 @@ import type { UserInList } from '../../services/types';
 
 type ContactsTab = 'confirmed' | 'requests';
 
-class PeopleList {
-    users: UserInList[] = [];
-    loaded = false;
-    canLoadMore = false;
-    loadMoreError = false;
-
-    constructor(
-        private readonly expire: () => Promise<void>,
-        private readonly read: (offset: number) => Promise<{ users: UserInList[]; canLoadMore: boolean }>,
-    ) {}
-
-    async fetch(isRefresh: boolean): Promise<void> {
-        const offset = isRefresh ? 0 : this.users.length;
-
-        this.loadMoreError = false;
-        try {
-            if (!offset) {
-                await this.expire();
-            }
-
-            const { users, canLoadMore } = await this.read(offset);
-            this.users = offset ? [...this.users, ...users] : users;
-            this.canLoadMore = canLoadMore;
-        } catch (error) {
-            this.loadMoreError = true;
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.errorwhileretrievingcontacts', true);
-        } finally {
-            this.loaded = true;
-        }
-    }
-
-    remove(userId: number): void {
-        this.users = this.users.filter(({ id }) => id !== userId);
-    }
-}
-
 /** The user's contacts, and who would like to be one. */
 @Component({
     selector: 'page-addon-messages-contacts',
     imports: [
         AddonMessagesUserListComponent,
-        CoreEmptyBoxComponent,
-        CoreInfiniteLoadingComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreSplitViewComponent,
         FormsModule,
         IonSegment,
@@ -78,35 +39,38 @@ class PeopleList {
 export class AddonMessagesContactsPage implements OnInit, OnDestroy {
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
-    protected selected: ContactsTab = CoreNavigator.getRouteBooleanParam('requests') ? 'requests' : 'confirmed';
     protected requestsBadge = '';
     protected selectedUserId?: number;
 
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly listeners: ListenerHandle[];
 
-    protected readonly lists: Record<ContactsTab, PeopleList> = {
-        confirmed: new PeopleList(
-            () => AddonMessages.invalidateUserContacts(this.siteId),
-            async offset => {
-                const { contacts, canLoadMore } = await AddonMessages.getUserContacts(offset, undefined, this.siteId);
+    protected readonly people = new CorePages<UserInList, { tab: ContactsTab }>(
+        async (page, { tab }) => {
+            const { siteId } = this;
+            // Some may have been removed from the list since.
+            const offset = page ? this.people.items.length : 0;
 
-                return { users: contacts, canLoadMore };
-            },
-        ),
-        requests: new PeopleList(
-            () => AddonMessages.invalidateContactRequestsCache(this.siteId),
-            async offset => {
-                const { requests, canLoadMore } = await AddonMessages.getContactRequests(
-                    offset,
-                    undefined,
-                    this.siteId,
-                );
+            if (tab === 'requests') {
+                await ignoreErrors(page ? undefined : AddonMessages.invalidateContactRequestsCache(siteId));
+                const { requests, canLoadMore } = await AddonMessages.getContactRequests(offset, undefined, siteId);
 
-                return { users: requests, canLoadMore };
-            },
-        ),
-    };
+                return { items: requests, hasMoreItems: canLoadMore };
+            }
+
+            await ignoreErrors(page ? undefined : AddonMessages.invalidateUserContacts(siteId));
+            const { contacts, canLoadMore } = await AddonMessages.getUserContacts(offset, undefined, siteId);
+
+            return { items: contacts, hasMoreItems: canLoadMore };
+        },
+        ({ id }) => id,
+    );
+    protected readonly loader = new CoreLoader<{ tab: ContactsTab }>({
+        list: this.people,
+        choice: { tab: CoreNavigator.getRouteBooleanParam('requests') ? 'requests' : 'confirmed' },
+        forget: () => AddonMessages.refreshContactRequestsCount(this.siteId),
+        errorText: 'addon.messages.errorwhileretrievingcontacts',
+    });
 
     constructor() {
         this.listeners = [
@@ -126,7 +90,8 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
     async ngOnInit(): Promise<void> {
         // The event brings the number.
         void ignoreErrors(AddonMessages.getContactRequestsCount(this.siteId));
-        await this.selectTab(this.selected);
+        await this.loader.begin();
+        await this.selectFirst();
     }
 
     ngOnDestroy(): void {
@@ -134,31 +99,16 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
     }
 
     protected async selectTab(tab: ContactsTab): Promise<void> {
-        const list = this.lists[tab];
-
-        this.selected = tab;
-        if (list.loaded) {
-            return;
-        }
-
-        await list.fetch(true);
-        if (CoreScreen.isTablet && list.users.length && this.selected === tab) {
-            await this.selectUser(list.users[0].id, true);
+        if (await this.loader.choose({ tab })) {
+            await this.selectFirst();
         }
     }
 
-    protected async refreshData(refresher?: HTMLIonRefresherElement): Promise<void> {
-        if (this.selected === 'requests') {
-            void ignoreErrors(AddonMessages.refreshContactRequestsCount(this.siteId));
+    private async selectFirst(): Promise<void> {
+        const [first] = this.people.items;
+        if (CoreScreen.isTablet && first) {
+            await this.selectUser(first.id, true);
         }
-
-        await this.lists[this.selected].fetch(true);
-        void refresher?.complete();
-    }
-
-    protected async loadMore(complete: () => void): Promise<void> {
-        await this.lists[this.selected].fetch(false);
-        complete();
     }
 
     /** @param replace Nobody has chosen it: the way back leads past the list alone. */
@@ -176,20 +126,18 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
     }
 
     private memberChanged({ userId, ...change }: MemberInfoChangedData): void {
-        const { confirmed, requests } = this.lists;
-        const contact = confirmed.users.find(({ id }) => id === userId);
+        const { people } = this;
+        const isRequest = this.loader.choice.tab === 'requests';
+        const person = people.items.find(({ id }) => id === userId);
 
-        if (contact && (change.userBlocked || change.userUnblocked)) {
-            contact.isblocked = !!change.userBlocked;
+        if (person && (change.userBlocked || change.userUnblocked)) {
+            person.isblocked = !!change.userBlocked;
         }
-        if (change.contactRemoved) {
-            confirmed.remove(userId);
+        if (isRequest ? change.contactRequestConfirmed || change.contactRequestDeclined : change.contactRemoved) {
+            people.items = people.items.filter(({ id }) => id !== userId);
         }
-        if (change.contactRequestConfirmed) {
-            void confirmed.fetch(true);
-        }
-        if (change.contactRequestConfirmed || change.contactRequestDeclined) {
-            requests.remove(userId);
+        if (!isRequest && change.contactRequestConfirmed) {
+            void this.loader.setOutdated();
         }
     }
 }

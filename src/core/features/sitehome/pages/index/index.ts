@@ -1,9 +1,8 @@
 import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute, type Params } from '@angular/router';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import type { CoreSite } from '@core/classes/site/site';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreBlockSideBlocksButtonComponent } from '@core/features/block/components/side-blocks-button/side-blocks-button';
@@ -19,9 +18,7 @@ import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { CoreTime } from '@core/singletons/time';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreSiteHome, type FrontPageItemName } from '../../services/sitehome';
 
@@ -44,9 +41,7 @@ const ITEM_LINKS = {
         CoreBlockSideBlocksButtonComponent,
         CoreCourseModuleComponent,
         CoreCourseSectionComponent,
-        CoreEmptyBoxComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreNavBarButtonsComponent,
         LIST_PARTS,
         PAGE_PARTS,
@@ -54,9 +49,6 @@ const ITEM_LINKS = {
     templateUrl: './index.html',
 })
 export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
-    dataLoaded = false;
-    loadFailed = false;
-    hasContent = false;
     hasBlocks = false;
     items: FrontPageItemName[] = [];
     siteHomeId = 1;
@@ -75,19 +67,26 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
         CoreSites.getCurrentSiteId(),
     );
 
-    private readonly logView = CoreTime.once(async () => {
-        await ignoreErrors(CoreCourse.logView(this.siteHomeId));
+    protected readonly loader = new CoreLoader({
+        read: async () => {
+            const items = await CoreSiteHome.getFrontPageItems(
+                this.currentSite.getStoredConfig()?.['frontpageloggedin'],
+            );
 
-        void CoreAnalytics.logEvent({
-            type: CoreAnalyticsEventType.VIEW_ITEM,
-            ws: 'core_course_view_course',
-            name: this.currentSite.getInfo()?.sitename ?? '',
-            data: { id: this.siteHomeId, category: 'course' },
-            url: '/?redirect=0',
-        });
+            // They are behind a button of their own.
+            void CoreBlockHelper.hasCourseBlocks(this.siteHomeId).then(hasBlocks => (this.hasBlocks = hasBlocks));
+            if (items.includes('NEWS_ITEMS')) {
+                void ignoreErrors(this.loadNewsForum());
+            }
+
+            return () => (this.items = items);
+        },
+        forget: () => this.forgetContent(),
+        logView: () => this.logView(),
     });
+    protected readonly sectionLoader = this.loader.addPart({ read: () => this.readSection() });
 
-    async ngOnInit(): Promise<void> {
+    ngOnInit(): void {
         this.searchEnabled = CoreCourses.canSearchCoursesInSite();
         this.currentSite = CoreSites.getRequiredCurrentSite();
         this.siteHomeId = this.currentSite.getSiteHomeId();
@@ -100,35 +99,10 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
 
             void CoreCourseHelper.openModule(module, this.siteHomeId, { modNavOptions });
         }
-
-        await this.load();
     }
 
     ngOnDestroy(): void {
         this.updateSiteObserver.off();
-    }
-
-    async doRefresh(refresher?: HTMLIonRefresherElement): Promise<void> {
-        const { currentSite, siteHomeId } = this;
-        const modules = this.section?.modules ?? [];
-
-        await ignoreErrors(
-            Promise.all([
-                CoreCourse.invalidateSections(siteHomeId),
-                currentSite
-                    .invalidateConfig()
-                    .then(() => currentSite.getConfig())
-                    .then(config => currentSite.setConfig(config)),
-                CoreCourse.invalidateCourseBlocks(siteHomeId),
-                modules.length ? CoreCourseModulePrefetchDelegate.invalidateModules(modules, siteHomeId) : undefined,
-            ]),
-        );
-
-        try {
-            await this.loadContent();
-        } finally {
-            void refresher?.complete();
-        }
     }
 
     async openSearch(): Promise<void> {
@@ -147,38 +121,44 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
         void CoreNavigator.navigateToSitePath('courses/categories');
     }
 
-    async load(): Promise<void> {
-        this.dataLoaded = false;
+    private async readSection(): Promise<ShowContent> {
+        const config = this.currentSite.getStoredConfig();
+        const sections = await CoreCourse.getSections(this.siteHomeId, false, true);
+        // A site that told nothing about itself is taken to have the section.
+        const isShown = !config || CoreCourse.isSiteHomeSectionShown(this.currentSite);
+        const section = isShown ? sections.find(({ section }) => section === 1) : undefined;
+        const { hasContent = false } = section
+            ? await CoreCourseHelper.addHandlerDataForModules([section], this.siteHomeId, undefined, undefined, true)
+            : {};
 
-        try {
-            await this.loadContent();
-        } finally {
-            this.dataLoaded = true;
-        }
+        return () => (this.section = section && { ...section, hasContent });
     }
 
-    protected async loadContent(): Promise<void> {
-        const config = this.currentSite.getStoredConfig();
+    private async forgetContent(): Promise<void> {
+        const { currentSite, siteHomeId } = this;
+        const modules = this.section?.modules ?? [];
 
-        this.items = await CoreSiteHome.getFrontPageItems(config?.['frontpageloggedin']);
-        const hasItems = this.items.length > 0;
+        await Promise.all([
+            CoreCourse.invalidateSections(siteHomeId),
+            currentSite
+                .invalidateConfig()
+                .then(() => currentSite.getConfig())
+                .then(config => currentSite.setConfig(config)),
+            CoreCourse.invalidateCourseBlocks(siteHomeId),
+            modules.length ? CoreCourseModulePrefetchDelegate.invalidateModules(modules, siteHomeId) : undefined,
+        ]);
+    }
 
-        // They are behind a button of their own.
-        void CoreBlockHelper.hasCourseBlocks(this.siteHomeId).then(hasBlocks => (this.hasBlocks = hasBlocks));
-        const news = this.items.includes('NEWS_ITEMS') && ignoreErrors(this.loadNewsForum());
+    private async logView(): Promise<void> {
+        await ignoreErrors(CoreCourse.logView(this.siteHomeId));
 
-        try {
-            // A site that told nothing about itself is taken to have the section.
-            await this.loadSection(!config || CoreCourse.isSiteHomeSectionShown(this.currentSite));
-            this.logView();
-            this.loadFailed = false;
-        } catch (error) {
-            this.loadFailed = true;
-            void CoreDomUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
-        }
-
-        await news;
-        this.hasContent = hasItems || !!this.section?.hasContent;
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            ws: 'core_course_view_course',
+            name: this.currentSite.getInfo()?.sitename ?? '',
+            data: { id: this.siteHomeId, category: 'course' },
+            url: '/?redirect=0',
+        });
     }
 
     private async loadNewsForum(): Promise<void> {
@@ -193,23 +173,5 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
             true,
         );
         this.newsForumModule = module;
-    }
-
-    private async loadSection(isShown: boolean): Promise<void> {
-        const sections = await CoreCourse.getSections(this.siteHomeId, false, true);
-        const section = isShown ? sections.find(({ section }) => section === 1) : undefined;
-
-        if (section) {
-            const { hasContent } = await CoreCourseHelper.addHandlerDataForModules(
-                [section],
-                this.siteHomeId,
-                undefined,
-                undefined,
-                true,
-            );
-            this.section = { ...section, hasContent };
-        } else {
-            this.section = undefined;
-        }
     }
 }

@@ -1,19 +1,16 @@
 import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute, type Params } from '@angular/router';
 import { distinctUntilChanged, type Subscription } from 'rxjs';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreScreen } from '@core/services/screen';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreObject } from '@core/singletons/object';
-import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
-import { ignoreErrors } from '@core/utils/promises';
 import { CoreTagQuery } from '../../classes/tag-query';
 import { CoreTag } from '../../services/tag';
 import { CoreTagAreaDelegate } from '../../services/tag-area-delegate';
@@ -35,37 +32,24 @@ interface Area {
 /** What has a tag, by kinds of things. */
 @Component({
     selector: 'page-core-tag-index',
-    imports: [CoreEmptyBoxComponent, CoreLoadingComponent, CoreSplitViewComponent, LIST_PARTS, PAGE_PARTS],
+    imports: [CoreLoadedComponent, CoreSplitViewComponent, LIST_PARTS, PAGE_PARTS],
     templateUrl: './index.html',
 })
 export class CoreTagIndexPage extends CoreTagQuery implements OnDestroy, OnInit {
-    loaded = false;
     hasUnsupportedAreas = false;
     areas: Area[] = [];
 
     /** The area that is open beside the list. */
     selectedAreaId?: number;
-    protected loadFailed = false;
+    protected readonly loader = new CoreLoader({
+        read: () => this.readAreas(),
+        forget: () => CoreTag.invalidateTagIndexPerArea(...this.query),
+        errorText: 'core.tag.errorloadindex',
+        logView: () => this.logView(),
+    });
 
     private readonly route = inject(ActivatedRoute);
     private subscription?: Subscription;
-
-    /** Counts what was asked for: the answers to older questions are not shown. */
-    private question = 0;
-    private readonly logView = CoreTime.once(() => {
-        const { tagId, tagName, collectionId, areaId, fromContextId, contextId } = this;
-        const place = { ta: areaId || undefined, from: fromContextId || undefined, ctx: contextId || undefined };
-        const tag = tagName || undefined;
-        const tc = collectionId || undefined;
-
-        void CoreAnalytics.logEvent({
-            type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
-            ws: 'core_tag_get_tagindex_per_area',
-            name: tagName || Translate.instant('core.tag.tag'),
-            data: CoreObject.withoutEmpty({ id: tagId || undefined, tc, tag, ...place, category: 'tag' }),
-            url: CoreUrlUtils.addParamsToUrl('/tag/index.php', CoreObject.withoutEmpty({ tc, tag, ...place })),
-        });
-    });
 
     ngOnInit(): void {
         // The router keeps an open page whose path stays the same. An area beside the list has the same tag.
@@ -75,22 +59,7 @@ export class CoreTagIndexPage extends CoreTagQuery implements OnDestroy, OnInit 
     }
 
     ngOnDestroy(): void {
-        this.question++;
         this.subscription?.unsubscribe();
-    }
-
-    async load(): Promise<boolean> {
-        this.loaded = false;
-        const isNewest = await this.fetchAreas();
-        this.loaded ||= isNewest;
-
-        return isNewest;
-    }
-
-    async refreshAreas(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(CoreTag.invalidateTagIndexPerArea(...this.query));
-        await this.fetchAreas();
-        void refresher?.complete();
     }
 
     async openArea(area: Area): Promise<void> {
@@ -137,7 +106,9 @@ export class CoreTagIndexPage extends CoreTagQuery implements OnDestroy, OnInit 
         const { areaId } = this;
         this.selectedAreaId = undefined;
         this.areas = [];
-        if (!(await this.load())) {
+        const tag = this.query;
+        await this.loader.restart();
+        if (tag.join() !== this.query.join()) {
             return;
         }
 
@@ -147,31 +118,30 @@ export class CoreTagIndexPage extends CoreTagQuery implements OnDestroy, OnInit 
         }
     }
 
-    /** Resolves with whether nothing else was asked for meanwhile. */
-    private async fetchAreas(): Promise<boolean> {
-        const question = ++this.question;
+    private async readAreas(): Promise<ShowContent> {
+        const hasTag = this.tagId || this.tagName;
+        const found = hasTag ? await CoreTag.getTagIndexPerArea(...this.query) : [];
+        const areas = await Promise.all(found.map(readArea));
 
-        try {
-            const found = await CoreTag.getTagIndexPerArea(...this.query);
-            const areas = await Promise.all(found.map(readArea));
-            if (question !== this.question) {
-                return false;
-            }
-
+        return () => {
             this.areas = areas.filter(({ items }) => items.length);
             this.hasUnsupportedAreas = this.areas.length < areas.length;
-            this.loadFailed = false;
-            this.logView();
-        } catch (error) {
-            if (question !== this.question) {
-                return false;
-            }
+        };
+    }
 
-            this.loadFailed = true;
-            void CoreDomUtils.showErrorModalDefault(error, 'Error loading tag index');
-        }
+    private logView(): void {
+        const { tagId, tagName, collectionId, areaId, fromContextId, contextId } = this;
+        const place = { ta: areaId || undefined, from: fromContextId || undefined, ctx: contextId || undefined };
+        const tag = tagName || undefined;
+        const tc = collectionId || undefined;
 
-        return true;
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
+            ws: 'core_tag_get_tagindex_per_area',
+            name: tagName || Translate.instant('core.tag.tag'),
+            data: CoreObject.withoutEmpty({ id: tagId || undefined, tc, tag, ...place, category: 'tag' }),
+            url: CoreUrlUtils.addParamsToUrl('/tag/index.php', CoreObject.withoutEmpty({ tc, tag, ...place })),
+        });
     }
 }
 
