@@ -1,56 +1,69 @@
+import type { FrameLocator } from '@playwright/test';
 import { resources } from '../demo-site/content/activities/resource';
 import { getModuleId } from '../demo-site/kit/activities';
+import type { RunningSite } from '../demo-site/server';
+import type { App } from './kit/app';
 import { expect, test } from './kit/test';
 
-test(
-    'An old lesson works as in its day, and remembers each of its readers',
-    { tag: '@firefox' },
-    async ({ app, site }) => {
-        const { page } = app;
-        const { id, course } = site.rows(resources).first({ name: 'The tides at Büsum' })!;
-        const address = `/main/home/mod_resource/${course}/${getModuleId('resource', id)}`;
-        const lesson = page.frameLocator('core-iframe iframe').frameLocator('iframe');
-        const main = lesson.frameLocator('[name=main]');
-        const open = async (timesRead: number): Promise<void> => {
-            await page.goto(address);
-            await expect(main.getByText(`Read before: ${timesRead}`)).toBeVisible();
-        };
+/** A lesson with two frames, as they were made when browsers had no tabs. */
+const findLesson = ({ page }: App): { menu: FrameLocator; main: FrameLocator } => {
+    const lesson = page.frameLocator('core-iframe iframe').frameLocator('iframe');
 
-        await app.signIn();
-        await open(0);
-        await expect(main.getByRole('heading', { name: 'Ebb und Flut für Anfänger' })).toBeVisible();
-        await expect(main.getByText('High water at 06:42')).toBeVisible();
+    return { menu: lesson.frameLocator('[name=menu]'), main: lesson.frameLocator('[name=main]') };
+};
 
-        const [words] = await Promise.all([
-            page.waitForEvent('popup'),
-            lesson.frameLocator('[name=menu]').getByText('Words').click(),
-        ]);
-        await expect(words.getByText('For the lesson: The tides at Büsum')).toBeVisible();
-        await words.close();
+const openLesson = async (app: App, site: RunningSite, timesRead: number): Promise<void> => {
+    const { id, course } = site.rows(resources).first({ name: 'The tides at Büsum' })!;
+    await app.page.goto(`/main/home/mod_resource/${course}/${getModuleId('resource', id)}`);
+    await expect(findLesson(app).main.getByText(`Read before: ${timesRead}`)).toBeVisible();
+};
 
-        // It counts in the moment in which it is left.
-        await page.getByRole('button', { name: 'Back' }).click();
-        await open(1);
-        await app.setOffline(true);
-        await open(2);
+test('An old lesson works as in its day, and remembers each reader', { tag: '@firefox' }, async ({ app, site }) => {
+    const { page } = app;
+    const { menu, main } = findLesson(app);
+    await app.signIn();
+    await openLesson(app, site, 0);
+    await expect(main.getByRole('heading', { name: 'Ebb und Flut für Anfänger' })).toBeVisible();
+    await expect(main.getByText('High water at 06:42')).toBeVisible();
 
-        await lesson.frameLocator('[name=menu]').getByRole('link', { name: 'Table' }).click();
-        await expect(main.getByText('This content is not available without a connection')).toBeVisible();
-        await expect(
-            main
-                .frameLocator('iframe')
-                .first()
-                .getByRole('img', { name: /reedbed/ }),
-        ).toBeVisible();
-        await app.takeScreenshot('old-lesson');
-        await app.setOffline(false);
-        await expect(main.getByTitle('The weather now')).toBeVisible();
-        await expect(main.getByText('This content is not available')).toBeHidden();
+    const [words] = await Promise.all([
+        page.waitForEvent('popup'),
+        // Firefox under test takes no clicks so deep inside.
+        menu.getByText('Words').press('Enter'),
+    ]);
+    await expect(words.getByText('For the lesson: The tides at Büsum')).toBeVisible();
+    await words.close();
 
-        await page.goto('/');
-        await page.getByRole('button', { name: 'User account' }).click();
-        await page.getByText('Add account').click();
-        await app.fillSignIn('teacher');
-        await open(0);
-    },
-);
+    // It counts in the moment in which it is left: by a button, and by a reload.
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect(page.getByRole('button', { name: 'Course index' })).toBeVisible();
+    await openLesson(app, site, 1);
+    await openLesson(app, site, 2);
+
+    await page.goto('/');
+    await page.getByRole('button', { name: 'User account' }).click();
+    await page.getByText('Add account').click();
+    await app.fillSignIn('teacher');
+    await openLesson(app, site, 0);
+});
+
+test('The pages of a package show their PDFs offline, and say what needs a connection', async ({ app, site }) => {
+    const { menu, main } = findLesson(app);
+    await app.signIn();
+    await openLesson(app, site, 0);
+    await app.setOffline(true);
+
+    await menu.getByRole('link', { name: 'Table' }).click();
+    await expect(main.getByText('This content is not available without a connection')).toBeVisible();
+    await expect(
+        main
+            .frameLocator('iframe')
+            .first()
+            .getByRole('img', { name: /reedbed/ }),
+    ).toBeVisible();
+    await app.takeScreenshot('old-lesson');
+
+    await app.setOffline(false);
+    await expect(main.getByTitle('The weather now')).toBeVisible();
+    await expect(main.getByText('This content is not available')).toBeHidden();
+});

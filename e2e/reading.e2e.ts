@@ -80,7 +80,8 @@ test('The pages of a package follow one another, also without a connection', asy
 
     await app.setOffline(true);
     // A heading without a page lies between.
-    await page.locator('core-navigation-bar').getByRole('button', { name: /^Next/ }).click();
+    const bar = page.locator('core-navigation-bar');
+    await bar.getByRole('button', { name: /^Next/ }).click();
     await expect(heading('Bowline')).toBeVisible();
     await page.getByRole('button', { name: 'Contents' }).click();
     await page.locator('core-course-toc-panel').getByRole('button', { name: 'Cleat hitch' }).click();
@@ -90,4 +91,10 @@ test('The pages of a package follow one another, also without a connection', asy
     await page.goBack();
     await page.getByRole('button', { name: 'Go on where you stopped' }).click();
     await expect(heading('Cleat hitch')).toBeVisible();
+
+    // The bar goes along when a link leads on.
+    await page.getByRole('button', { name: 'Contents' }).click();
+    await page.locator('core-course-toc-panel').getByRole('button', { name: 'Two knots and a boat' }).click();
+    await shown.getByRole('link', { name: 'Begin with the bowline' }).click();
+    await expect(bar).toContainText('3 / 6');
 });

@@ -1,9 +1,11 @@
 import type { ComponentRef } from '@angular/core';
 import { CoreFolderFrames, type OpenFrame } from '@core/native/folder-frames';
+import { CoreScreenOrientation } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreIframeUtils } from '@core/services/utils/iframe';
 import { Router } from '@core/singletons/angular';
+import { CoreEvents } from '@core/singletons/events';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { useAccounts } from '../../../testing/unit/account';
 import { render } from '../../../testing/unit/render';
@@ -132,6 +134,23 @@ describe('in full screen', () => {
 
         component.instance.toggleFullscreen();
         expect(openFrame.post).toHaveBeenCalledExactlyOnceWith('enterFullScreen');
+    });
+
+    it.each([
+        ['a phone', 390, true],
+        ['a tablet', 768, false],
+    ])('follows %s that is turned', async (_, width, expected) => {
+        vi.spyOn(screen, 'width', 'get').mockReturnValue(width);
+        component.destroy();
+        component = render(accounts.app, CoreIframeComponent);
+        component.location.nativeElement.parentElement.classList.add('ion-page');
+        show({ src: `${location.origin}/_fs/files/a.html`, autoFullscreenOnRotate: true });
+        await vi.waitUntil(() => component.instance.initialized);
+
+        CoreEvents.trigger(CoreEvents.ORIENTATION_CHANGE, { orientation: CoreScreenOrientation.LANDSCAPE });
+        expect(isFullscreen()).toBe(expected);
+        CoreEvents.trigger(CoreEvents.ORIENTATION_CHANGE, { orientation: CoreScreenOrientation.PORTRAIT });
+        expect(isFullscreen()).toBe(false);
     });
 
     it('ends when the user goes to another page, or the frame does', async () => {

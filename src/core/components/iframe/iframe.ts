@@ -34,8 +34,8 @@ import { isTrueOrOne } from '@core/utils/values';
 
 const FULLSCREEN_CLASS = 'core-iframe-fullscreen';
 
-/** Tablets and computers are wide most of the time, and have room for the menu. */
-const LOW_SCREEN = matchMedia('(max-height: 600px)');
+/** The shorter side of larger screens, in pixels. They are wide most of the time, and have room for the menu. */
+const TABLET_SIZE = 600;
 
 /**
  * Shows a web page or a file of the device inside a page of the app:
@@ -299,7 +299,7 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         }
 
         const follow = (isLandscape: boolean): void => {
-            if (this.fullscreen !== (isLandscape && LOW_SCREEN.matches)) {
+            if (this.fullscreen !== (isLandscape && Math.min(screen.width, screen.height) < TABLET_SIZE)) {
                 this.toggleFullscreen();
             }
         };
