@@ -11,7 +11,7 @@ import { FakeSite } from '../../testing/unit/fake-site';
 import { FakeNetwork } from '../../testing/unit/network';
 import { getDatabaseProviders } from './database';
 import { CoreNavigator } from './navigator';
-import { CoreMainMenuTabs, type MainMenuTab } from './navigator/main-menu-tabs';
+import { CoreMainMenuTabs, type MainMenuTab, MY_COURSES_PAGE } from './navigator/main-menu-tabs';
 import { CoreScreen } from './screen';
 import { CoreSites } from './sites';
 import { CoreDomUtils } from './utils/dom';
@@ -360,5 +360,19 @@ describe('CoreNavigator', () => {
             await CoreNavigator.back();
             expect(getUrl()).toBe('/login/sites');
         });
+    });
+
+    it('opens the user’s courses first where the site wants that, and they have a tab', async () => {
+        await addAccount('ana');
+        const user = CoreSites.getRequiredCurrentSite();
+        const info = vi.spyOn(user, 'getInfo').mockReturnValue({ ...user.getInfo()!, userhomepage: 3 });
+
+        expect(CoreNavigator.getLandingTabPage()).toBe('home');
+        tabs.push({ page: MY_COURSES_PAGE });
+        expect(CoreNavigator.getLandingTabPage()).toBe(MY_COURSES_PAGE);
+
+        tabs.pop();
+        info.mockRestore();
+        await CoreSites.logout();
     });
 });

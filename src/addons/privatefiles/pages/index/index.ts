@@ -12,6 +12,7 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
@@ -156,6 +157,10 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
 
             this.files = files;
             this.filesInfo = quota;
+            if (quota) {
+                this.spaceUsed = CoreTextUtils.bytesToSize(quota.filesizewithoutreferences, 1);
+                this.userQuotaReadable = CoreTextUtils.bytesToSize(this.userQuota ?? 0, 1);
+            }
             this.component = isOwn ? PRIVATE_FILES_COMPONENT : SITE_FILES_COMPONENT;
             if (!path) {
                 this.title = Translate.instant(`addon.privatefiles.${isOwn ? 'files' : 'sitefiles'}`);

@@ -150,6 +150,23 @@ describe('courses', () => {
             expect(await getIds(COURSE_ID)).toEqual([1, 2]);
         });
 
+        test('One read serves a download of many modules, also later without a connection', async () => {
+            const ids = Array.from({ length: 40 }, (_, index) => index + 100);
+            const getAll = () =>
+                Promise.all(ids.map(id => CoreCourse.getModule(id, COURSE_ID, undefined, false, true)));
+            await setSections(getSection(1, ...ids));
+            network.requests = [];
+
+            expect((await getAll()).map(({ id }) => id)).toEqual(ids);
+            const reads = network.requests.filter(({ body }) =>
+                JSON.stringify(body).includes('core_course_get_contents'),
+            );
+            expect(reads.length).toBeLessThanOrEqual(6);
+
+            network.answer = () => ({ status: 503 });
+            expect(await CoreCourse.getModule(139, COURSE_ID)).toMatchObject({ id: 139, section: 1 });
+        });
+
         test('One read serves all modules of a type, also one that the teacher added later', async () => {
             const getNotes = (id: number) =>
                 CoreCourse.getModule(id, COURSE_ID, undefined, false, false, undefined, 'notes');

@@ -1,0 +1,78 @@
+import { FILE_UPLOADER_SITE_SCHEMA } from '@core/features/fileuploader/services/database/drafts';
+import { CoreFileTransfer } from '@core/native/file-transfer';
+import { CoreFile } from '@core/services/file';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { useFilepool } from '../../../testing/unit/filepool';
+import { PRIVATE_FILES_SITE_SCHEMA } from './database/uploads';
+import { AddonPrivateFilesUploads } from './uploads';
+
+describe('files on their way to the site', () => {
+    const upload = vi.fn();
+    const transfer = { upload, onProgress: vi.fn(), abort: vi.fn() };
+    const { server } = useFilepool([
+        { provide: CoreFileTransfer, useValue: { create: () => transfer } },
+        { provide: CORE_SITE_SCHEMAS, useValue: [FILE_UPLOADER_SITE_SCHEMA, PRIVATE_FILES_SITE_SCHEMA], multi: true },
+    ]);
+    let onSite: { filename: string; filesize: number }[];
+    let refusal: object | undefined;
+
+    const add = async (name: string, replaces = false): Promise<void> =>
+        AddonPrivateFilesUploads.add(await CoreFile.writeFile(`tmp/${name}`, 'sound'), name, replaces);
+    const getSentName = () => upload.mock.lastCall?.[2].fileName;
+
+    beforeEach(async () => {
+        onSite = [];
+        refusal = undefined;
+        upload.mockReset().mockResolvedValue({ response: JSON.stringify([{ itemid: 5 }]) });
+        Object.assign(server.functions, {
+            core_files_get_files: () => ({ files: onSite }),
+            core_user_add_user_private_files: () => refusal ?? {},
+        });
+    });
+
+    afterEach(async () => {
+        await Promise.all((await AddonPrivateFilesUploads.getAll()).map(row => AddonPrivateFilesUploads.cancel(row)));
+    });
+
+    it('stay with the site’s reason when it refuses them, until they are sent again or taken back', async () => {
+        refusal = { exception: 'e', errorcode: 'userquotalimit', message: 'No space left' };
+        await add('a.mp3');
+        await vi.waitFor(async () =>
+            expect(await AddonPrivateFilesUploads.getAll()).toEqual([
+                expect.objectContaining({ name: 'a.mp3', problem: 'No space left' }),
+            ]),
+        );
+
+        refusal = undefined;
+        const [row] = await AddonPrivateFilesUploads.getAll();
+        await AddonPrivateFilesUploads.retry(row);
+        await vi.waitFor(async () => expect(await AddonPrivateFilesUploads.getAll()).toEqual([]));
+        // The file itself had arrived the first time.
+        expect(upload).toHaveBeenCalledOnce();
+    });
+
+    it('take another name when theirs was given away meanwhile, unless they replace that file', async () => {
+        onSite = [{ filename: 'b.mp3', filesize: 1 }];
+        await add('b.mp3');
+        await vi.waitFor(async () => expect(await AddonPrivateFilesUploads.getAll()).toEqual([]));
+        expect(getSentName()).toBe('b(1).mp3');
+
+        await add('b.mp3', true);
+        await vi.waitFor(async () => expect(await AddonPrivateFilesUploads.getAll()).toEqual([]));
+        expect(getSentName()).toBe('b.mp3');
+    });
+
+    it('can be taken back while they are sent', async () => {
+        let fail!: (error: Error) => void;
+        upload.mockReturnValue(new Promise((_, reject) => (fail = reject)));
+        transfer.abort.mockImplementation(() => fail(new Error('Aborted')));
+        await add('c.mp3');
+        await vi.waitFor(() => expect(upload).toHaveBeenCalled());
+
+        const [row] = await AddonPrivateFilesUploads.getAll();
+        expect(AddonPrivateFilesUploads.getProgress(row)).toBe(0);
+        await AddonPrivateFilesUploads.cancel(row);
+        expect(transfer.abort).toHaveBeenCalled();
+        expect(await AddonPrivateFilesUploads.getAll()).toEqual([]);
+    });
+});
