@@ -54,7 +54,7 @@ const openChoice = async (driver: Driver): Promise<void> => {
 const chooseSaturday = async (driver: Driver): Promise<void> => {
     await driver.press('Saturday');
     await driver.press('Save my choice');
-    await driver.see('has changes that have not reached the site');
+    await driver.see('has not reached the site yet');
 };
 
 test(
@@ -142,6 +142,6 @@ test('An answer survives a slow site, a cut in the middle of sending it, a sessi
 
     await expect.poll(() => getAnswers(site), { timeout: 60_000 }).toEqual(['Saturday']);
     expect(getAnswers(site, 'teacher')).toEqual([]);
-    await expect(page.getByText('has changes that have not reached the site')).toHaveCount(0);
+    await expect(page.getByText('has not reached the site yet')).toHaveCount(0);
     expect(getAnswers(site)).toEqual(['Saturday']);
 });

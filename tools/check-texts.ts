@@ -24,6 +24,9 @@ const WILDCARD = '[\\w.:-]+';
 /** Markers of the same form that are no texts. */
 const NO_TEXTS = ['addon.grades', 'addon.participants', 'core.dont_show_error', 'core.tag'];
 
+/** `Translate` chooses it by the number in the text. */
+const PLURAL_FORM = /_(zero|one|two|few|many)$/;
+
 const texts = readEnglishTexts();
 const keys = Object.keys(JSON.parse(read('generated/assets/lang/en.json')));
 const uses = [...findFiles('src', '.ts'), ...findFiles('src', '.html')]
@@ -48,7 +51,11 @@ function findUnused(): string[] {
     const patterns = uses.filter(({ key }) => key.includes('…')).map(({ pattern }) => pattern);
 
     return [...texts]
-        .filter(([key]) => !plain.has(key) && !patterns.some(pattern => pattern.test(key)))
+        .filter(([key]) => {
+            const asked = key.replace(PLURAL_FORM, '');
+
+            return !plain.has(asked) && !patterns.some(pattern => pattern.test(asked));
+        })
         .map(([key, { path }]) => `${path}: nothing uses "${key}".`);
 }
 

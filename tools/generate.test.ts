@@ -66,7 +66,9 @@ test('Every configured language gets its direction, its parent and the names of 
 
     assert.equal(Object.keys(files).filter(path => path.startsWith('assets/')).length, 56);
     assert.deepEqual(JSON.parse(files['languages.json']), ['en', 'en-us']);
-    assert.equal(read('he')['core.thisdirection'], 'rtl');
+    // Its texts are English, which is written from the left.
+    assert.equal(read('he')['core.thisdirection'], 'ltr');
+    assert.equal(read('de-du')['core.textlanguage'], 'en');
     assert.equal(read('fr')['assets.countries.SE'], 'Suède');
     assert.equal(read('sr-lt')['assets.countries.SE'], 'Švedska');
     assert.equal(read('pt-br')['core.parentlanguage'], 'pt');

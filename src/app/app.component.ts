@@ -14,6 +14,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { closeOverlaysOnBack } from '@core/services/utils/dom/back';
 import { moveFocusWithPages } from '@core/services/utils/dom/page-focus';
 import { keepPageReadable } from '@core/services/utils/dom/page-readability';
+import { keepWindowTitle } from '@core/services/utils/dom/page-title';
 import { NgZone } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
@@ -69,6 +70,7 @@ export class AppComponent implements OnInit, AfterViewInit {
 
         CoreNavigator.followNavigations();
         keepPageReadable();
+        NgZone.runOutsideAngular(keepWindowTitle);
         moveFocusWithPages();
         closeOverlaysOnBack();
         this.followSite();

@@ -18,7 +18,7 @@ const COUNTRIES = `
     YT ZA ZM ZW
 `;
 
-const RIGHT_TO_LEFT = ['ar', 'fa', 'he'];
+const RIGHT_TO_LEFT = ['ar', 'ckb', 'fa', 'he', 'ur'];
 
 /** Languages whose missing texts are better taken from a relative than from English. */
 const PARENTS: Texts = { 'de-du': 'de', 'en-us': 'en', 'es-mx': 'es', 'pt-br': 'pt' };
@@ -35,32 +35,37 @@ const AMERICAN_TEXTS: Texts = {
 
 /**
  * Joins the English texts into the file that the app loads, and gives each other configured language one with its
- * direction, its parent and the names of countries. What a language lacks, the app shows in English. "languages.json"
- * names those that have more.
+ * parent, the names of countries, and the language and direction of its texts: what a language lacks, the app shows in
+ * English. "languages.json" names those that have more.
  */
 export default function generateLanguages(root: string): GeneratedFiles {
     const { config } = JSON.parse(readFileSync(join(root, 'src/assets/config.json'), 'utf8'));
     const english = [...readEnglishTexts(root)].map(([key, { text }]) => [key, text]);
     const translations: Record<string, Texts> = { en: Object.fromEntries(english), 'en-us': AMERICAN_TEXTS };
 
+    /** The language whose texts the app shows. */
+    const findTextLanguage = (code: string): string =>
+        code in translations ? code : PARENTS[code] ? findTextLanguage(PARENTS[code]) : 'en';
+
     return {
         'languages.json': JSON.stringify(Object.keys(translations)),
         ...Object.fromEntries(
             Object.keys(config.languages).map(code => [
                 `assets/lang/${code}.json`,
-                JSON.stringify({ ...describe(code), ...translations[code] }, undefined, 1),
+                JSON.stringify({ ...describe(code, findTextLanguage(code)), ...translations[code] }, undefined, 1),
             ]),
         ),
     };
 }
 
-function describe(code: string): Texts {
+function describe(code: string, textLanguage: string): Texts {
     const parent = PARENTS[code] ?? '';
     const countries = getCountries(code);
     const known = parent ? getCountries(parent) : {};
 
     return {
-        'core.thisdirection': RIGHT_TO_LEFT.includes(code) ? 'rtl' : 'ltr',
+        'core.textlanguage': textLanguage,
+        'core.thisdirection': RIGHT_TO_LEFT.includes(textLanguage) ? 'rtl' : 'ltr',
         'core.parentlanguage': parent,
         ...Object.fromEntries(Object.entries(countries).filter(([key, name]) => known[key] !== name)),
     };

@@ -99,6 +99,8 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     constructor() {
         CoreDirectivesRegistry.register(this.element, this);
         this.element.classList.add('core-loading');
+        // Whoever wrote it may write from the right.
+        this.element.dir ||= 'auto';
         this.element.innerHTML = '&nbsp;';
         this.element.addEventListener('click', event => this.elementClicked(event));
     }

@@ -3,6 +3,7 @@ import { CoreCreateLinksPipe } from './create-links';
 import { CoreDurationPipe } from './duration';
 import { CoreFormatDatePipe } from './format-date';
 import { CoreNoTagsPipe } from './no-tags';
+import { CorePlainNamePipe } from './plain-name';
 import { CoreSecondsToHMSPipe } from './seconds-to-hms';
 import { CoreTimeAgoPipe } from './time-ago';
 import { CoreToLocaleStringPipe } from './to-locale-string';
@@ -14,6 +15,7 @@ export const CorePipesModule = [
     CoreDurationPipe,
     CoreFormatDatePipe,
     CoreNoTagsPipe,
+    CorePlainNamePipe,
     CoreSecondsToHMSPipe,
     CoreTimeAgoPipe,
     CoreToLocaleStringPipe,

@@ -28,7 +28,7 @@ describe('CoreLang', () => {
 
         await CoreLang.initialize();
         await vi.waitUntil(async () => (await CoreConfig.get<string>('current_language', '')) && root.lang);
-        await vi.waitUntil(async () => root.lang === (await CoreLang.getCurrentLanguage()));
+        await vi.waitUntil(async () => Translate.getCurrentLang() === (await CoreLang.getCurrentLanguage()));
     }
 
     beforeAll(initializeDatabase);
@@ -86,10 +86,16 @@ describe('CoreLang', () => {
         expect(Translate.instant('core.cancel')).toBe('Cancel');
     });
 
-    it('turns the page and the dates to the language', async () => {
+    it('turns the page and the dates to the language of the texts that are shown', async () => {
         await start('en');
         expect([root.dir, dayjs().locale()]).toEqual(['ltr', 'en-gb']);
 
+        // Nobody has translated them yet.
+        await CoreLang.changeCurrentLanguage('ar');
+        expect([root.lang, root.dir, dayjs().locale()]).toEqual(['en', 'ltr', 'en-gb']);
+
+        await CoreLang.changeCurrentLanguage('en');
+        Translate.setTranslation('ar', { 'core.textlanguage': 'ar', 'core.thisdirection': 'rtl' }, true);
         await CoreLang.changeCurrentLanguage('ar');
         expect([root.lang, root.dir, dayjs().locale()]).toEqual(['ar', 'rtl', 'ar']);
 
@@ -112,6 +118,26 @@ describe('CoreLang', () => {
         ]);
         expect(await CoreLang.getTranslationTable('en')).toEqual(english);
         await expect(CoreLang.getTranslationTable('nothing')).rejects.toThrow();
+    });
+
+    it('chooses the form of a text by its number, as each language counts', async () => {
+        await start('en');
+        const write = (): string[] =>
+            [1, 2, 5].map(count => Translate.instant('core.fileuploader.maxfiles', { $a: count }));
+        expect(write()).toEqual(['At most 1 file', 'At most 2 files', 'At most 5 files']);
+
+        await CoreLang.changeCurrentLanguage('pl');
+        expect(write()[0]).toBe('At most 1 file');
+        Translate.setTranslation(
+            'pl',
+            {
+                'core.fileuploader.maxfiles': 'Najwyżej {{$a}} plików',
+                'core.fileuploader.maxfiles_one': 'Najwyżej {{$a}} plik',
+                'core.fileuploader.maxfiles_few': 'Najwyżej {{$a}} pliki',
+            },
+            true,
+        );
+        expect(write()).toEqual(['Najwyżej 1 plik', 'Najwyżej 2 pliki', 'Najwyżej 5 plików']);
     });
 
     it("keeps the user's part of a text in several languages", async () => {

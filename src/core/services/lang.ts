@@ -19,6 +19,9 @@ const CURRENT_LANGUAGE_SETTING = 'current_language';
 
 const PARENT_KEY = 'core.parentlanguage';
 
+/** The language that the texts of a language are in: English where nobody has translated them. */
+const TEXT_LANGUAGE_KEY = 'core.textlanguage';
+
 /** Where keys of custom texts began in older apps, and where they begin now. The order counts. */
 const LEGACY_KEYS = [
     ['zq.core', 'core'],
@@ -49,7 +52,10 @@ export class CoreLangProvider {
         Translate.setFallbackLang(this.fallbackLanguage);
         Translate.use(this.defaultLanguage);
         Translate.onLangChange.subscribe(({ lang }) => {
-            document.documentElement.lang = lang;
+            const textLanguage = getLoadedTable(lang)?.[TEXT_LANGUAGE_KEY] ?? lang;
+
+            setDatesLocale(textLanguage);
+            document.documentElement.lang = textLanguage;
             document.documentElement.dir = Translate.instant('core.thisdirection').includes('rtl') ? 'rtl' : 'ltr';
         });
 
@@ -76,7 +82,6 @@ export class CoreLangProvider {
     }
 
     private async useLanguage(language: string, store?: () => Promise<void>): Promise<void> {
-        setDatesLocale(language);
         this.currentLanguage = language;
 
         try {

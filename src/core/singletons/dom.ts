@@ -403,7 +403,7 @@ export class CoreDom {
 function isButton(element: HTMLElement): boolean {
     const { button, href } = element as HTMLIonItemElement;
 
-    return element.matches('button, ion-button') || (element.matches('ion-item') && !!(button || href));
+    return element.matches('button, ion-button, ion-fab-button') || (element.matches('ion-item') && !!(button || href));
 }
 
 /** Resolves with what the function finds, now or when elements come or go inside the root. */

@@ -368,7 +368,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     }
 
     private createBlockedError(): CoreSyncBlockedError {
-        return new CoreSyncBlockedError(Translate.instant('core.errorsyncblocked', { $a: this.componentTranslate }));
+        return new CoreSyncBlockedError(Translate.instant('core.errorsyncblocked'));
     }
 
     private async getRows(siteId: string): Promise<WaitingRow<Result>[]> {

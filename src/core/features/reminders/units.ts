@@ -7,12 +7,12 @@ export enum CoreRemindersUnits {
 }
 
 /** Language keys. */
-export const REMINDER_UNITS_LABELS: Record<'single' | 'multi', Record<CoreRemindersUnits, string>> = {
-    single: {
-        [CoreRemindersUnits.MINUTE]: 'core.reminders.minute',
-        [CoreRemindersUnits.HOUR]: 'core.reminders.hour',
-        [CoreRemindersUnits.DAY]: 'core.reminders.day',
-        [CoreRemindersUnits.WEEK]: 'core.reminders.week',
+export const REMINDER_UNITS_LABELS: Record<'multi' | 'before', Record<CoreRemindersUnits, string>> = {
+    before: {
+        [CoreRemindersUnits.MINUTE]: 'core.reminders.minutesbefore',
+        [CoreRemindersUnits.HOUR]: 'core.reminders.hoursbefore',
+        [CoreRemindersUnits.DAY]: 'core.reminders.daysbefore',
+        [CoreRemindersUnits.WEEK]: 'core.reminders.weeksbefore',
     },
     multi: {
         [CoreRemindersUnits.MINUTE]: 'core.reminders.minutes',

@@ -1,4 +1,14 @@
-import { Component, EventEmitter, Input, type OnDestroy, type OnInit, Output, ViewChild } from '@angular/core';
+import {
+    Component,
+    ElementRef,
+    EventEmitter,
+    inject,
+    Input,
+    type OnDestroy,
+    type OnInit,
+    Output,
+    ViewChild,
+} from '@angular/core';
 import { CoreSwipeSlidesDynamicItemsManager } from '@core/classes/items-management/swipe-slides-dynamic-items-manager';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
@@ -6,12 +16,14 @@ import { BASIC_PARTS } from '@core/components/parts';
 import { CoreSwipeSlidesComponent } from '@core/components/swipe-slides/swipe-slides';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CorePlatform } from '@core/services/platform';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
-import { dayjs } from '@core/utils/dates';
+import { dayjs, type Dayjs } from '@core/utils/dates';
+import { nextTicks } from '@core/utils/timing';
 import { AddonCalendarMonthSlidesItemsManagerSource, type CalendarMonthItem } from '../../classes/month-slides-source';
 import type { CalendarFilter, CalendarWeekDay } from '../../services/types';
 
@@ -52,6 +64,10 @@ export class AddonCalendarCalendarComponent implements OnDestroy, OnInit {
     manager?: CoreSwipeSlidesDynamicItemsManager<CalendarMonthItem, AddonCalendarMonthSlidesItemsManagerSource>;
     loaded = false;
     periodName = '';
+
+    /** The day that had the focus last. The Tab key leads back to it, and past all others. */
+    private focusedDate?: Dayjs;
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
 
     private readonly logView = CoreTime.once(() => {
         const course = this.filter.courseId;
@@ -120,7 +136,47 @@ export class AddonCalendarCalendarComponent implements OnDestroy, OnInit {
     }
 
     protected getDayName(month: CalendarMonthItem, day: CalendarWeekDay): string {
-        return CoreTimeUtils.userDate(month.moment.date(day.mday).valueOf(), 'core.strftimedaydate');
+        return CoreTimeUtils.userDate(this.getDate(month, day).valueOf(), 'core.strftimedaydate');
+    }
+
+    protected getDate({ moment }: CalendarMonthItem, { mday }: CalendarWeekDay): Dayjs {
+        return moment.date(mday);
+    }
+
+    protected isTabStop(month: CalendarMonthItem, day: CalendarWeekDay): boolean {
+        const dates = [this.focusedDate, dayjs(CoreTimeUtils.now()), month.moment.date(1)];
+
+        return !!dates.find(date => date?.isSame(month.moment, 'month'))?.isSame(this.getDate(month, day), 'day');
+    }
+
+    /** Arrows lead to the days around one, and from the edges of a month to the next. */
+    protected async moveFocus(event: KeyboardEvent, date: Dayjs): Promise<void> {
+        const forwards = CorePlatform.isRTL ? -1 : 1;
+        const steps: Partial<Record<string, Dayjs>> = {
+            ArrowLeft: date.subtract(forwards, 'day'),
+            ArrowRight: date.add(forwards, 'day'),
+            ArrowUp: date.subtract(1, 'week'),
+            ArrowDown: date.add(1, 'week'),
+            Home: date.startOf('week'),
+            End: date.endOf('week'),
+            PageUp: date.subtract(1, 'month'),
+            PageDown: date.add(1, 'month'),
+        };
+        const target = event.altKey || event.ctrlKey || event.metaKey ? undefined : steps[event.key];
+        if (!target) {
+            return;
+        }
+
+        event.preventDefault();
+        event.stopPropagation();
+        this.focusedDate = target;
+        if (!target.isSame(date, 'month')) {
+            await this.viewMonth(target.month() + 1, target.year());
+            await nextTicks(2);
+        }
+        this.element
+            .querySelector<HTMLElement>(`[data-date="${target.format('YYYY-MM-DD')}"]`)
+            ?.focus({ preventScroll: true });
     }
 
     /** The names of the week's days, in the order of the month's columns. */

@@ -86,7 +86,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         if (CoreSync.isBlocked(QUIZ_COMPONENT, quiz.id, siteId)) {
             this.logger.debug(`Cannot sync quiz ${quiz.id} because it is blocked.`);
 
-            throw new CoreSyncBlockedError(Translate.instant('core.errorsyncblocked', { $a: this.componentTranslate }));
+            throw new CoreSyncBlockedError(Translate.instant('core.errorsyncblocked'));
         }
 
         return this.addOngoingSync(quiz.id, this.performSyncQuiz(quiz, ask, siteId), siteId);

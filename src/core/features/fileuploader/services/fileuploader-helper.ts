@@ -16,6 +16,7 @@ import { CoreLogger } from '@core/singletons/logger';
 import { CorePath } from '@core/singletons/path';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { formatFloat } from '@core/utils/numbers';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreFileUploader, CoreFileUploaderProvider, type DraftUploadResult, type UploadOptions } from './fileuploader';
@@ -414,7 +415,7 @@ export class CoreFileUploaderHelperProvider {
 
         const percentage = Math.min((progress.loaded / progress.total) * 100, 100);
         if (percentage >= 0) {
-            modal.updateText(Translate.instant(key, { $a: percentage.toFixed(1) }));
+            modal.updateText(Translate.instant(key, { $a: formatFloat(percentage.toFixed(1)) }));
         }
     }
 

@@ -176,8 +176,7 @@ export class CoreRemindersService {
             return Translate.instant('core.reminders.atthetime');
         }
 
-        const units = Translate.instant(REMINDER_UNITS_LABELS[value === 1 ? 'single' : 'multi'][unit]);
-        const label = Translate.instant('core.reminders.timebefore', { units, value });
+        const label = Translate.instant(REMINDER_UNITS_LABELS.before[unit], { $a: value });
 
         return addDefaultLabel ? Translate.instant('core.defaultvalue', { $a: label }) : label;
     }

@@ -1,5 +1,6 @@
 import { CoreError } from '@core/classes/errors/error';
 import { Translate } from '@core/singletons/translate';
+import { formatFloat } from '@core/utils/numbers';
 import { escapeForRegex } from './html';
 
 /** One for each power of 1024. */
@@ -74,7 +75,7 @@ export function bytesToSize(bytes: number | null | undefined, precision: number)
     }
 
     return Translate.instant('core.humanreadablesize', {
-        size: unit ? roundToDecimals(size, precision < 0 ? 2 : precision) : size,
+        size: formatFloat(unit ? roundToDecimals(size, precision < 0 ? 2 : precision) : size),
         unit: Translate.instant(SIZE_UNITS[unit]),
     });
 }

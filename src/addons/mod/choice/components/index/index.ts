@@ -19,6 +19,7 @@ import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { Translate } from '@core/singletons/translate';
+import { formatFloat } from '@core/utils/numbers';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import {
     AddonModChoice,
@@ -220,7 +221,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     private showResults(results: ChoiceResultRecord[]): void {
         this.results = results.map(result => ({
             ...result,
-            percentageamountfixed: result.percentageamount.toFixed(1),
+            percentageamountfixed: formatFloat(result.percentageamount.toFixed(1)),
             expanded: this.results.some(({ id, expanded }) => id === result.id && expanded),
         }));
         this.data = results.map(({ numberofuser }) => numberofuser);

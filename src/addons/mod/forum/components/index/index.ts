@@ -19,6 +19,7 @@ import {
 import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreUser } from '@core/features/user/services/user';
+import { CorePlainNamePipe } from '@core/pipes/plain-name';
 import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
 import { CoreSites } from '@core/services/sites';
 import { CoreScreen } from '@core/services/screen';
@@ -53,6 +54,7 @@ import type { ForumDiscussionRecord, ForumRecord } from '../../services/types';
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CorePlainNamePipe,
         CoreSplitViewComponent,
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,

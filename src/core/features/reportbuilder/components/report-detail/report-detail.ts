@@ -7,6 +7,7 @@ import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CorePlainNamePipe } from '@core/pipes/plain-name';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreScreen } from '@core/services/screen';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -46,6 +47,7 @@ export interface ReportDetailState {
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CorePlainNamePipe,
         CoreReportBuilderReportColumnComponent,
     ],
     templateUrl: './report-detail.html',
