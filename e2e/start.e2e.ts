@@ -122,3 +122,46 @@ test('Browsers offer to keep the app on the home screen, in the colours that it 
     await app.open();
     await expect(bar).toHaveAttribute('content', '#1a1d27');
 });
+
+test('Who has the app open when a new version comes is offered that, or goes on with the old one', async ({
+    app,
+    context,
+}) => {
+    const { page } = app;
+    const message = page.getByRole('textbox', { name: 'New message' });
+    let isReplaced = false;
+
+    // The next version on the server has other scripts, and for unknown addresses there is the page.
+    const nextPage = readFileSync(join(APP_FOLDER, 'index.html'), 'utf8').replace('<body', '<body data-version="next"');
+    await context.route(/:8100\/(index.html|chunk-[\w-]+\.js|[^.]*)$/, route =>
+        isReplaced ? route.fulfill({ body: nextPage, contentType: 'text/html' }) : route.fallback(),
+    );
+
+    await app.signIn();
+    await page.getByRole('tab', { name: /Messages/ }).click();
+    await page.getByText('Daniel Lindqvist').click();
+    await message.fill('Half a sentence');
+    await page.waitForTimeout(1000);
+
+    // In the first moments the app isn't on the device yet.
+    isReplaced = true;
+    page.once('dialog', dialog => {
+        isReplaced = false;
+        void dialog.accept();
+    });
+    const reload = page.waitForEvent('load');
+    await page.getByRole('button', { name: 'Display options' }).click();
+    await reload;
+    await expect(message).toHaveValue('Half a sentence');
+
+    // Later each window has its own version, whatever another one shows.
+    await app.keepWhole();
+    isReplaced = true;
+    const other = await context.newPage();
+    await other.goto('/');
+    await expect(other.locator('body[data-version]')).toBeAttached();
+    await page.getByRole('button', { name: 'Display options' }).click();
+    await page.getByText('Profile').click();
+    await expect(page.getByRole('heading', { name: 'Daniel Lindqvist' }).last()).toBeVisible();
+    await expect(page).toHaveURL(/user/);
+});

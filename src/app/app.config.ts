@@ -3,6 +3,7 @@ import {
     APP_INITIALIZER,
     type ApplicationConfig,
     ApplicationInitStatus,
+    ErrorHandler,
     type Provider,
     provideAppInitializer,
     provideZoneChangeDetection,
@@ -19,6 +20,7 @@ import { provideScreenKit } from '@core/utils/screen-kit';
 import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
 import { initializers } from '../../generated/initializers';
 import { features } from '../../generated/start';
+import { CoreErrorHandler } from './error-handler';
 import { lastRoutes, routes } from './routes';
 
 /** What runs before the first screen. Adding one is adding a file to `core/initializers`. */
@@ -37,6 +39,7 @@ export const appConfig: ApplicationConfig = {
             navAnimation: corePageTransition,
         }),
         provideTranslations(),
+        { provide: ErrorHandler, useClass: CoreErrorHandler },
         { provide: ApplicationInitStatus, useExisting: CoreApplicationInitStatus },
         getInitializerProviders(),
         provideAppInitializer(() => CoreEmulatorHelper.startFilesWorker()),

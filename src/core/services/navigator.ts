@@ -19,6 +19,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { NavController } from '@core/singletons/ionic';
 import { CoreObject } from '@core/singletons/object';
 import { makeSingleton } from '@core/singletons/singletons';
+import { isCodeMissing } from '@core/utils/missing-code';
 import { ignoreErrors } from '@core/utils/promises';
 import { setBackButtonPath } from '@core/utils/screen-kit';
 import { isFalseOrZero } from '@core/utils/values';
@@ -133,11 +134,11 @@ export class CoreNavigatorService {
                 return false;
             }
         } catch (error) {
-            if (!isPageMissing(error)) {
+            if (!isCodeMissing(error)) {
                 throw error;
             }
 
-            void CoreDomUtils.showErrorModal('core.networkerrormsg', true);
+            void CoreDomUtils.showErrorModal(error);
 
             return false;
         }
@@ -463,9 +464,4 @@ function requireParam<T>(value: T | undefined, message: string): T {
     }
 
     return value;
-}
-
-/** Whether the connection was lost before the page's own script had come, in the words of each browser. */
-function isPageMissing(error: unknown): boolean {
-    return error instanceof TypeError && /(imported module|module script)/i.test(error.message);
 }

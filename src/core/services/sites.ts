@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import type { CoreDatabaseTable } from '@core/classes/database/database-table';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreLoginError, type LoginErrorOptions } from '@core/classes/errors/loginerror';
+import { CoreSilentError } from '@core/classes/errors/silenterror';
 import type { CoreSite } from '@core/classes/site/site';
 import {
     ReadingStrategy,
@@ -117,7 +118,8 @@ export class CoreSitesProvider {
             return this.accounts.getSite(siteId);
         }
         if (!this.session.currentSite) {
-            throw new CoreError('No current site found.');
+            // Whoever still asks for something has been left, and so has the account.
+            throw new CoreSilentError('No current site found.');
         }
 
         return this.session.currentSite;

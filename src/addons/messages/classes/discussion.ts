@@ -498,7 +498,7 @@ export class AddonMessagesDiscussion {
     /** Has the lists show the last message. @param isLost They show it no longer. */
     notifyNewMessage(isLost = false): void {
         const last = this.list.items.at(-1);
-        const lastMessage = last ? `${last.timecreated}#${last.text}` : '';
+        const lastMessage = last ? `${last.timecreated}#${last.text}#${!!last.pending}` : '';
 
         if (lastMessage === this.lastMessage && !isLost) {
             return;

@@ -12,6 +12,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import type { CoreCancellablePromise } from '@core/utils/cancellable-promise';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
+import { isCodeMissing, offerReload } from '@core/utils/missing-code';
 import { type AlertButton, type AlertOptions, Alerts, confirm, treatAnchors } from './dom/alerts';
 import * as errors from './dom/errors';
 import * as html from './dom/html';
@@ -306,6 +307,11 @@ export class CoreDomUtilsProvider {
         needsTranslate = false,
         autocloseTime?: number,
     ): Promise<HTMLIonAlertElement | null> {
+        if (isCodeMissing(error) && CoreNetwork.isOnline()) {
+            offerReload(Translate.instant('core.errormissingcode'));
+
+            return null;
+        }
         if (errors.isForDevelopers(error) && !this.debugDisplay) {
             this.logger.error('Something went wrong', error);
             error = Translate.instant('core.unexpectederror');

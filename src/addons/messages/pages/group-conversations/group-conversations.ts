@@ -223,10 +223,14 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         const { siteId } = this;
 
         await AddonMessages.invalidateConversations(siteId);
-        const [page, waiting] = await Promise.all([
-            AddonMessages.getConversations(section.type, section.favourites, isMore ? section.loadedCount : 0, siteId),
-            AddonMessagesOffline.getAllMessages(siteId),
-        ]);
+        const page = await AddonMessages.getConversations(
+            section.type,
+            section.favourites,
+            isMore ? section.loadedCount : 0,
+            siteId,
+        );
+        // Only now: a message that was on its way may have arrived meanwhile.
+        const waiting = await AddonMessagesOffline.getAllMessages(siteId);
         await this.sections.setPage(section, page, waiting, isMore);
     }
 
@@ -290,7 +294,7 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
     }
 
     private messageWritten(data: NewMessageData): void {
-        const { conversationId, userId, message, timecreated } = data;
+        const { conversationId, userId, message, timecreated, isPending } = data;
         const { sections } = this;
         const { expanded } = sections;
         if (!expanded || sections.getSectionFor(data) !== expanded) {
@@ -308,7 +312,11 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         }
 
         const time = timecreated / 1000;
-        if (conversation.lastmessage === message && conversation.lastmessagedate === time) {
+        if (
+            conversation.lastmessage === message &&
+            conversation.lastmessagedate === time &&
+            !!conversation.lastmessagepending === isPending
+        ) {
             return;
         }
 

@@ -28,15 +28,12 @@ export class CoreEmulatorHelperProvider {
         CoreFile.setHTMLBasePath(await this.files.load(rootFolder));
     }
 
-    /** Has stored files served to pages and frames, and the app itself kept for times without a network. */
+    /** Has stored files served to pages and frames. */
     async startFilesWorker(): Promise<void> {
         if (!navigator.serviceWorker?.controller) {
             // A server that doesn't answer would hold up the start for minutes.
             await Promise.race([this.tryWithWorker(takePage), wait(MAX_WAIT)]);
         }
-
-        // Its hundreds of files would hold up the first page, and so would the search for a newer worker.
-        afterFirstPage(() => this.tryWithWorker(worker => worker?.postMessage('store-app')));
     }
 
     /** Does what only somebody with an account needs. The page for signing in comes first, and without questions. */
@@ -44,6 +41,10 @@ export class CoreEmulatorHelperProvider {
         CoreEvents.once(CoreEvents.LOGIN, () => {
             // Else the browser may delete everything when the device runs out of space. Some ask the user.
             void navigator.storage.persist();
+
+            // The app itself is kept for times without a network. Its hundreds of files would hold up the first page, and so
+            // would the search for a newer worker.
+            afterFirstPage(() => this.tryWithWorker(worker => worker?.postMessage('store-app')));
 
             afterFirstPage(() =>
                 this.frames

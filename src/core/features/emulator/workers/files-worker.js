@@ -19,38 +19,42 @@ const APP_FILES = '/app-files.json';
 const BUILD = 'app-';
 const PAGE = '/index.html';
 
-/** This cache exists while the page that is shown is newer than the build that is kept. */
-const NEWER_PAGE = 'newer-page';
+/** The page that each window shows, by the window's id, and the last one under none. So each keeps its build until it is loaded anew. */
+const SHOWN_PAGES = 'shown-pages';
+
+/** What shows formulas and films, and records sounds: kept once it was used, or when that costs nothing. */
+const EXTRAS = '/assets/lib/';
+
+/** Another content has another name. */
+const NAMED_BY_CONTENT = /^\/[a-z]+-[\w-]{8}\.(js|css)$/;
 
 /** Milliseconds that a page waits for a network that may be dead, before the kept build opens. */
 const PATIENCE = 3000;
 
 const SCRIPTED_TYPES = /^text\/(html|xsl)$|[/+]xml$/;
 
+/** @typedef {{ name: string, cache: Cache }} Build */
+
 /**
- * Where the files of the shown page come from; none for the network. Looked up once for a page, which asks for dozens.
+ * Where the files of each window come from; none for the network. Looked up once for a page, which asks for dozens.
  *
- * @type {Promise<Cache | undefined> | undefined}
+ * @type {Map<string, Promise<Build | undefined>>}
  */
-let shownBuild;
+const shownBuilds = new Map();
 
 worker.addEventListener('install', event => {
     event.waitUntil(worker.skipWaiting());
 });
 
 worker.addEventListener('activate', event => {
-    event.waitUntil(worker.clients.claim());
+    event.waitUntil(takeWindows());
 });
 
 worker.addEventListener('message', event => {
     if (event.data === 'claim') {
-        event.waitUntil(worker.clients.claim());
+        event.waitUntil(takeWindows());
     } else if (event.data === 'store-app') {
-        event.waitUntil(
-            storeApp()
-                .catch(() => undefined)
-                .then(() => (shownBuild = undefined)),
-        );
+        event.waitUntil(storeApp().catch(() => undefined));
     }
 });
 
@@ -64,7 +68,7 @@ worker.addEventListener('fetch', event => {
     if (url.pathname.startsWith(FILES_PATH)) {
         event.respondWith(serveFile(url, event.request));
     } else if (event.request.method === 'GET') {
-        event.respondWith(serveApp(event.request));
+        event.respondWith(event.request.destination === 'document' ? servePage(event) : serveAppFile(event));
     }
 });
 
@@ -106,61 +110,124 @@ async function serveFile(url, request) {
 }
 
 /**
- * The app's own file, from the build that the page is from.
+ * The app's own file, from the build that the window shows.
  *
- * @param {Request} request
+ * @param {FetchEvent} event
  */
-async function serveApp(request) {
-    if (request.destination === 'document') {
-        return servePage(request).finally(() => (shownBuild = undefined));
+async function serveAppFile(event) {
+    const { request, clientId } = event;
+    const path = new URL(request.url).pathname;
+    const build = await getShownBuild(clientId);
+    const file = await build?.cache.match(path);
+    if (file) {
+        return file;
     }
 
-    shownBuild ??= findShownBuild().catch(() => undefined);
-    const build = await shownBuild;
+    if (NAMED_BY_CONTENT.test(path)) {
+        return (await caches.match(path)) ?? fetch(request);
+    }
+    if (build && path.startsWith(EXTRAS)) {
+        event.waitUntil(storeExtras(build.cache, [path]).catch(() => undefined));
+    }
 
-    return (await build?.match(new URL(request.url).pathname)) ?? fetch(request);
+    // Texts that the browser has kept by itself may be older than the page.
+    return fetch(request, { cache: 'no-cache' });
 }
 
-async function findShownBuild() {
-    const [build] = (await caches.has(NEWER_PAGE)) ? [] : await findBuilds();
+/** @param {string} windowId */
+function getShownBuild(windowId) {
+    const build = shownBuilds.get(windowId) ?? findShownBuild(windowId).catch(() => undefined);
+    shownBuilds.set(windowId, build);
 
-    return build?.cache;
+    return build;
+}
+
+/**
+ * The newest of the kept builds that have the window's page. A worker of the app, which has an id of its own, starts with the
+ * page that was opened last.
+ *
+ * @param {string} windowId
+ * @returns {Promise<Build | undefined>}
+ */
+async function findShownBuild(windowId) {
+    const pages = await caches.open(SHOWN_PAGES);
+    const page = await ((await pages.match(`/${windowId}`)) ?? (await pages.match('/')))?.text();
+
+    for (const build of (await findBuilds()).reverse()) {
+        if (page === undefined || page === (await (await build.cache.match(PAGE))?.text())) {
+            return build;
+        }
+    }
+}
+
+/**
+ * @param {string} windowId
+ * @param {string} page
+ */
+async function rememberPage(windowId, page) {
+    const pages = await caches.open(SHOWN_PAGES);
+    await Promise.all([`/${windowId}`, '/'].map(key => pages.put(key, new Response(page))));
+}
+
+/** Takes the windows that were opened without this worker, a moment ago or before its last version. */
+async function takeWindows() {
+    await worker.clients.claim();
+
+    const pages = await caches.open(SHOWN_PAGES);
+    const windows = await worker.clients.matchAll({ type: 'window' });
+    const kept = await (await findBuilds()).at(-1)?.cache.match(PAGE);
+    const page = await (kept ?? (await fetch(PAGE))).text();
+
+    for (const { id } of windows) {
+        if (!(await pages.match(`/${id}`))) {
+            await rememberPage(id, page);
+        }
+    }
+    shownBuilds.clear();
 }
 
 /**
  * Every address of the app is the same page. The network has the newest one, but nobody waits long for it when a build is
  * kept.
  *
- * @param {Request} request
+ * @param {FetchEvent} event
  */
-async function servePage(request) {
-    const builds = await findBuilds();
-    const page = await builds.at(-1)?.cache.match(PAGE);
-    if (!page) {
-        return fetch(request);
-    }
+async function servePage(event) {
+    const kept = (await findBuilds()).at(-1);
+    const page = await kept?.cache.match(PAGE);
+    const keptText = await page?.clone().text();
+    /** @type {(text: string, build?: Build) => void} */
+    const remember = (text, build) => {
+        for (const id of [event.resultingClientId, '']) {
+            shownBuilds.set(id, Promise.resolve(build));
+        }
+        event.waitUntil(rememberPage(event.resultingClientId, text));
+    };
 
     try {
-        // It is read to its end: a connection can die in the middle.
-        const answer = await fetch(request, { signal: AbortSignal.timeout(PATIENCE) });
+        // Servers let browsers keep pages for days. It is read to its end: a connection can die in the middle.
+        const signal = page && AbortSignal.timeout(PATIENCE);
+        const answer = await fetch(event.request, { cache: 'no-cache', signal });
         const text = await answer.clone().text();
 
-        if ((answer.ok || answer.type === 'opaqueredirect') && text !== (await page.clone().text())) {
-            await caches.open(NEWER_PAGE);
+        if (!page || ((answer.ok || answer.type === 'opaqueredirect') && text !== keptText)) {
+            remember(text);
 
             return answer;
         }
-    } catch {
+    } catch (error) {
         // No network, or as good as none.
+        if (!page) {
+            throw error;
+        }
     }
 
-    await caches.delete(NEWER_PAGE);
-    await Promise.all(builds.slice(0, -1).map(({ name }) => caches.delete(name)));
+    remember(keptText ?? '', kept);
 
     return page;
 }
 
-/** The builds that are kept whole, oldest first. There is a second one from the time it is stored to the next page. */
+/** The builds that are kept whole, oldest first. Older ones stay as long as a window shows them. */
 async function findBuilds() {
     const builds = [];
     for (const name of await caches.keys()) {
@@ -185,35 +252,88 @@ async function storeApp() {
 
     if (!builds.some(({ name }) => name === ownName)) {
         const older = builds.at(-1)?.cache;
-        const olderList = await older?.match(APP_FILES);
-        const olderFiles = new Set(olderList ? await olderList.json() : []);
-        const stored = new Set((await cache.keys()).map(request => new URL(request.url).pathname));
-
-        /** @param {string} file */
-        const store = async file => {
-            const [path, integrity] = file.split('?');
-            const known = olderFiles.has(file) ? await older?.match(path) : undefined;
-            // With its digest the browser refuses a file that is cut off, or from another build.
-            const answer = known ?? (await fetch(path, { integrity, cache: 'no-cache' }));
-            if (!answer.ok) {
-                throw new Error(`${path} is missing.`);
-            }
-
-            await cache.put(path, answer);
-        };
-
+        const olderPaths = new Set((await older?.keys())?.map(({ url }) => new URL(url).pathname));
+        const needed = files.filter(file => !file.startsWith(EXTRAS) || olderPaths.has(file.split('?')[0]));
         const isPage = (/** @type {string} */ file) => file.split('?')[0] === PAGE;
-        const missing = files.filter(file => !isPage(file) && !stored.has(file.split('?')[0]));
-        for (let i = 0; i < missing.length; i += 20) {
-            await Promise.all(missing.slice(i, i + 20).map(store));
-        }
+
+        await storeFiles(
+            cache,
+            needed.filter(file => !isPage(file)),
+            older,
+        );
         await cache.put(APP_FILES, new Response(list));
-        await Promise.all(files.filter(isPage).map(store));
+        await storeFiles(cache, files.filter(isPage));
     }
 
-    // A newer page is of this build. An older one still needs its own, but nobody needs halves.
-    const isShown = await caches.delete(NEWER_PAGE);
-    const needed = isShown ? [ownName] : [ownName, ...builds.map(({ name }) => name)];
+    await deleteUnused(ownName);
+
+    const { connection } = /** @type {{ connection?: { type?: string, saveData?: boolean } }} */ (worker.navigator);
+    if (connection?.type !== 'cellular' && !connection?.saveData) {
+        await storeExtras(cache);
+    }
+}
+
+/**
+ * @param {Cache} cache A build that is kept whole.
+ * @param {string[]} [paths] All without it.
+ */
+async function storeExtras(cache, paths) {
+    /** @type {string[]} */
+    const files = await (await cache.match(APP_FILES))?.json();
+
+    await storeFiles(
+        cache,
+        files.filter(file => (paths ? paths.includes(file.split('?')[0]) : file.startsWith(EXTRAS))),
+    );
+}
+
+/**
+ * Stores what isn't there yet.
+ *
+ * @param {Cache} cache
+ * @param {string[]} files With their digests.
+ * @param {Cache} [older] Another build, which has most of them.
+ */
+async function storeFiles(cache, files, older) {
+    const olderList = await older?.match(APP_FILES);
+    const olderFiles = new Set(olderList ? await olderList.json() : []);
+    const stored = new Set((await cache.keys()).map(request => new URL(request.url).pathname));
+    const missing = files.filter(file => !stored.has(file.split('?')[0]));
+
+    /** @param {string} file */
+    const store = async file => {
+        const [path, integrity] = file.split('?');
+        const known = olderFiles.has(file) ? await older?.match(path) : undefined;
+        // With its digest the browser refuses a file that is cut off, or from another build.
+        const answer = known ?? (await fetch(path, { integrity, cache: 'no-cache' }));
+        if (!answer.ok) {
+            throw new Error(`${path} is missing.`);
+        }
+
+        await cache.put(path, answer);
+    };
+
+    for (let i = 0; i < missing.length; i += 20) {
+        await Promise.all(missing.slice(i, i + 20).map(store));
+    }
+}
+
+/**
+ * Deletes builds that no window shows, and halves.
+ *
+ * @param {string} newest
+ */
+async function deleteUnused(newest) {
+    shownBuilds.clear();
+
+    const windows = await worker.clients.matchAll({ type: 'window', includeUncontrolled: true });
+    const shown = await Promise.all(windows.map(({ id }) => getShownBuild(id)));
+    const needed = [newest, SHOWN_PAGES, ...shown.map(build => build?.name)];
     const others = (await caches.keys()).filter(name => !needed.includes(name));
     await Promise.all(others.map(name => caches.delete(name)));
+
+    const pages = await caches.open(SHOWN_PAGES);
+    const keys = new Set(['/', ...windows.map(({ id }) => `/${id}`)]);
+    const closed = (await pages.keys()).filter(({ url }) => !keys.has(new URL(url).pathname));
+    await Promise.all(closed.map(request => pages.delete(request)));
 }

@@ -1,4 +1,4 @@
-import { isPageCovered } from './page-readability';
+import { isOverlayOpen } from './page-readability';
 
 /** A part of the browser's Navigation API, which TypeScript doesn't know yet. */
 interface NavigateEvent extends Event {
@@ -15,7 +15,7 @@ export function closeOverlaysOnBack(): void {
     navigation?.addEventListener('navigate', event => {
         const { navigationType, userInitiated } = event as NavigateEvent;
 
-        if (navigationType === 'traverse' && userInitiated && isPageCovered()) {
+        if (navigationType === 'traverse' && userInitiated && isOverlayOpen()) {
             event.preventDefault();
             document.dispatchEvent(new Event('backbutton'));
         }

@@ -4,11 +4,13 @@ import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreSilentError } from '@core/classes/errors/silenterror';
 import { CoreConstants } from '@core/constants';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import type { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { UNFINISHED_ACCOUNT_ERROR_CODES } from '@core/site-protocol/errors';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
+import { isCodeMissing } from '@core/utils/missing-code';
 import { isExpiredTokenError } from '@core/utils/site-refusals';
 import { CoreTextUtils } from '../text';
 
@@ -67,6 +69,10 @@ export function getErrorHtml(
         return null;
     }
 
+    if (isCodeMissing(error)) {
+        message = Translate.instant(CoreNetwork.isOnline() ? 'core.errormissingcode' : 'core.networkerrormsg');
+    }
+
     const isKey = needsTranslate && Translate.instant(message) !== message;
     const shownMessage = isKey ? Translate.instant(message) : maskSecrets(message, message + debugInfo);
 
@@ -87,7 +93,10 @@ export function isToldByPage(error: unknown): boolean {
 
 /** Whether the text of a failure says nothing to those who use the app, such as that of an error in its code. */
 export function isForDevelopers(error: unknown): boolean {
-    return error instanceof CoreInternalError || (error instanceof Error && !(error instanceof CoreError));
+    return (
+        error instanceof CoreInternalError ||
+        (error instanceof Error && !(error instanceof CoreError) && !isCodeMissing(error))
+    );
 }
 
 export function isCanceledError(error: unknown): error is CoreCanceledError {

@@ -6,6 +6,13 @@ export function isPageCovered(): boolean {
     return !!document.querySelector(SHOWN_OVERLAYS);
 }
 
+/** Whether one of them can still be closed. One that fades away can't. */
+export function isOverlayOpen(): boolean {
+    const overlays = document.querySelectorAll<HTMLElement & { presented?: boolean }>(SHOWN_OVERLAYS);
+
+    return [...overlays].some(({ presented }) => presented);
+}
+
 /** Calls back each time that one of them has gone. */
 export function onOverlayClosed(callback: () => void): void {
     for (const name of ['Alert', 'ActionSheet', 'Loading', 'Modal', 'Popover']) {

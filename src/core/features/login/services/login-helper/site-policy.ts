@@ -34,6 +34,9 @@ export async function acceptSitePolicy(siteId?: string): Promise<void> {
     const site = await CoreSites.getSite(siteId);
     const { status, warnings = [] } = await site.write<{ status: boolean; warnings?: WSWarning[] }>(
         'core_user_agree_site_policy',
+        {},
+        // The site refuses a whole batch of calls as long as nobody has agreed.
+        { skipQueue: true },
     );
 
     if (status || warnings.some(({ warningcode }) => warningcode === 'alreadyagreed')) {
