@@ -375,4 +375,15 @@ describe('CoreNavigator', () => {
         info.mockRestore();
         await CoreSites.logout();
     });
+
+    it('leaves nothing of what an account’s pages were given when that is removed', async () => {
+        const siteId = await addAccount('ana');
+        const getKept = () => Object.values(localStorage).filter(value => value.includes('Secret course'));
+        await CoreNavigator.navigate('course/5', { params: { course: { name: 'Secret course' } } });
+        expect(getKept()).toHaveLength(1);
+
+        CoreNavigator.followNavigations();
+        await CoreSites.deleteSite(siteId);
+        expect(getKept()).toEqual([]);
+    });
 });
