@@ -5,6 +5,7 @@ import { CONVERSATIONS, messages } from '../demo-site/content/conversations';
 import { fullName } from '../demo-site/content/people';
 import { getModule, getModuleId } from '../demo-site/kit/activities';
 import { comments } from '../demo-site/kit/comments';
+import { attempts } from '../demo-site/kit/quizzes/attempts';
 import { getCompletionState } from '../demo-site/kit/completion';
 import type { Fault } from '../demo-site/kit/faults';
 import type { RunningSite } from '../demo-site/server';
@@ -20,9 +21,17 @@ const CHOICE = 'Which day suits you for the field day?';
 const DAYS = ['Friday', 'Saturday', 'Sunday, by boat'];
 const READING = getModuleId('page', 2);
 
+/** A quiz that is made on the device, and its question. */
+const WALK = 15;
+const SKY = ['Nothing', 'Less than half', 'More than half', 'All of it'];
+
+/** By how many hours the device's clock can be wrong. */
+const CLOCKS = [-25, -1, 0, 1, 3];
+
 const FUNCTIONS = {
     choice: 'mod_choice_submit_choice_response',
     tick: 'core_completion_update_activity_completion_status_manually',
+    quiz: 'mod_quiz_process_attempt',
     reply: 'mod_forum_add_discussion_post',
     comment: 'core_comment_add_comments',
     message: 'core_message_send_messages_to_conversation',
@@ -40,7 +49,7 @@ const FAULTS: Fault[] = [
 type Kind = keyof typeof FUNCTIONS;
 
 /** What replaces itself when it is done again. */
-type State = 'choice' | 'tick';
+type State = 'choice' | 'tick' | 'quiz';
 
 /** What people write: each has to arrive, and once. */
 type Writing = Exclude<Kind, State>;
@@ -77,7 +86,7 @@ class Walk {
         /** Where they have been, so that it is on the device. */
         desks: new Set<keyof typeof DESKS>(),
         /** How many refusals they have read since. */
-        refusals: { choice: 0, tick: 0, reply: 0, comment: 0, message: 0 },
+        refusals: { choice: 0, tick: 0, quiz: 0, reply: 0, comment: 0, message: 0 },
     }));
     private readonly discussion: string;
     private person = this.people[0];
@@ -86,12 +95,14 @@ class Walk {
     private readonly acts: [weight: number, act: () => Promise<void>][] = [
         [3, () => this.choose()],
         [3, () => this.tick()],
+        [3, () => this.answerQuiz()],
         [2, () => this.reply()],
         [1, () => this.write('comment')],
         [1, () => this.write('message')],
         [3, () => this.spoilSite()],
         [2, () => this.cutConnection()],
         [2, () => this.restart()],
+        [2, () => this.changeClock()],
         [1, () => this.changeAccount()],
     ];
 
@@ -104,12 +115,15 @@ class Walk {
     }
 
     async begin(): Promise<void> {
+        await this.app.page.context().clock.install({ time: Date.now() });
         await this.app.signIn();
+        await this.startQuiz();
         await this.readAll();
         await this.app.open('/main/more');
         await this.openMenu('Add account');
         await this.app.fillSignIn('tomas');
         this.person = this.people[1];
+        await this.startQuiz();
         await this.readAll();
     }
 
@@ -151,6 +165,18 @@ class Walk {
         const isDone = (await button.getAttribute('aria-pressed')) === 'true';
 
         await this.do('tick', String(!isDone), button);
+    }
+
+    private async answerQuiz(): Promise<void> {
+        const { page } = this.app;
+        const answer = this.pick(SKY);
+
+        await this.openQuiz('Continue your attempt');
+        await this.click(page.getByRole('radio', { name: answer }));
+        await this.do('quiz', answer, page.getByRole('button', { name: 'Back', exact: true }));
+        if (page === this.app.page) {
+            await this.openSection();
+        }
     }
 
     private async reply(): Promise<void> {
@@ -199,6 +225,13 @@ class Walk {
         await this.app.setOffline(isOnline);
     }
 
+    private async changeClock(): Promise<void> {
+        const hours = this.pick(CLOCKS);
+
+        this.note(`clock: ${hours} h`);
+        await this.app.page.context().clock.setSystemTime(Date.now() + hours * 3_600_000);
+    }
+
     /** The app dies, and the person finds it where it was. */
     private async restart(): Promise<void> {
         const isOnline = await this.isOnline();
@@ -241,7 +274,7 @@ class Walk {
 
         this.note(`${kind}: ${result}`);
         await this.click(button);
-        if (kind === 'choice' || kind === 'tick') {
+        if (kind === 'choice' || kind === 'tick' || kind === 'quiz') {
             person.work[kind] = mayDie ? [...(person.work[kind] ?? [this.getFromSite(kind)]), result] : [result];
             person.refusals[kind] = mayDie ? person.refusals[kind] : 0;
         } else {
@@ -257,7 +290,7 @@ class Walk {
     private async expectAllSent(): Promise<void> {
         const { username, work, texts, refusals } = this.person;
 
-        for (const kind of ['choice', 'tick'] as const) {
+        for (const kind of ['choice', 'tick', 'quiz'] as const) {
             const expected = `the ${kind} of ${username}: ${work[kind]?.join(' or ')}`;
 
             this.note(`${expected}, is ${this.getFromSite(kind)}`);
@@ -297,6 +330,12 @@ class Walk {
 
         if (kind === 'tick') {
             return String(!!getCompletionState(this.site, user, getModule(this.site, READING)));
+        }
+
+        if (kind === 'quiz') {
+            const attempt = this.site.rows(attempts).first({ quiz: WALK, user: user.id });
+
+            return SKY[Number(attempt?.slots[1].steps.at(-1)?.response['answer'] ?? -1)] ?? '';
         }
 
         const answer = this.site.rows(choiceAnswers).first({ user: user.id });
@@ -343,6 +382,19 @@ class Walk {
     private async openSection(): Promise<void> {
         await this.app.open(SECTION);
         await this.until('the section', () => this.app.page.getByText(CHOICE).first().isVisible());
+    }
+
+    private async startQuiz(): Promise<void> {
+        await this.openQuiz('Start the quiz');
+        await this.click(this.app.page.getByRole('button', { name: 'Back', exact: true }));
+    }
+
+    private async openQuiz(button: string): Promise<void> {
+        const { page } = this.app;
+
+        await this.app.open(`/main/home/mod_quiz/3/${getModuleId('quiz', WALK)}`);
+        await this.click(page.getByRole('button', { name: button }));
+        await this.until('the question', () => page.getByRole('radio', { name: SKY[0] }).isVisible());
     }
 
     private async openDiscussion(): Promise<void> {

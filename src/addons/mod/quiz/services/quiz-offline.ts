@@ -255,6 +255,31 @@ export class AddonModQuizOfflineProvider {
         return row;
     }
 
+    /** Keeps answers that the site could not take apart from what is typed on their page later. */
+    async keepRest(
+        of: Pick<TypedAnswersRow, 'quizid' | 'courseid' | 'attemptid'>,
+        answers: QuestionAnswersMap,
+        siteId?: string,
+    ): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        const timemodified = Date.now();
+        const row: TypedAnswersRow = {
+            ...of,
+            // Pages count from 0.
+            page: -timemodified,
+            userid: site.getUserId() ?? 0,
+            answers: JSON.stringify(answers),
+            finish: TYPED_ANSWERS_FINISH.NO,
+            timemodified,
+        };
+
+        await site.getDb().insertRecord(TYPED_ANSWERS_TABLE_NAME, row);
+    }
+
+    isRest({ page }: TypedAnswersRow): boolean {
+        return page < 0;
+    }
+
     /** Those of the account's own user, or of one quiz only. */
     async getTypedAnswers(quizId?: number, siteId?: string): Promise<TypedAnswersRow[]> {
         const site = await CoreSites.getSite(siteId);

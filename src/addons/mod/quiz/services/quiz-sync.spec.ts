@@ -5,6 +5,8 @@ import { CoreQuestionDelegate } from '@core/features/question/services/question-
 import type { QuestionAnswersMap } from '@core/features/question/services/types';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { ReadingStrategy } from '@core/classes/site/types';
+import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
 import { QUIZ_ATTEMPT_STATES, QUIZ_NAVIGATION_METHODS } from '@core/site-protocol/quiz';
@@ -27,6 +29,9 @@ class Exam {
     isListed = true;
     isReviewable = true;
 
+    /** The first page that can still be seen, where there is no way back. */
+    page = 0;
+
     /** Slots that the site leaves out by mistake. */
     missing: number[] = [];
 
@@ -35,7 +40,15 @@ class Exam {
     }
 
     get attempt(): QuizAttempt {
-        return { id: ATTEMPT, quiz: 5, userid: 3, uniqueid: 8, layout: '1,2,0,3,0', currentpage: 0, state: this.state };
+        return {
+            id: ATTEMPT,
+            quiz: 5,
+            userid: 3,
+            uniqueid: 8,
+            layout: '1,2,0,3,0',
+            currentpage: this.page,
+            state: this.state,
+        };
     }
 
     describe(isReview: boolean, page = -1): object[] {
@@ -66,6 +79,9 @@ class Exam {
         }
 
         const touched = this.questions.filter(({ slot }) => `q8:${slot}_answer` in sent);
+        if (touched.some(({ page }) => page < this.page)) {
+            return refuse('outofsequenceaccess');
+        }
         if (touched.some(({ slot, check }) => sent[`q8:${slot}_:sequencecheck`] !== String(check))) {
             return refuse(QUESTION_OUT_OF_SEQUENCE);
         }
@@ -98,7 +114,7 @@ describe('Answers that wait for the site', () => {
     const saveOffline = (answers: QuestionAnswersMap, finish = false): Promise<void> =>
         AddonModQuiz.processAttempt(quiz, exam.attempt, answers, {}, finish, false, true);
     const sync = () => AddonModQuizSync.syncQuiz(quiz);
-    const isWaiting = (): Promise<boolean> => AddonModQuizSync.hasDataToSync(quiz.id);
+    const isWaiting = (): Promise<boolean> => AddonModQuizSync.hasWork(quiz.id);
 
     /** Lets the site do what it is asked to, and cuts the connection before its answer to one function is there. */
     const loseAnswer = (name: string): void => {
@@ -121,11 +137,14 @@ describe('Answers that wait for the site', () => {
             }),
             mod_quiz_get_user_attempts: () => ({ attempts: exam.isListed ? [exam.attempt] : [], warnings: [] }),
             mod_quiz_get_attempt_access_information: () => ({ isfinished: false, preventnewattemptreasons: [] }),
-            mod_quiz_get_attempt_data: ({ page }: Record<string, string>) => ({
-                attempt: exam.attempt,
-                nextpage: page === '0' ? 1 : -1,
-                questions: exam.describe(false, Number(page)),
-            }),
+            mod_quiz_get_attempt_data: ({ page }: Record<string, string>) =>
+                Number(page) < exam.page
+                    ? refuse('outofsequenceaccess')
+                    : {
+                          attempt: exam.attempt,
+                          nextpage: page === '0' ? 1 : -1,
+                          questions: exam.describe(false, Number(page)),
+                      },
             mod_quiz_get_attempt_summary: () => ({ questions: exam.describe(false) }),
             mod_quiz_get_attempt_review: () => {
                 if (!exam.isListed) {
@@ -156,10 +175,11 @@ describe('Answers that wait for the site', () => {
 
     beforeEach(async () => {
         exam = new Exam();
+        quiz.navmethod = QUIZ_NAVIGATION_METHODS.FREE;
         connect();
         await Promise.all(
-            [...SITE_SCHEMA.tables!, ...QUESTION_SCHEMA.tables!, { name: 'sync' }].map(({ name }) =>
-                db.deleteRecords(name),
+            [...SITE_SCHEMA.tables!, ...QUESTION_SCHEMA.tables!, { name: 'sync' }, { name: REFUSED_WORK_TABLE }].map(
+                ({ name }) => db.deleteRecords(name),
             ),
         );
     });
@@ -220,23 +240,43 @@ describe('Answers that wait for the site', () => {
         },
     );
 
-    test('An answer whose question has changed on the site is given up with a word, and the attempt stays open', async () => {
-        await saveOffline(write({ 1: 'cirrus', 3: 'nimbus' }), true);
-        Object.assign(exam.questions[2], { check: 4, answer: 'from elsewhere' });
+    describe('that the site can’t take stay readable', () => {
+        const getRefused = async (): Promise<[string, string][]> =>
+            (await CoreRefusedWork.getAll(siteId)).map(({ text, reason }) => [text, reason]);
 
-        const { warnings, attemptFinished } = await sync();
-        expect(exam.answers).toEqual(['cirrus', '', 'from elsewhere']);
-        expect(attemptFinished).toBe(false);
-        expect(warnings).toHaveLength(1);
-        expect(await AddonModQuizSync.getSyncWarnings(quiz.id)).toEqual(warnings);
-    });
+        test('when their question has changed there: the others arrive, and the attempt stays open', async () => {
+            await saveOffline(write({ 1: 'cirrus', 3: 'nim<b>us' }), true);
+            Object.assign(exam.questions[2], { check: 4, answer: 'from elsewhere' });
 
-    test('Answers to an attempt that was finished elsewhere go with a word', async () => {
-        await saveOffline(write({ 1: 'cirrus' }));
-        exam.state = QUIZ_ATTEMPT_STATES.FINISHED;
+            const { warnings, attemptFinished } = await sync();
+            expect(exam.answers).toEqual(['cirrus', '', 'from elsewhere']);
+            expect(attemptFinished).toBe(false);
+            expect(warnings).toEqual([expect.stringContaining('hand it in again')]);
+            expect(await getRefused()).toEqual([['<p>nim&lt;b&gt;us</p>', expect.stringContaining('have changed')]]);
+            expect(await isWaiting()).toBe(false);
+        });
 
-        expect((await sync()).warnings).toHaveLength(1);
-        expect(await isWaiting()).toBe(false);
+        test('when the attempt was finished elsewhere, also after another page was typed', async () => {
+            await AddonModQuizOffline.keepTypedAnswers(quiz, exam.attempt, write({ 1: 'cirrus' }));
+            exam.state = QUIZ_ATTEMPT_STATES.FINISHED;
+            await sync();
+            await AddonModQuizOffline.keepTypedAnswers(quiz, exam.attempt, write({ 1: 'stratus' }));
+            await sync();
+
+            expect(await getRefused()).toEqual([
+                ['<p>stratus</p>', expect.stringContaining('finished')],
+                ['<p>cirrus</p>', expect.stringContaining('finished')],
+            ]);
+        });
+
+        test('when the site refuses them for their content', async () => {
+            await saveOffline(write({ 1: 'cirrus' }));
+            vi.spyOn(exam, 'take').mockReturnValue(refuse('toolong'));
+            await sync();
+
+            expect(await getRefused()).toEqual([['<p>cirrus</p>', 'toolong']]);
+            expect(await AddonModQuiz.isLastAttemptOfflineUnfinished(quiz)).toBe(true);
+        });
     });
 
     describe('stay on the device', () => {
@@ -279,21 +319,30 @@ describe('Answers that wait for the site', () => {
         });
     });
 
-    test('Pages that may not be seen again reach the site, and then where the user is', async () => {
-        const sequential = { ...quiz, navmethod: QUIZ_NAVIGATION_METHODS.SEQUENTIAL };
-        const views: string[] = [];
-        const viewAttempt = server.functions['mod_quiz_view_attempt'];
-        server.functions['mod_quiz_view_attempt'] = (parameters, user) => {
-            views.push(`page ${parameters['page']} after ${exam.answers.filter(answer => answer).length} answers`);
+    test('A quiz without a way back is sent in the middle and at the end, also when the first time fails half-way', async () => {
+        quiz.navmethod = QUIZ_NAVIGATION_METHODS.SEQUENTIAL;
+        await AddonModQuiz.invalidateQuizData(quiz.course);
+        server.functions['mod_quiz_view_attempt'] = ({ page }) => {
+            exam.page = Number(page);
 
-            return viewAttempt(parameters, user);
+            return { status: true, warnings: [] };
         };
 
-        await saveOffline(write({ 1: 'cirrus' }));
+        await saveOffline(write({ 1: 'cirrus', 2: '' }));
         await AddonModQuizOffline.setAttemptCurrentPage(ATTEMPT, 1);
-        await saveOffline(write({ 3: 'nimbus' }));
-        expect(await AddonModQuizSync.syncQuiz(sequential)).toMatchObject({ warnings: [] });
-        expect(views).toEqual(['page 1 after 2 answers']);
+        loseAnswer('mod_quiz_get_attempt_summary');
+        await expect(sync()).rejects.toThrow();
+        expect(exam).toMatchObject({ answers: ['cirrus', '', ''], page: 1 });
+
+        connect();
+        expect(await sync()).toMatchObject({ warnings: [], attemptFinished: false });
+        expect(await isWaiting()).toBe(false);
+        const [attempt] = await AddonModQuiz.getUserAttempts(quiz.id, { readingStrategy: ReadingStrategy.ONLY_CACHE });
+        expect(attempt.currentpage).toBe(1);
+
+        await saveOffline(write({ 3: 'nimbus' }), true);
+        expect(await sync()).toMatchObject({ warnings: [], attemptFinished: true });
+        expect(exam.answers).toEqual(['cirrus', '', 'nimbus']);
     });
 
     test('The password of a quiz does not wait in the clear with the report that its summary was seen', async () => {

@@ -3,7 +3,10 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
-import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
+import {
+    CoreCourseModuleMainActivityComponent,
+    type WorkOfScreen,
+} from '@core/features/course/classes/main-activity-component';
 import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreNavigator } from '@core/services/navigator';
@@ -15,7 +18,7 @@ import { QUIZ_COMPONENT } from '../../component';
 import { AddonModQuizModuleHandlerService } from '../../services/handlers/module';
 import { AddonModQuizPrefetchHandler } from '../../services/handlers/prefetch';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
-import { AddonModQuizSync, AddonModQuizSyncProvider } from '../../services/quiz-sync';
+import { AddonModQuizSync } from '../../services/quiz-sync';
 import type { QuizAttempt, QuizRecord, QuizSyncOutcome } from '../../services/types';
 import { type QuizOverview, readOverview } from './overview';
 
@@ -42,7 +45,6 @@ export class AddonModQuizIndexComponent
     override pluginName = 'quiz';
 
     protected override fetchContentDefaultError = 'addon.mod_quiz.errorgetquiz';
-    protected override syncEventName = AddonModQuizSyncProvider.AUTO_SYNCED;
 
     protected overview?: QuizOverview;
 
@@ -148,24 +150,13 @@ export class AddonModQuizIndexComponent
         ]);
     }
 
-    protected override async fetchContent(refresh = false, sync = false, showErrors = false): Promise<ShowContent> {
+    protected override async fetchContent(refresh = false): Promise<ShowContent> {
         const quiz = await AddonModQuiz.getQuiz(this.courseId, this.module.id);
-        const { siteId } = this;
-
         this.candidateQuiz = quiz;
-        if (sync) {
-            await this.syncActivity(showErrors);
-        }
-        void ignoreErrors(AddonModQuizSync.tellWarnings(quiz.id, siteId));
-
-        const [overview, hasOffline] = await Promise.all([
-            readOverview(quiz, siteId),
-            AddonModQuizSync.hasDataToSync(quiz.id, siteId),
-        ]);
+        const overview = await readOverview(quiz, this.siteId);
 
         return () => {
             this.overview = overview;
-            this.hasOffline = hasOffline;
             this.description = quiz.intro;
             this.dataRetrieved.emit(quiz);
             void this.followStatus(refresh);
@@ -181,11 +172,14 @@ export class AddonModQuizIndexComponent
         }
     }
 
-    protected override async sync(): Promise<QuizSyncOutcome> {
-        const outcome = this.candidateQuiz && (await AddonModQuizSync.syncQuiz(this.candidateQuiz, true, this.siteId));
+    protected override getWork(): WorkOfScreen<QuizSyncOutcome> {
+        return { service: AddonModQuizSync.instance, syncId: this.module.instance ?? 0 };
+    }
 
-        // The screen tells of what was refused, whoever has sent it.
-        return { attemptFinished: false, updated: false, ...outcome, warnings: [] };
+    protected override async sync(): Promise<QuizSyncOutcome> {
+        const quiz = await AddonModQuiz.getQuiz(this.courseId, this.module.id);
+
+        return AddonModQuizSync.syncQuiz(quiz, true, this.siteId);
     }
 
     protected override isRefreshSyncNeeded(syncEventData: unknown): boolean {

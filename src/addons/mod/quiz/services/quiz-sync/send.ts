@@ -1,106 +1,181 @@
 import { CoreError } from '@core/classes/errors/error';
 import type { CoreWSError } from '@core/classes/errors/wserror';
+import { CoreOutdatedWorkError } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreQuestion } from '@core/features/question/services/question';
 import { CoreQuestionDelegate } from '@core/features/question/services/question-delegate';
 import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
 import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
+import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
 import { QUIZ_ATTEMPT_STATES, QUIZ_PAGE_BREAK } from '@core/site-protocol/quiz';
 import { Translate } from '@core/singletons/translate';
+import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { arrayToObject } from '@core/utils/lists';
 import { ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { QUIZ_COMPONENT } from '../../component';
 import { TYPED_ANSWERS_FINISH } from '../database/offline';
 import { AddonModQuiz } from '../quiz';
 import { AddonModQuizOffline, type SlotAnswers } from '../quiz-offline';
-import type { QuizAttempt, QuizPreflightData, QuizRecord } from '../types';
+import { getPreflightData, readOpenAttempt } from '../quiz-download';
+import type { QuizAttempt, QuizPreflightData, QuizRecord, QuizSyncOutcome } from '../types';
 import { isOnSite, validateQuestions } from './validate';
-import type { WaitingAttempt } from './waiting';
+
+/** The next try finds the attempt as it is then. */
+const PASSING_REFUSALS = [QUESTION_OUT_OF_SEQUENCE, 'attemptalreadyclosed', 'outofsequenceaccess', 'passworderror'];
+
+/** What waits of one attempt. */
+export interface WaitingAnswers {
+    quizid: number;
+    courseid: number;
+    attemptId: number;
+    answers: QuestionAnswersMap;
+
+    /** One of `TYPED_ANSWERS_FINISH`. */
+    finish: number;
+
+    /** Where the user is, for attempts that are made on the device. */
+    currentPage?: number;
+
+    /** Whether the site could not take them before. */
+    isRest?: boolean;
+}
 
 export interface SentAttempt {
-    /** The questions of the answers that waited, by slot. */
-    questions: Record<number, AttemptQuestion>;
+    /** What the site could not take. */
+    rest: QuestionAnswersMap;
 
-    /** Sentences for the user about answers that had to be given up. */
-    warnings: string[];
+    /** Why, as a text for the user. */
+    reason: string;
 
     /** Whether the attempt was handed in. */
     isFinished: boolean;
 }
 
 /**
- * Sends what waits of an attempt that is still open on the site. Whatever rejects here leaves the answers on the device.
+ * Sends what waits of an attempt, as the outbox wants it. What the site can't take waits by itself from then on, so that nothing
+ * that is typed later takes its place.
+ */
+export async function sendWaiting(waiting: WaitingAnswers, siteId: string): Promise<Partial<QuizSyncOutcome>> {
+    const { attemptId, answers, currentPage } = waiting;
+    const quiz = await AddonModQuiz.getQuizById(waiting.courseid, waiting.quizid, { siteId });
+    const options = { cmId: quiz.coursemodule, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+    const [attempts, accessInfo] = await Promise.all([
+        AddonModQuiz.getUserAttempts(quiz.id, options),
+        AddonModQuiz.getQuizAccessInformation(quiz.id, options),
+    ]).catch(waitLonger);
+    const attempt = attempts.find(({ id }) => id === attemptId);
+
+    if (!attempt || AddonModQuiz.isAttemptFinished(attempt.state)) {
+        if (!attempt) {
+            await requireGone(attemptId, siteId).catch(waitLonger);
+        }
+        if (!attempt || !(await hasArrived(quiz, waiting, siteId))) {
+            await keepRest(waiting, answers, Translate.instant('addon.mod_quiz.warningattemptfinished'), siteId);
+        }
+
+        return {};
+    }
+
+    const preflightData = await getPreflightData(quiz, accessInfo, attempt, false, '', siteId);
+    const { rest, reason, isFinished } = await sendAttempt(quiz, attempt, waiting, preflightData, siteId);
+
+    await ignoreErrors(AddonModQuiz.invalidateAllQuizData(quiz.id, quiz.course, attemptId, siteId));
+    if (!isFinished && currentPage !== undefined) {
+        // The stored pages don't have the answers. Whoever goes on without a connection needs the new ones.
+        const page = Math.max(currentPage, attempt.currentpage ?? 0);
+        await readOpenAttempt(quiz, { ...attempt, currentpage: page }, preflightData, siteId).catch(waitLonger);
+        await AddonModQuiz.getUserAttempts(quiz.id, options).catch(waitLonger);
+    }
+    await keepRest(waiting, rest, reason, siteId);
+
+    const isLeftOpen = waiting.finish !== TYPED_ANSWERS_FINISH.NO && !isFinished;
+
+    return {
+        ...(isFinished && { attemptFinished: true }),
+        ...(isLeftOpen && { warnings: [Translate.instant('addon.mod_quiz.warningdatadiscardedfromfinished')] }),
+    };
+}
+
+/**
+ * Sends answers to an attempt that is still open on the site. Rejects when it doesn't have them.
  *
  * @param attempt As the site has it now.
  */
 export async function sendAttempt(
     quiz: QuizRecord,
     attempt: QuizAttempt,
-    { answers: waiting, finish: wish, currentPage }: WaitingAttempt,
+    { answers: waiting, finish: wish, currentPage }: Pick<WaitingAnswers, 'answers' | 'finish' | 'currentPage'>,
     preflightData: QuizPreflightData,
     siteId: string,
 ): Promise<SentAttempt> {
     const answers = AddonModQuizOffline.classifyAnswersInQuestions(waiting);
     // The site takes no more answers, but it can still be told that the attempt is handed in.
     const isOverdue = attempt.state === QUIZ_ATTEMPT_STATES.OVERDUE;
-    const questions = isOverdue ? {} : await readQuestions(quiz, attempt, answers, preflightData, siteId);
+    const questions = isOverdue
+        ? {}
+        : await readQuestions(quiz, attempt, answers, preflightData, siteId).catch(waitLonger);
     const unconfirmed = (await AddonModQuizOffline.getUnconfirmedAnswers(attempt.id, siteId)) ?? {};
-    const isDiscarded = validateQuestions(
-        questions,
-        answers,
-        AddonModQuizOffline.classifyAnswersInQuestions(unconfirmed),
-    );
-
-    await Promise.all(
-        Object.entries(answers).map(([slot, { answers: own }]) =>
-            CoreQuestionDelegate.prepareSyncData(
-                questions[Number(slot)],
-                own,
-                QUIZ_COMPONENT,
-                quiz.coursemodule,
-                siteId,
-            ),
-        ),
-    );
-
+    const rest = validateQuestions(questions, answers, AddonModQuizOffline.classifyAnswersInQuestions(unconfirmed));
+    const isRefused = Object.keys(rest).length > 0;
     const isTimeUp = wish === TYPED_ANSWERS_FINISH.TIME_UP;
     // Only as long as there is time can the user look at the answers again.
-    const finish = wish !== TYPED_ANSWERS_FINISH.NO && (!isDiscarded || isTimeUp || isOverdue);
-    const left = AddonModQuizOffline.extractAnswersFromQuestions(answers);
+    const finish = wish !== TYPED_ANSWERS_FINISH.NO && (!isRefused || isTimeUp || isOverdue);
+    const reason = Translate.instant('addon.mod_quiz.warningdatadiscarded');
 
-    if (finish || Object.keys(left).length) {
-        // A device without room for this note sends them all the same.
-        await ignoreErrors(AddonModQuizOffline.beginSending(attempt.id, left, siteId));
-        await AddonModQuiz.processAttemptOnline(attempt.id, left, preflightData, finish, isTimeUp, siteId);
+    try {
+        await Promise.all(
+            Object.entries(answers).map(([slot, { answers: own }]) =>
+                CoreQuestionDelegate.prepareSyncData(
+                    questions[Number(slot)],
+                    own,
+                    QUIZ_COMPONENT,
+                    quiz.coursemodule,
+                    siteId,
+                ),
+            ),
+        );
+        const left = AddonModQuizOffline.extractAnswersFromQuestions(answers);
+
+        if (finish || Object.keys(left).length) {
+            // A device without room for this note sends them all the same.
+            await ignoreErrors(AddonModQuizOffline.beginSending(attempt.id, left, siteId));
+            await AddonModQuiz.processAttemptOnline(attempt.id, left, preflightData, finish, isTimeUp, siteId);
+        }
+    } catch (error) {
+        throw PASSING_REFUSALS.includes((error as CoreWSError).errorcode ?? '') ? toFailure(error) : error;
     }
     if (!finish && currentPage !== undefined) {
         await ignoreErrors(AddonModQuiz.logViewAttempt(attempt.id, currentPage, preflightData, false, siteId));
     }
 
-    return {
-        questions,
-        warnings: isDiscarded ? [getWarning(wish !== TYPED_ANSWERS_FINISH.NO && !finish)] : [],
-        isFinished: finish,
-    };
+    return { rest: AddonModQuizOffline.extractAnswersFromQuestions(rest), reason, isFinished: finish };
 }
 
-/**
- * What to tell the user of answers to an attempt that is over on the site, or that the site no longer has. Nothing, when the
- * site has them.
- */
-export async function getClosedAttemptWarnings(
-    quiz: QuizRecord,
-    attempt: QuizAttempt | undefined,
-    { attemptId, answers: waiting, finish }: WaitingAttempt,
+async function keepRest(
+    { quizid, courseid, attemptId, isRest }: WaitingAnswers,
+    rest: QuestionAnswersMap,
+    reason: string,
     siteId: string,
-): Promise<string[]> {
-    if (!attempt) {
-        await requireGone(attemptId, siteId);
-    } else if (await hasArrived(quiz, waiting, attemptId, finish, siteId)) {
-        return [];
-    }
+): Promise<void> {
+    const hasAnswer = Object.entries(rest).some(
+        ([name, value]) => !CoreQuestion.removeQuestionPrefix(name).startsWith(':') && !!value,
+    );
 
-    return [Translate.instant('addon.mod_quiz.warningattemptfinished')];
+    if (hasAnswer && isRest) {
+        throw new CoreOutdatedWorkError(reason);
+    }
+    if (hasAnswer) {
+        await AddonModQuizOffline.keepRest({ quizid, courseid, attemptid: attemptId }, rest, siteId);
+    }
 }
+
+/** What the site says of an attempt's state is no word on the answers. */
+function waitLonger(error: unknown): never {
+    throw isRefusedBySite(error) ? toFailure(error) : error;
+}
+
+const toFailure = (refusal: unknown): CoreError => new CoreError(getErrorMessageFromError(refusal) ?? '');
 
 /** Reads the pages that the answers stand on, as far as the site still shows them. */
 async function readQuestions(
@@ -136,9 +211,7 @@ async function readQuestions(
 
 async function hasArrived(
     quiz: QuizRecord,
-    waiting: QuestionAnswersMap,
-    attemptId: number,
-    finish: number,
+    { attemptId, answers: waiting, finish }: WaitingAnswers,
     siteId: string,
 ): Promise<boolean> {
     const options = { cmId: quiz.coursemodule, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
@@ -169,8 +242,3 @@ async function requireGone(attemptId: number, siteId: string): Promise<void> {
         throw error ?? new CoreError(Translate.instant('addon.mod_quiz.errorgetattempt'));
     }
 }
-
-const getWarning = (isLeftOpen: boolean): string =>
-    Translate.instant(
-        isLeftOpen ? 'addon.mod_quiz.warningdatadiscardedfromfinished' : 'addon.mod_quiz.warningdatadiscarded',
-    );

@@ -16,19 +16,20 @@ const FILE_FIELDS = /^attachments|:itemid$/;
  * @param questions As the site has them now, by slot.
  * @param answers By slot. Changed in place.
  * @param unconfirmed What was sent before without a reply, by slot.
- * @returns Whether any answer had to be given up.
+ * @returns Those that it can't, by slot.
  */
 export function validateQuestions(
     questions: Record<number, AttemptQuestion>,
     answers: Record<number, SlotAnswers>,
     unconfirmed: Record<number, SlotAnswers> = {},
-): boolean {
-    let isDiscarded = false;
+): Record<number, SlotAnswers> {
+    const rest: Record<number, SlotAnswers> = {};
 
     for (const [slot, { answers: own }] of Object.entries(answers).map(
         ([key, value]) => [Number(key), value] as const,
     )) {
         const question = questions[slot];
+        const sent = unconfirmed[slot]?.answers;
         const check = own[QUESTION_FIELDS.SEQUENCE_CHECK];
 
         if (
@@ -36,18 +37,19 @@ export function validateQuestions(
             CoreQuestionDelegate.validateSequenceCheck(question, check === undefined ? check : String(check))
         ) {
             own[QUESTION_FIELDS.SEQUENCE_CHECK] = String(question.sequencecheck);
-        } else if (question && isOnSite(question, own)) {
+        } else if (question ? isOnSite(question, own) : sent && hasSameWords(sent, own)) {
+            // Of a page that can't be seen again, only the device knows that it was sent.
             delete answers[slot];
-        } else if (question && unconfirmed[slot] && isOnSite(question, unconfirmed[slot].answers)) {
+        } else if (question && sent && isOnSite(question, sent)) {
             // The last thing that has happened to the question was our own answer. The user has changed it since.
             own[QUESTION_FIELDS.SEQUENCE_CHECK] = String(question.sequencecheck);
         } else {
+            rest[slot] = answers[slot];
             delete answers[slot];
-            isDiscarded = true;
         }
     }
 
-    return isDiscarded;
+    return rest;
 }
 
 /**
@@ -74,6 +76,9 @@ export function isOnSite({ html }: AttemptQuestion, answers: QuestionAnswersMap,
 
     return CoreQuestion.compareAllAnswers(toComparable(Object.fromEntries(shown)), Object.fromEntries(own));
 }
+
+const hasSameWords = (sent: QuestionAnswersMap, own: QuestionAnswersMap): boolean =>
+    CoreQuestion.compareAllAnswers(toComparable(sent), toComparable(own));
 
 function toComparable(answers: QuestionAnswersMap): QuestionAnswersMap {
     return Object.fromEntries(
