@@ -1,15 +1,23 @@
+import { attempts } from '../demo-site/kit/quizzes/attempts';
+import type { App } from './kit/app';
 import { expect, test } from './kit/test';
 
 test.beforeEach(({ site }) => {
     site.hasPlugins = true;
 });
 
+const openCourse = async ({ page }: App, name: string): Promise<void> => {
+    await page.getByText(name).first().click();
+};
+
 test('A template that the site sends works as if it had been built in', async ({ app }) => {
     const { page } = app;
     await app.signIn();
-    await app.open('/main/home/siteplugins/content/local_fieldnotes/view/0');
+    await page.getByRole('tab', { name: 'More' }).click();
+    await page.getByText('Field notes').click();
 
     // A condition, a list, a text of the plug-in, the kit's pieces, a form.
+    await expect(page.getByRole('heading', { name: 'Field notes' })).toBeVisible();
     await expect(page.getByText('Two herons at the north pond')).toBeVisible();
     await expect(page.getByText('Nothing yet')).toHaveCount(0);
     await expect(page.getByRole('button', { name: 'Add', exact: true })).toBeDisabled();
@@ -19,4 +27,85 @@ test('A template that the site sends works as if it had been built in', async ({
     await expect(page.getByText('An otter')).toBeVisible();
     await expect(page.getByRole('textbox', { name: 'What did you see?' })).toHaveValue('');
     await app.takeScreenshot('plug-in');
+
+    // The page is there again when the app is loaded anew at its address, and leads back.
+    await page.reload();
+    await expect(page.getByText('Two herons at the north pond')).toBeVisible();
+    await expect(page.getByRole('heading', { name: 'Field notes' })).toBeVisible();
+});
+
+test('What is broken in a plug-in stays there: the rest works, and "Back" too', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+    await page.getByRole('tab', { name: 'More' }).click();
+    await expect(page.getByText('Broken script')).toBeVisible();
+    await expect(page.getByText('Not for you')).toHaveCount(0);
+
+    await page.getByText('Broken template').click();
+    await expect(page.getByText('Template has some errors and cannot be displayed.')).toBeVisible();
+    await page.getByRole('button', { name: 'Back', exact: true }).click();
+
+    await page.getByText('Broken script').click();
+    await expect(page.getByText('The rest is here.')).toBeVisible();
+});
+
+test('An activity of a plug-in opens, leads on, and is there without a connection', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+    await openCourse(app, 'Wetland Ecology');
+    await page.getByText('Plants of the field day', { exact: true }).first().click();
+    await expect(page.getByText('Common reed')).toBeVisible();
+    await app.takeScreenshot('plug-in-activity');
+
+    await page.getByText('Common reed').click();
+    await expect(page.getByText('About Common reed')).toBeVisible();
+    await page.getByRole('button', { name: 'Back', exact: true }).click();
+
+    await page.getByRole('button', { name: 'Info' }).click();
+    await page.getByText('Download', { exact: true }).click();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByText('Last downloaded')).toBeVisible();
+    await page.getByRole('button', { name: 'Close', exact: true }).click();
+
+    await app.setOffline(true);
+    await page.reload();
+    await expect(page.getByText('Common reed')).toBeVisible();
+});
+
+test('Plug-ins add to the dashboard, to courses and to people', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+    await expect(page.getByText('High water at 11:40')).toBeVisible();
+    await app.takeScreenshot('plug-in-block');
+
+    await openCourse(app, 'Wetland Ecology');
+    await page.getByRole('tab', { name: 'Boots', exact: true }).click();
+    await expect(page.getByText('Boots are by the door.')).toBeVisible();
+
+    await app.open('/main/home/course/8');
+    await expect(page.getByText(/A shelf with \d boards/)).toBeVisible();
+    await expect(page.getByRole('tab', { name: 'Boots', exact: true })).toHaveCount(0);
+    await app.takeScreenshot('plug-in-format');
+});
+
+test('A quiz asks what a plug-in wants to know, and its question is answered', async ({ app, site }) => {
+    const { page } = app;
+    await app.signIn();
+    await openCourse(app, 'Wetland Ecology');
+    await page.getByText('How deep is the pond?', { exact: true }).first().click();
+    await page.getByRole('button', { name: 'Start the quiz' }).click();
+    await page.getByRole('checkbox', { name: 'This is my own work' }).click();
+    await page.getByRole('button', { name: 'Start attempt' }).click();
+
+    await expect(page.getByText('How many metres deep is it?')).toBeVisible();
+    await page.getByRole('slider').fill('3');
+    await app.takeScreenshot('plug-in-question');
+    await page.getByRole('button', { name: 'Finish' }).click();
+
+    const getAnswers = () =>
+        site
+            .rows(attempts)
+            .where({ quiz: 900 })
+            .map(({ slots }) => slots[0].steps.at(-1)?.response['answer']);
+    await expect.poll(getAnswers).toEqual(['3']);
 });

@@ -28,8 +28,9 @@ const PRE_RENDERED = [
     ['tags', 'Tags', '<p>wetland, German, field work</p>'],
 ];
 
-export const blocks = defineTable<Block>('block_instances', () =>
+export const blocks = defineTable<Block>('block_instances', ({ hasPlugins }) =>
     [
+        ...(hasPlugins ? [block('tide', '__default', 'content', 'Tide')] : []),
         block('myoverview', '__default', 'content', 'Course overview'),
         block('timeline', '__default', 'side-pre', 'Timeline'),
         block('recentlyaccessedcourses', '__default', 'side-pre', 'Recently accessed courses'),

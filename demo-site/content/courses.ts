@@ -38,7 +38,7 @@ export interface Course {
     /** HTML */
     summary: string;
     category: number;
-    format: 'site' | 'topics' | 'weeks' | 'social' | 'singleactivity';
+    format: 'site' | 'topics' | 'weeks' | 'social' | 'singleactivity' | 'shelf';
     startdate: number;
     enddate: number;
     visible: boolean;
@@ -166,6 +166,7 @@ export const courses = defineTable<Course>('course', site =>
             showsConditions: false,
         }),
         course(COURSES.statistics, 'STAT0', multilang('Statistics Refresher', 'Statistik zum Auffrischen'), {
+            ...(site.hasPlugins && { format: 'shelf' as const }),
             category: 1,
             summary: '<p>Means, spreads and honest charts.</p>',
             startdate: daysAgo(160),

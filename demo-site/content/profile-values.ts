@@ -13,7 +13,10 @@ export interface ProfileValue {
     displayvalue?: string;
 }
 
-export const profileValues = defineTable<ProfileValue>('user_info_data', () => [
+export const profileValues = defineTable<ProfileValue>('user_info_data', ({ hasPlugins }) => [
+    ...(hasPlugins
+        ? [{ id: 90, user: STUDENT_ID, type: 'colour', shortname: 'boots', name: 'Colour of boots', value: 'green' }]
+        : []),
     {
         id: 1,
         user: STUDENT_ID,

@@ -103,7 +103,7 @@ export default defineFunction({
                                 markingworkflow: Number(!!assignment.markingworkflow),
                                 maxattempts: assignment.maxattempts ?? 1,
                                 attemptreopenmethod: assignment.attemptreopenmethod ?? ASSIGN_REOPEN_METHODS.NONE,
-                                configs: getConfigs(assignment),
+                                configs: getConfigs(assignment, site.hasPlugins),
                             };
                         }),
                 };
@@ -113,7 +113,10 @@ export default defineFunction({
     },
 });
 
-function getConfigs({ accepts = { text: true, files: 3 }, wordlimit = 0, filetypes = '' }: Assignment) {
+function getConfigs(
+    { accepts = { text: true, files: 3 }, wordlimit = 0, filetypes = '' }: Assignment,
+    hasPlugins: boolean,
+) {
     const { SUBMISSION, FEEDBACK } = ASSIGN_PLUGIN_SUBTYPES;
     const describe = (subtype: string, plugin: string, values: Record<string, string | number>) =>
         Object.entries(values).map(([name, value]) => ({ plugin, subtype, name, value: String(value) }));
@@ -135,6 +138,8 @@ function getConfigs({ accepts = { text: true, files: 3 }, wordlimit = 0, filetyp
               })
             : []),
         ...(accepts.comments ? describe(SUBMISSION, 'comments', { enabled: 1 }) : []),
-        ...['comments', 'editpdf', 'file'].flatMap(plugin => describe(FEEDBACK, plugin, { enabled: 1 })),
+        ...['comments', 'editpdf', 'file', ...(hasPlugins ? ['stamp'] : [])].flatMap(plugin =>
+            describe(FEEDBACK, plugin, { enabled: 1 }),
+        ),
     ];
 }

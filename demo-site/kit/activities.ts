@@ -9,7 +9,10 @@ import { missingRecord } from './errors';
 import { defineTable, type Table } from './table';
 import type { describeTags } from './tags';
 
-export type ModuleName = (typeof MODULE_NAMES)[number];
+/** Those of the app, and one that only a plug-in knows. */
+const NAMES = [...MODULE_NAMES, 'plantlog'] as const;
+
+export type ModuleName = (typeof NAMES)[number];
 
 /** What all activities have. The tables of their types add the rest. */
 export interface Activity {
@@ -156,7 +159,7 @@ defineFiles(site =>
 
 /** Module ids are the type's number in front of the instance id, so that everybody can add activities without collisions. */
 export function getModuleId(name: ModuleName, instanceId: number): number {
-    return (MODULE_NAMES.indexOf(name) + 1) * 1000 + instanceId;
+    return (NAMES.indexOf(name) + 1) * 1000 + instanceId;
 }
 
 /** An activity at its place in a course. */
@@ -168,7 +171,7 @@ export interface Module<T extends Activity = Activity> {
 }
 
 export function findModule(site: Site, id: number): Module | undefined {
-    const type = types.find(({ name }) => name === MODULE_NAMES[Math.floor(id / 1000) - 1]);
+    const type = types.find(({ name }) => name === NAMES[Math.floor(id / 1000) - 1]);
     const activity = type && site.rows(type).find(id % 1000);
 
     return type && activity && { id, type, activity };

@@ -335,6 +335,7 @@ export function describeFeedbackPlugins(call: Call, assignment: Assignment, grad
         },
         { type: 'editpdf', name: 'Annotate PDF', fileareas: [describeArea(call, assignment, ANNOTATED, id)] },
         { type: 'file', name: 'Feedback files', fileareas: [describeArea(call, assignment, FEEDBACK_FILES, id)] },
+        ...(call.site.hasPlugins ? [{ type: 'stamp', name: 'Stamp' }] : []),
     ];
 }
 

@@ -1,3 +1,4 @@
+// The framework's own package under another name: what only these templates use would come with the first page.
 import {
     AsyncPipe,
     CurrencyPipe,
@@ -23,7 +24,7 @@ import {
     SlicePipe,
     TitleCasePipe,
     UpperCasePipe,
-} from '@angular/common';
+} from 'common-for-templates';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreComponentsModule } from './components/components.module';
 import { CoreDirectivesModule } from './directives/directives.module';

@@ -29,6 +29,8 @@ const ROOMS = [
     ['core/directives', KIT],
     ['core/pipes', KIT],
     ['core/shared.module', KIT],
+    // What sites bring along extends add-ons, too. Nobody imports it but by `import()`, or for its types and its loading.
+    ['core/features/siteplugins', ['core', 'addons']],
     ['core/features', [...KIT, 'core/guards']],
     ['core/guards', [...KIT, 'core/features']],
     ['core/initializers', [...KIT, 'core/features']],

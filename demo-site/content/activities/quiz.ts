@@ -32,6 +32,8 @@ export interface Quiz extends Activity {
     questiondecimalpoints?: number;
     navmethod?: (typeof QUIZ_NAVIGATION_METHODS)[keyof typeof QUIZ_NAVIGATION_METHODS];
     password?: string;
+    /** Rules of plug-ins, such as "quizaccess_honour". */
+    rules?: string[];
     /** Seconds to wait before the next attempt. */
     delay?: number;
     allowofflineattempts?: boolean;

@@ -11,6 +11,7 @@ import { multianswer, type EmbeddedAnswers } from './types/multianswer';
 import { multichoice, type MultiChoice } from './types/multichoice';
 import { numerical, type Numerical } from './types/numerical';
 import { shortanswer, type ShortAnswer } from './types/shortanswer';
+import { slider, type Slider } from './types/slider';
 import { truefalse, type TrueFalse } from './types/truefalse';
 
 export type Question =
@@ -27,6 +28,7 @@ export type Question =
     | MultiChoice
     | Numerical
     | ShortAnswer
+    | Slider
     | TrueFalse;
 
 /** Some types share their records. */
@@ -48,5 +50,6 @@ export const QUESTION_TYPES: { [T in Question['type']]: QuestionType<QuestionOf<
     numerical,
     randomsamatch: match,
     shortanswer,
+    slider,
     truefalse,
 };

@@ -10,6 +10,9 @@ import { getAttempts, getEndTime, isOpen, type Attempt, type getQuizFor } from '
 
 type QuizWithDefaults = ReturnType<typeof getQuizFor>;
 
+/** A rule that a plug-in brings. */
+export const HONOUR_RULE = 'quizaccess_honour';
+
 /** What the learner gives to be let in, such as the password. */
 export const preflightData = () => list({ name: text(), value: text() }).default([]);
 
@@ -26,7 +29,8 @@ export function getActiveRules(quiz: QuizWithDefaults): string[] {
 
     return Object.entries(rules)
         .filter(([, isActive]) => isActive)
-        .map(([name]) => name);
+        .map(([name]) => name)
+        .concat(quiz.rules ?? []);
 }
 
 /** The rules in words, as the quiz's page tells them. */
@@ -78,6 +82,9 @@ export function checkPreflight(quiz: QuizWithDefaults, sent: { name: string; val
 
     if (quiz.password && given !== quiz.password) {
         throw refusal('passworderror', 'The password entered was incorrect.');
+    }
+    if (quiz.rules?.includes(HONOUR_RULE) && !sent.some(({ name, value }) => name === 'honour' && value === '1')) {
+        throw refusal('honourmissing', 'Say that the work is your own first.');
     }
 }
 

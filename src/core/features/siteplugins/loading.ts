@@ -1,9 +1,13 @@
+import type { ActivityTypeHandler } from '@core/features/course/services/module-delegate';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { canHavePlugins, readPlugins } from './services/siteplugins/plugin-list';
 
 let loading: Promise<unknown> = Promise.resolve();
+
+/** The activity types that plug-ins bring, also those that the app has itself and may leave to them. */
+export const pluginActivityTypes = new Map<string, ActivityTypeHandler>();
 
 /**
  * Resolves when the plug-ins of the current site are in the app, and at once when it has none. Pages of plug-ins that are

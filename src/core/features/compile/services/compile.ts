@@ -1,25 +1,19 @@
-// Makes templates of text possible. It comes first, and nowhere else.
-import '@angular/compiler';
 import {
-    Component,
     type ComponentRef,
     createComponent,
-    CUSTOM_ELEMENTS_SCHEMA,
     EnvironmentInjector,
     inject,
     Injectable,
     type Injector,
-    NO_ERRORS_SCHEMA,
     type Provider,
-    reflectComponentType,
     type Type,
-    ViewEncapsulation,
 } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import type { TemplateParts } from '../template-parts';
 import { LIBRARIES } from './libraries';
+import { compileTemplate } from './template-compiler';
 import { getTemplateParts } from './template-parts';
 
 /** Runs code in the scope of nothing but the app's globals. The value is that of its last expression. */
@@ -43,23 +37,12 @@ export class CoreCompileProvider {
         extraImports: TemplateParts = [],
         providers: Provider[] = [],
     ): Promise<Type<T>> {
-        const imports = [...(await getTemplateParts(template)), ...extraImports];
+        const parts = [...(await getTemplateParts(template)), ...extraImports];
 
         try {
-            const component = Component({
-                template,
-                imports: imports as Type<unknown>[],
-                providers,
-                schemas: [CUSTOM_ELEMENTS_SCHEMA, NO_ERRORS_SCHEMA],
-                encapsulation: ViewEncapsulation.None,
-                // The page lays out what is in it.
-                host: { style: 'display: contents' },
-            })(componentClass) as Type<T>;
+            compileTemplate(componentClass, template, parts, providers);
 
-            // Only now it is compiled.
-            reflectComponentType(component);
-
-            return component;
+            return componentClass;
         } catch (error) {
             this.logger.error('Error compiling template', template);
             this.logger.error(error);

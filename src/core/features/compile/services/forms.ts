@@ -1,4 +1,3 @@
-import { type Type, ɵɵsetNgModuleScope } from '@angular/core';
 import {
     CheckboxControlValueAccessor,
     CheckboxRequiredValidator,
@@ -10,7 +9,6 @@ import {
     FormControlName,
     FormGroupDirective,
     FormGroupName,
-    FormsModule,
     MaxLengthValidator,
     MaxValidator,
     MinLengthValidator,
@@ -25,7 +23,6 @@ import {
     PatternValidator,
     RadioControlValueAccessor,
     RangeValueAccessor,
-    ReactiveFormsModule,
     RequiredValidator,
     SelectControlValueAccessor,
     SelectMultipleControlValueAccessor,
@@ -33,17 +30,27 @@ import {
     ɵNgSelectMultipleOption,
 } from '@angular/forms';
 
-const SHARED: Type<unknown>[] = [
+/** Both kinds of forms, piece by piece: a template that is compiled while the built app runs gets nothing out of modules. */
+export const FORM_PARTS = [
     CheckboxControlValueAccessor,
     CheckboxRequiredValidator,
     DefaultValueAccessor,
     EmailValidator,
+    FormArrayDirective,
+    FormArrayName,
+    FormControlDirective,
+    FormControlName,
+    FormGroupDirective,
+    FormGroupName,
     MaxLengthValidator,
     MaxValidator,
     MinLengthValidator,
     MinValidator,
     NgControlStatus,
     NgControlStatusGroup,
+    NgForm,
+    NgModel,
+    NgModelGroup,
     NgSelectOption,
     NumberValueAccessor,
     PatternValidator,
@@ -54,25 +61,4 @@ const SHARED: Type<unknown>[] = [
     SelectMultipleControlValueAccessor,
     ɵNgNoValidate,
     ɵNgSelectMultipleOption,
-];
-
-/**
- * Both kinds of forms, for templates that are compiled while the app runs. The builder takes from modules what they export:
- * without this, `ngModel` would do nothing, and say nothing.
- */
-export function getFormParts(): Type<unknown>[] {
-    ɵɵsetNgModuleScope(FormsModule, { exports: [...SHARED, NgModel, NgModelGroup, NgForm] });
-    ɵɵsetNgModuleScope(ReactiveFormsModule, {
-        exports: [
-            ...SHARED,
-            FormArrayDirective,
-            FormArrayName,
-            FormControlDirective,
-            FormControlName,
-            FormGroupDirective,
-            FormGroupName,
-        ],
-    });
-
-    return [FormsModule, ReactiveFormsModule];
-}
+] as const;

@@ -13,10 +13,10 @@ import { CoreUserComponentsModule } from '@core/features/user/components/compone
 import { CoreFeatures } from '@core/utils/feature';
 import { CoreSharedModule } from '../../../shared.module';
 import { OFFERED_PARTS, type TemplateParts } from '../template-parts';
-import { getFormParts } from './forms';
+import { FORM_PARTS } from './forms';
 
 const PARTS: TemplateParts = [
-    ...getFormParts(),
+    FORM_PARTS,
     ...Object.values<unknown>(controls).filter(isPart),
     CoreSharedModule,
     CoreCourseComponentsModule,

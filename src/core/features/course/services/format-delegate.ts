@@ -1,5 +1,6 @@
 import { inject, Injectable, type Type } from '@angular/core';
 import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CoreCourseFormatDefaultHandler } from './handlers/default-format';
 import type { CourseAnyRecord, CourseSectionRecord } from './types';
@@ -147,6 +148,10 @@ export class CoreCourseFormatDelegateService extends CoreDelegate<FormatTypeHand
         message: string,
     ): Promise<Type<object> | undefined> {
         try {
+            if (!this.hasHandler(course.format ?? '')) {
+                await untilSitePluginsLoaded();
+            }
+
             return await this.ask<Promise<Type<object>>>(question, course);
         } catch (error) {
             this.logger.error(message, error);

@@ -1,6 +1,7 @@
 import { inject, Injectable, type Type } from '@angular/core';
 import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
 import type { CoreSite } from '@core/classes/site/site';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import type { NavigationOptions } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -101,6 +102,10 @@ export class CoreCourseModuleDelegateService extends CoreDelegate<ActivityTypeHa
         sectionId?: number,
         forCoursePage?: boolean,
     ): Promise<ModuleDisplayData | undefined> {
+        if (!this.hasHandler(modname)) {
+            await untilSitePluginsLoaded();
+        }
+
         const data = await this.executeFunctionOnEnabled<ModuleDisplayData | Promise<ModuleDisplayData>>(
             modname,
             'getData',

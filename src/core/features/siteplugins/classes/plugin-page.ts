@@ -1,15 +1,25 @@
-import { Directive } from '@angular/core';
+import { Directive, type DoCheck } from '@angular/core';
 import type { CanLeave } from '@core/guards/can-leave';
 
 /** What a page holds of a plug-in. */
 interface PluginScreen {
     callComponentFunction(name: string, params?: unknown[]): unknown;
+    refreshContent(showSpinner: boolean): Promise<void>;
 }
 
 /** Base of pages that a plug-in fills: its script hears of what happens to the page, and can refuse to let the user leave. */
 @Directive()
-export abstract class CoreSitePluginsPage implements CanLeave {
+export abstract class CoreSitePluginsPage implements CanLeave, DoCheck {
     abstract content?: PluginScreen;
+
+    /** What happened before there was a screen to tell. */
+    private readonly untold: string[] = [];
+
+    ngDoCheck(): void {
+        if (this.content && this.untold.length) {
+            this.untold.splice(0).forEach(event => this.tell(event));
+        }
+    }
 
     ionViewWillEnter(): void {
         this.tell('ionViewWillEnter');
@@ -35,7 +45,20 @@ export abstract class CoreSitePluginsPage implements CanLeave {
         return !!((await this.content?.callComponentFunction('canLeave')) ?? true);
     }
 
+    /** The user has pulled to refresh. */
+    protected async refreshData(refresher: HTMLIonRefresherElement): Promise<void> {
+        try {
+            await this.content?.refreshContent(false);
+        } finally {
+            await refresher.complete();
+        }
+    }
+
     private tell(event: string): void {
-        this.content?.callComponentFunction(event);
+        if (this.content) {
+            this.content.callComponentFunction(event);
+        } else {
+            this.untold.push(event);
+        }
     }
 }

@@ -1,28 +1,56 @@
 import { Injectable } from '@angular/core';
+import { AddonMessageOutputDelegate } from '@addons/messageoutput/services/messageoutput-delegate';
+import { AddonModAssignFeedbackDelegate } from '@addons/mod/assign/services/feedback-delegate';
+import { AddonModAssignSubmissionDelegate } from '@addons/mod/assign/services/submission-delegate';
+import { AddonModQuizAccessRuleDelegate } from '@addons/mod/quiz/services/access-rules-delegate';
+import type { CoreDelegate, DelegateHandler } from '@core/classes/delegate';
 import { CoreCompile } from '@core/features/compile/services/compile';
+import { CoreCourseOptionsDelegate } from '@core/features/course/services/course-options-delegate';
+import { CoreCourseFormatDelegate } from '@core/features/course/services/format-delegate';
+import { CoreCourseModuleDelegate } from '@core/features/course/services/module-delegate';
 import { CoreCoursesProvider } from '@core/features/courses/services/courses';
+import { CoreMainMenuHomeDelegate } from '@core/features/mainmenu/services/home-delegate';
+import { CoreMainMenuDelegate } from '@core/features/mainmenu/services/mainmenu-delegate';
+import { CoreQuestionBehaviourDelegate } from '@core/features/question/services/behaviour-delegate';
+import { CoreQuestionDelegate } from '@core/features/question/services/question-delegate';
+import { CoreSettingsDelegate } from '@core/features/settings/services/settings-delegate';
+import { CoreUserDelegate } from '@core/features/user/services/user-delegate';
+import { CoreUserProfileFieldDelegate } from '@core/features/user/services/user-profile-field-delegate';
 import { CoreLang } from '@core/services/lang';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
+import { CoreObject } from '@core/singletons/object';
 import { makeSingleton } from '@core/singletons/singletons';
 import { allPromises } from '@core/utils/promises';
 import type { PluginKind } from '@core/site-protocol/site-plugins';
-import { type Declaration, registerMainMenuHandler } from './kinds/entries';
+import { registerBlockHandler, registerCourseFormatHandler } from './kinds/course';
+import { type CourseRestrictHandler, type Declaration, registerEntry } from './kinds/entries';
+import { registerModuleHandler } from './kinds/module';
 import { CoreSitePlugins } from './siteplugins';
+import {
+    CoreSitePluginsAssignFeedbackHandler,
+    CoreSitePluginsAssignSubmissionHandler,
+} from '../classes/handlers/assign-handlers';
+import { CoreSitePluginsCourseOptionHandler } from '../classes/handlers/course-option-handler';
+import { CoreSitePluginsMainMenuHomeHandler } from '../classes/handlers/home-handler';
+import { removeFirst } from '../classes/handlers/kind-name';
+import { CoreSitePluginsMainMenuHandler } from '../classes/handlers/main-menu-handler';
+import { CoreSitePluginsMessageOutputHandler } from '../classes/handlers/message-output-handler';
+import {
+    CoreSitePluginsQuestionBehaviourHandler,
+    CoreSitePluginsQuestionHandler,
+} from '../classes/handlers/question-handlers';
+import { CoreSitePluginsQuizAccessRuleHandler } from '../classes/handlers/quiz-access-rule-handler';
+import { CoreSitePluginsSettingsHandler } from '../classes/handlers/settings-handler';
+import { CoreSitePluginsUserProfileHandler } from '../classes/handlers/user-handler';
+import { CoreSitePluginsUserProfileFieldHandler } from '../classes/handlers/user-profile-field-handler';
 import { parse } from './siteplugins/plugin-list';
 import { downloadStyles, loadStyles } from './siteplugins/styles';
 import type { PluginContentResult, PluginHandlerDeclaration, SitePluginDescriptor } from './types';
 
 /** What a script answers when there is nothing for this user. */
 const HANDLER_DISABLED = 'core_site_plugins_helper_handler_disabled';
-
-/** A handler that only some courses have. It learns when the user gets into more of them. */
-export interface CourseRestrictHandler {
-    /** A new answer of the plug-in is on its way. */
-    updatingInit?(): void;
-    setInitResult(initResult: PluginContentResult | null): void;
-}
 
 interface CourseRestrictHandlerEntry {
     plugin: SitePluginDescriptor;
@@ -31,12 +59,26 @@ interface CourseRestrictHandlerEntry {
     handler: CourseRestrictHandler;
 }
 
-/** Kinds that the app doesn't know have none: a plug-in can be newer than the app. */
+/** Who registers what. A plug-in can be newer than the app, and name what the app doesn't know. */
 const REGISTER_FUNCTIONS = {
+    AddonMessageOutputDelegate: 'registerMessageOutputHandler',
+    AddonModAssignFeedbackDelegate: 'registerAssignFeedbackHandler',
+    AddonModAssignSubmissionDelegate: 'registerAssignSubmissionHandler',
+    AddonModQuizAccessRuleDelegate: 'registerQuizAccessRuleHandler',
+    CoreBlockDelegate: 'registerBlockHandler',
+    CoreCourseFormatDelegate: 'registerCourseFormatHandler',
+    CoreCourseModuleDelegate: 'registerModuleHandler',
+    CoreCourseOptionsDelegate: 'registerCourseOptionHandler',
     CoreMainMenuDelegate: 'registerMainMenuHandler',
-} as const satisfies Partial<Record<PluginKind, keyof CoreSitePluginsHelperProvider>> as Partial<
-    Record<PluginKind, 'registerMainMenuHandler'>
->;
+    CoreMainMenuHomeDelegate: 'registerMainMenuHomeHandler',
+    CoreQuestionBehaviourDelegate: 'registerQuestionBehaviourHandler',
+    CoreQuestionDelegate: 'registerQuestionHandler',
+    CoreSettingsDelegate: 'registerSettingsHandler',
+    CoreUserDelegate: 'registerUserProfileHandler',
+    CoreUserProfileFieldDelegate: 'registerUserProfileFieldHandler',
+} as const satisfies Partial<Record<PluginKind, keyof CoreSitePluginsHelperProvider>>;
+
+type MaybePromise<T> = T | Promise<T>;
 
 /** Makes handlers of what the plug-ins of a site declare, so that the app treats them like its own. */
 @Injectable({ providedIn: 'root' })
@@ -63,6 +105,8 @@ export class CoreSitePluginsHelperProvider {
         } catch (error) {
             this.logger.error('Some site plugins could not be loaded', error);
         } finally {
+            // Courses wait for their plug-ins, and go on now.
+            await Promise.all([CoreCourseModuleDelegate.updateHandlers(), CoreCourseFormatDelegate.updateHandlers()]);
             CoreEvents.trigger(CoreEvents.SITE_PLUGINS_LOADED, {}, siteId);
         }
     }
@@ -118,21 +162,163 @@ export class CoreSitePluginsHelperProvider {
             return;
         }
 
-        const register = REGISTER_FUNCTIONS[handlerSchema.delegate];
-        if (!register) {
+        const { delegate } = handlerSchema;
+        if (!Object.hasOwn(REGISTER_FUNCTIONS, delegate)) {
             this.logger.warn('Ignore site plugin because the app does not know its kind', plugin, handlerSchema);
 
             return;
         }
 
-        const uniqueName = this[register](plugin, handlerName, handlerSchema, initResult);
+        const register = REGISTER_FUNCTIONS[delegate as keyof typeof REGISTER_FUNCTIONS];
+        const uniqueName = await (this[register] as (...declaration: Declaration) => MaybePromise<string | undefined>)(
+            plugin,
+            handlerName,
+            handlerSchema,
+            initResult,
+        );
         if (uniqueName) {
             CoreSitePlugins.setSitePluginHandler(uniqueName, { plugin, handlerSchema, initResult });
         }
     }
 
+    // One for each kind. They answer with the handler's name, or with nothing when the declaration is of no use.
+
     registerMainMenuHandler(...declaration: Declaration): string | undefined {
-        return registerMainMenuHandler(this, ...declaration);
+        return registerEntry(this, CoreMainMenuDelegate, CoreSitePluginsMainMenuHandler, declaration);
+    }
+
+    registerMainMenuHomeHandler(...declaration: Declaration): string | undefined {
+        return registerEntry(this, CoreMainMenuHomeDelegate, CoreSitePluginsMainMenuHomeHandler, declaration);
+    }
+
+    registerSettingsHandler(...declaration: Declaration): string | undefined {
+        return registerEntry(this, CoreSettingsDelegate, CoreSitePluginsSettingsHandler, declaration);
+    }
+
+    registerUserProfileHandler(...declaration: Declaration): string | undefined {
+        return registerEntry(this, CoreUserDelegate, CoreSitePluginsUserProfileHandler, declaration);
+    }
+
+    registerMessageOutputHandler(...declaration: Declaration): string | undefined {
+        return registerEntry(this, AddonMessageOutputDelegate, CoreSitePluginsMessageOutputHandler, declaration);
+    }
+
+    registerCourseOptionHandler(...declaration: Declaration): string | undefined {
+        return registerEntry(this, CoreCourseOptionsDelegate, CoreSitePluginsCourseOptionHandler, declaration);
+    }
+
+    registerBlockHandler(...declaration: Declaration): string {
+        return registerBlockHandler(this, declaration);
+    }
+
+    registerCourseFormatHandler(
+        plugin: SitePluginDescriptor,
+        handlerName: string,
+        handlerSchema: PluginHandlerDeclaration,
+    ): string {
+        return registerCourseFormatHandler(plugin, handlerName, handlerSchema);
+    }
+
+    registerModuleHandler(...declaration: Declaration): string | undefined {
+        return registerModuleHandler(declaration);
+    }
+
+    registerAssignFeedbackHandler(...[plugin, name, schema]: InitDeclaration): Promise<string | undefined> {
+        const type = removeFirst(plugin, schema, 'assignfeedback_');
+        const prefix = this.getPrefixForStrings(plugin.addon);
+
+        return this.registerComponentInitHandler(plugin, name, schema, AddonModAssignFeedbackDelegate, uniqueName => {
+            return new CoreSitePluginsAssignFeedbackHandler(uniqueName, type, prefix);
+        });
+    }
+
+    registerAssignSubmissionHandler(...[plugin, name, schema]: InitDeclaration): Promise<string | undefined> {
+        const type = removeFirst(plugin, schema, 'assignsubmission_');
+        const prefix = this.getPrefixForStrings(plugin.addon);
+
+        return this.registerComponentInitHandler(plugin, name, schema, AddonModAssignSubmissionDelegate, uniqueName => {
+            return new CoreSitePluginsAssignSubmissionHandler(uniqueName, type, prefix);
+        });
+    }
+
+    registerQuestionHandler(...[plugin, name, schema]: InitDeclaration): Promise<string | undefined> {
+        const type = removeFirst(plugin, schema, '');
+
+        return this.registerComponentInitHandler(plugin, name, schema, CoreQuestionDelegate, uniqueName => {
+            return new CoreSitePluginsQuestionHandler(uniqueName, type);
+        });
+    }
+
+    registerQuestionBehaviourHandler(...[plugin, name, schema]: InitDeclaration): Promise<string | undefined> {
+        const type = removeFirst(plugin, schema, 'qbehaviour_');
+
+        return this.registerComponentInitHandler(
+            plugin,
+            name,
+            schema,
+            CoreQuestionBehaviourDelegate,
+            (uniqueName, { templates }) =>
+                new CoreSitePluginsQuestionBehaviourHandler(uniqueName, type, templates.length > 0),
+        );
+    }
+
+    registerQuizAccessRuleHandler(...[plugin, name, schema]: InitDeclaration): Promise<string | undefined> {
+        const ruleName = removeFirst(plugin, schema, '');
+
+        return this.registerComponentInitHandler(
+            plugin,
+            name,
+            schema,
+            AddonModQuizAccessRuleDelegate,
+            (uniqueName, { templates }) =>
+                new CoreSitePluginsQuizAccessRuleHandler(uniqueName, ruleName, templates.length > 0),
+        );
+    }
+
+    registerUserProfileFieldHandler(...[plugin, name, schema]: InitDeclaration): Promise<string | undefined> {
+        const type = removeFirst(plugin, schema, 'profilefield_');
+
+        return this.registerComponentInitHandler(plugin, name, schema, CoreUserProfileFieldDelegate, uniqueName => {
+            return new CoreSitePluginsUserProfileFieldHandler(uniqueName, type);
+        });
+    }
+
+    /**
+     * Registers what shows itself inside of another feature. Its method runs once, now. What its script answers replaces the
+     * handler's functions of the same names.
+     */
+    async registerComponentInitHandler<Handler extends DelegateHandler>(
+        plugin: SitePluginDescriptor,
+        handlerName: string,
+        handlerSchema: PluginHandlerDeclaration,
+        delegate: CoreDelegate<Handler>,
+        createHandler: (uniqueName: string, result: PluginContentResult) => Handler,
+    ): Promise<string | undefined> {
+        const { method } = handlerSchema;
+        if (!method) {
+            this.logger.warn("Ignore site plugin because it doesn't provide method", plugin, handlerSchema);
+
+            return undefined;
+        }
+
+        try {
+            this.logger.debug('Register site plugin', plugin, handlerSchema);
+            const result = await this.executeMethodAndJS(plugin, method);
+            const uniqueName = CoreSitePlugins.getHandlerUniqueName(plugin, handlerName);
+            const handler = createHandler(uniqueName, result);
+
+            handlerSchema.methodTemplates = result.templates;
+            handlerSchema.methodJSResult = result.jsResult;
+            handlerSchema.methodOtherdata = result.otherdata;
+            replaceFunctions(handler, result.jsResult);
+            delegate.registerHandler(handler);
+
+            return uniqueName;
+        } catch (error) {
+            this.logger.error('Error executing main method', plugin.component, method, error);
+
+            return undefined;
+        }
     }
 
     downloadStyles(
@@ -224,6 +410,7 @@ export class CoreSitePluginsHelperProvider {
                 try {
                     handler.setInitResult(await this.executeHandlerInit(plugin, handlerSchema));
                 } catch (error) {
+                    handler.endUpdate?.();
                     this.logger.error('Error reloading course restrict handler', error, plugin);
                 }
             }),
@@ -234,3 +421,20 @@ export class CoreSitePluginsHelperProvider {
 }
 
 export const CoreSitePluginsHelper = makeSingleton(CoreSitePluginsHelperProvider);
+
+/** A declaration of what shows itself inside of another feature. */
+type InitDeclaration = [plugin: SitePluginDescriptor, handlerName: string, handlerSchema: PluginHandlerDeclaration];
+
+/** Only functions that the handler has, and that the script has too. They run as the handler's own. */
+function replaceFunctions(handler: object, script: unknown): void {
+    const own = handler as Record<string, unknown>;
+    const given = (script || {}) as Record<string, unknown>;
+
+    for (const name of CoreObject.getAllPropertyNames(handler)) {
+        const replacement = given[name];
+
+        if (name !== 'constructor' && typeof own[name] === 'function' && typeof replacement === 'function') {
+            own[name] = replacement.bind(handler);
+        }
+    }
+}

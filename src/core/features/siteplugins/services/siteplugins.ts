@@ -1,10 +1,12 @@
 import { Injectable } from '@angular/core';
 import type { WSPreSets } from '@core/classes/site/types';
+import type { ActivityTypeHandler } from '@core/features/course/services/module-delegate';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreSites } from '@core/services/sites';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
+import { pluginActivityTypes } from '../loading';
 import { addDefaultArgs, loadOtherDataInArgs } from './siteplugins/arguments';
 import * as content from './siteplugins/content';
 import { getDownloadParam, prefetchFunctions } from './siteplugins/downloads';
@@ -31,8 +33,6 @@ export class CoreSitePluginsProvider {
     plugins: readonly SitePluginDescriptor[] = [];
 
     private readonly handlers = new Map<string, RegisteredPluginHandler>();
-    /** The handlers of activity types that plug-ins brought, by type. */
-    private readonly moduleHandlers = new Map<string, object>();
 
     // What the site has.
 
@@ -176,12 +176,12 @@ export class CoreSitePluginsProvider {
         return [...this.plugins];
     }
 
-    setModuleHandlerInstance(modName: string, handler: object): void {
-        this.moduleHandlers.set(modName, handler);
+    setModuleHandlerInstance(modName: string, handler: ActivityTypeHandler): void {
+        pluginActivityTypes.set(modName, handler);
     }
 
-    getModuleHandlerInstance(modName: string): object | undefined {
-        return this.moduleHandlers.get(modName);
+    getModuleHandlerInstance(modName: string): ActivityTypeHandler | undefined {
+        return pluginActivityTypes.get(modName);
     }
 
     /** A plug-in can't be unloaded: the app starts anew when its session ends. */

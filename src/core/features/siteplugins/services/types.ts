@@ -26,7 +26,13 @@ export interface PluginHandlerDeclaration {
     init?: string;
     styles?: { url?: string; version?: number | string };
     /** `title` is one of the plug-in's own texts. */
-    displaydata?: { title?: string; icon?: string; class?: string };
+    displaydata?: {
+        title?: string;
+        icon?: string;
+        class?: string;
+        /** "title": the block is only a title, which opens its content. */
+        type?: string;
+    };
     priority?: number;
     ptrenabled?: Flag;
     /** The component whose kind it is of, if that isn't the plug-in itself. */

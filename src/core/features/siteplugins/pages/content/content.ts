@@ -1,4 +1,5 @@
-import { Component, type OnInit, ViewChild } from '@angular/core';
+import { Component, inject, type OnInit, ViewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
 import type { WSPreSets } from '@core/classes/site/types';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
@@ -28,17 +29,11 @@ export class CoreSitePluginsContentPage extends CoreSitePluginsPage implements O
     /** A copy: the page that opened this one may have given its own, and goes on with it. */
     protected readonly data = { ...CoreNavigator.getRouteParam<Record<string, unknown>>('jsData') };
     protected isTitleKnown = false;
+    /** The tabs of the home page stand below its header. */
+    protected readonly hasOwnHeader = !inject(ActivatedRoute).snapshot.data['isTab'];
 
     async ngOnInit(): Promise<void> {
         await untilSitePluginsLoaded();
         this.isTitleKnown = true;
-    }
-
-    protected async refresh(refresher: HTMLIonRefresherElement): Promise<void> {
-        try {
-            await this.content?.refreshContent(false);
-        } finally {
-            await refresher.complete();
-        }
     }
 }

@@ -1,17 +1,13 @@
 import type { CoreDelegate, DelegateHandler } from '@core/classes/delegate';
-import { CoreMainMenuDelegate } from '@core/features/mainmenu/services/mainmenu-delegate';
 import { CoreLogger } from '@core/singletons/logger';
 import type { CoreSitePluginsEntryHandler } from '../../classes/handlers/entry-handler';
-import { CoreSitePluginsMainMenuHandler } from '../../classes/handlers/main-menu-handler';
 import { CoreSitePlugins } from '../siteplugins';
 import type { CoreSitePluginsHelperProvider } from '../siteplugins-helper';
 import type { PluginContentResult, PluginHandlerDeclaration, SitePluginDescriptor } from '../types';
 
-// What opens a page of a plug-in: an entry of the menu, of the settings, a tab of the home page.
-
 const logger = CoreLogger.getInstance('CoreSitePluginsHelperProvider');
 
-/** A declaration, and what the app knows of it so far. */
+/** What a plug-in declares, and what its start has answered. */
 export type Declaration = [
     plugin: SitePluginDescriptor,
     handlerName: string,
@@ -19,36 +15,50 @@ export type Declaration = [
     initResult: PluginContentResult | null,
 ];
 
-export function registerMainMenuHandler(
-    helper: CoreSitePluginsHelperProvider,
-    ...declaration: Declaration
-): string | undefined {
-    return registerEntry(helper, CoreMainMenuDelegate, CoreSitePluginsMainMenuHandler, declaration);
-}
-
-function registerEntry<Handler extends DelegateHandler>(
+/**
+ * Registers what people see by a title and open: an entry of the menu, of the settings, a tab. Answers with its name; with
+ * nothing when the declaration doesn't say how it looks.
+ */
+export function registerEntry<Handler extends DelegateHandler>(
     helper: CoreSitePluginsHelperProvider,
     delegate: CoreDelegate<Handler>,
     handlerClass: new (...args: ConstructorParameters<typeof CoreSitePluginsEntryHandler>) => Handler,
-    declaration: Declaration,
+    [plugin, handlerName, handlerSchema, initResult]: Declaration,
 ): string | undefined {
-    const [plugin, handlerName, handlerSchema, initResult] = declaration;
     if (!hasDisplayData(plugin, handlerSchema)) {
         return undefined;
     }
 
+    logger.debug('Register site plugin:', plugin, handlerSchema, initResult);
     const uniqueName = CoreSitePlugins.getHandlerUniqueName(plugin, handlerName);
     const title = helper.getPrefixedString(plugin.addon, handlerSchema.displaydata?.title || 'pluginname');
-    delegate.registerHandler(new handlerClass(uniqueName, title, plugin, handlerSchema, initResult));
+    const handler = new handlerClass(uniqueName, title, plugin, handlerSchema, initResult);
+
+    delegate.registerHandler(handler);
+    if (initResult?.restrict?.courses && isCourseRestricted(handler)) {
+        helper.courseRestrictHandlers[uniqueName] = { plugin, handlerName, handlerSchema, handler };
+    }
 
     return uniqueName;
 }
 
-/** Without it there is nothing to tap on. */
 export function hasDisplayData(plugin: SitePluginDescriptor, handlerSchema: PluginHandlerDeclaration): boolean {
     if (!handlerSchema.displaydata) {
         logger.warn("Ignore site plugin because it doesn't provide displaydata", plugin, handlerSchema);
     }
 
     return !!handlerSchema.displaydata;
+}
+
+function isCourseRestricted(handler: object): handler is CourseRestrictHandler {
+    return 'setInitResult' in handler;
+}
+
+/** A handler that only some courses have. It learns when the user gets into more of them. */
+export interface CourseRestrictHandler {
+    /** A new answer of the plug-in is on its way. */
+    updatingInit?(): void;
+    /** None has come. */
+    endUpdate?(): void;
+    setInitResult(initResult: PluginContentResult | null): void;
 }

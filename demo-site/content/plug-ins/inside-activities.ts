@@ -1,0 +1,88 @@
+import { definePlugin } from '../../kit/plug-ins';
+
+/** Asks for a promise before a quiz. */
+definePlugin({
+    component: 'quizaccess_honour',
+    addon: 'quizaccess_honour',
+    texts: { pluginname: 'Honour code', promise: 'This is my own work' },
+    handlers: { honour: { delegate: 'AddonModQuizAccessRuleDelegate', method: 'form' } },
+    methods: {
+        form: () => ({
+            templates: `
+                <ion-item lines="none" [formGroup]="form">
+                    <ion-checkbox formControlName="honour">{{ 'plugin.quizaccess_honour.promise' | translate }}</ion-checkbox>
+                </ion-item>`,
+            javascript: `({
+                componentInit() {
+                    this.form.addControl('honour', this.FormBuilder.control(false));
+                },
+            })`,
+        }),
+    },
+});
+
+/** A number on a scale. */
+definePlugin({
+    component: 'qtype_slider',
+    addon: 'qtype_slider',
+    texts: { pluginname: 'Slider' },
+    handlers: { slider: { delegate: 'CoreQuestionDelegate', method: 'question' } },
+    methods: {
+        question: () => ({
+            templates: `
+                <core-format-text [text]="text" [component]="component" [componentId]="componentId" />
+                <label class="ion-padding">
+                    <input type="range" [attr.name]="name" min="0" [max]="max" [(ngModel)]="value" [ngModelOptions]="{ standalone: true }" [disabled]="review" />
+                    {{ value }}
+                </label>`,
+            javascript: `({
+                componentInit() {
+                    const element = this.CoreDomUtils.convertToElement(this.question.html);
+                    const input = element.querySelector('input[type=range]');
+                    this.text = element.querySelector('.qtext').innerHTML;
+                    Object.assign(this, { name: input.name, max: input.max, value: Number(input.value) });
+                },
+                isCompleteResponse: (question, answers) => (answers.answer ? 1 : 0),
+                isGradableResponse: (question, answers) => (answers.answer ? 1 : 0),
+            })`,
+        }),
+    },
+});
+
+/** Feedback that decides itself whether it was changed. */
+definePlugin({
+    component: 'assignfeedback_stamp',
+    addon: 'assignfeedback_stamp',
+    texts: { pluginname: 'Stamp' },
+    handlers: { stamp: { delegate: 'AddonModAssignFeedbackDelegate', method: 'view' } },
+    methods: {
+        view: () => ({
+            templates:
+                '<ion-item><ion-label><p>{{ plugin.name }}</p>Seen by {{ userId ? "the teacher" : "nobody yet" }}</ion-label></ion-item>',
+            javascript: `({
+                hasDataChanged(assign, submission, plugin) {
+                    return this.type === plugin.type;
+                },
+            })`,
+        }),
+    },
+});
+
+/** A field of profiles. */
+definePlugin({
+    component: 'profilefield_colour',
+    addon: 'profilefield_colour',
+    texts: { pluginname: 'Colour' },
+    handlers: { colour: { delegate: 'CoreUserProfileFieldDelegate', method: 'field' } },
+    methods: {
+        field: () => ({
+            templates: `
+                <ion-item>
+                    <ion-label>
+                        <p class="item-heading">{{ field.name }}</p>
+                        <p><span [style.color]="field.value">●</span> {{ field.value }}</p>
+                    </ion-label>
+                </ion-item>`,
+        }),
+    },
+});

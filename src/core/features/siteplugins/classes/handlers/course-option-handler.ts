@@ -1,0 +1,35 @@
+import { CoreCourseProvider } from '@core/features/course/services/course';
+import type {
+    CourseAccess,
+    CourseTabDisplayData,
+    CourseTabHandler,
+} from '@core/features/course/services/course-options-delegate';
+import type { CourseAnyRecord } from '@core/features/course/services/types';
+import { CoreSitePlugins } from '../../services/siteplugins';
+import { CoreSitePluginsRestrictedHandler } from './restricted-handler';
+
+/** A tab of courses. */
+export class CoreSitePluginsCourseOptionHandler extends CoreSitePluginsRestrictedHandler implements CourseTabHandler {
+    async isEnabledForCourse(courseId: number, { type }: CourseAccess): Promise<boolean> {
+        return (
+            type !== CoreCourseProvider.ACCESS_GUEST &&
+            CoreSitePlugins.isHandlerEnabledForCourse(courseId, true, await this.getRestriction())
+        );
+    }
+
+    getDisplayData(): CourseTabDisplayData {
+        return {
+            title: this.title,
+            class: this.handlerSchema.displaydata?.class,
+            icon: this.handlerSchema.displaydata?.icon,
+            page: `siteplugins/${this.name}`,
+        };
+    }
+
+    async prefetch({ id }: CourseAnyRecord): Promise<void> {
+        const { plugin, handlerSchema } = this;
+        const args = { courseid: id };
+
+        await CoreSitePlugins.prefetchFunctions(plugin.component, args, handlerSchema, id, undefined, true);
+    }
+}

@@ -1,0 +1,49 @@
+import { Component, type OnInit, ViewChild } from '@angular/core';
+import { PAGE_PARTS } from '@core/components/parts';
+import { CoreNavigator } from '@core/services/navigator';
+import { isFalseOrZero } from '@core/utils/values';
+import { CoreSitePluginsPage } from '../../classes/plugin-page';
+import { CoreSitePluginsPluginContentComponent } from '../../components/plugin-content/plugin-content';
+import { untilSitePluginsLoaded } from '../../loading';
+import { CoreSitePlugins } from '../../services/siteplugins';
+import type { RegisteredPluginHandler } from '../../services/types';
+
+/** What a plug-in shows in a tab of a course. */
+@Component({
+    selector: 'core-site-plugins-course-option',
+    imports: [CoreSitePluginsPluginContentComponent, PAGE_PARTS],
+    template: `
+        <ion-content>
+            <ion-refresher
+                slot="fixed"
+                [disabled]="!ptrEnabled || !content?.dataLoaded"
+                (ionRefresh)="refreshData($event.target)"
+            >
+                <ion-refresher-content [attr.aria-label]="'core.refresh' | translate" />
+            </ion-refresher>
+            @if (handler?.handlerSchema?.method; as method) {
+                <core-site-plugins-plugin-content
+                    [component]="handler!.plugin.component"
+                    [method]="method"
+                    [args]="args"
+                    [initResult]="handler!.initResult"
+                />
+            }
+        </ion-content>
+    `,
+})
+export class CoreSitePluginsCourseOptionPage extends CoreSitePluginsPage implements OnInit {
+    @ViewChild(CoreSitePluginsPluginContentComponent) content?: CoreSitePluginsPluginContentComponent;
+
+    protected readonly courseId = CoreNavigator.getRouteNumberParam('courseId');
+    protected readonly handlerUniqueName = CoreNavigator.getRouteParam('handlerUniqueName') ?? '';
+    protected readonly args = { courseid: this.courseId };
+    protected handler?: RegisteredPluginHandler;
+    protected ptrEnabled = true;
+
+    async ngOnInit(): Promise<void> {
+        await untilSitePluginsLoaded();
+        this.handler = CoreSitePlugins.getSitePluginHandler(this.handlerUniqueName);
+        this.ptrEnabled = !isFalseOrZero(this.handler?.handlerSchema.ptrenabled);
+    }
+}
