@@ -190,7 +190,11 @@ export class CoreLoader<Choice extends object = object> {
     async choose(change: Partial<Choice>): Promise<boolean> {
         const isOther = Object.entries(change).some(([key, value]) => this.choice[key as keyof Choice] !== value);
 
-        this.isWaiting ||= isOther;
+        if (!isOther) {
+            return this.isLoaded;
+        }
+
+        this.isWaiting = true;
         this.choice = { ...this.choice, ...change };
 
         return this.load();

@@ -40,8 +40,8 @@ import { PAGE_PARTS } from '@core/components/parts';
                 <ion-refresher-content [attr.aria-label]="'core.refresh' | translate" />
             </ion-refresher>
         </ng-template>
-        <core-loading [hideUntil]="!by.isWaiting" [fullscreen]="!by.isPart">
-            @if (by.hasFailed && (by.isLoaded || by.isPart)) {
+        <core-loading [hideUntil]="!by.isWaiting" [fullscreen]="!isInline">
+            @if (by.hasFailed && (by.isLoaded || isInline)) {
                 <div class="core-loaded-failure" role="status">
                     <p>{{ 'core.errorloadingcontent' | translate }}</p>
                     <ion-button fill="clear" [core-action]="() => by.retry()">
@@ -76,6 +76,9 @@ export class CoreLoadedComponent implements OnDestroy, OnInit {
     /** Whether the site has nothing to show, where the loader has no list that knows it. */
     @Input({ transform: booleanAttribute }) isEmpty = false;
 
+    /** Whether it is but a piece of a page, such as a block. The parts of a loader are anyway. */
+    @Input({ transform: booleanAttribute }) inline = false;
+
     /** False where the page around has a refresher of its own. */
     @Input({ transform: booleanAttribute }) refresher = true;
 
@@ -85,8 +88,12 @@ export class CoreLoadedComponent implements OnDestroy, OnInit {
     private refresherView?: EmbeddedViewRef<unknown>;
     private readonly view = new IntersectionObserver(entries => this.by.setSeen(!!entries.at(-1)?.isIntersecting));
 
+    protected get isInline(): boolean {
+        return this.inline || this.by.isPart;
+    }
+
     ngOnInit(): void {
-        if (this.by.isPart) {
+        if (this.isInline) {
             return;
         }
 

@@ -1,5 +1,5 @@
 import { Directive, type OnDestroy, type OnInit } from '@angular/core';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreBlockBaseComponent } from '@core/features/block/classes/base-block-component';
 import { CoreCoursesCourseListItemComponent } from '@core/features/courses/components/course-list-item/course-list-item';
@@ -12,7 +12,7 @@ import { getUniqueId } from '@core/utils/values';
 import { invalidateListedCourses } from './invalidate-courses';
 
 /** What `courses-block.html` shows the courses with. */
-export const COURSES_BLOCK_IMPORTS = [BASIC_PARTS, CoreCoursesCourseListItemComponent, CoreLoadingComponent];
+export const COURSES_BLOCK_IMPORTS = [BASIC_PARTS, CoreCoursesCourseListItemComponent, CoreLoadedComponent];
 
 /** Base of the blocks that show some of the user's courses in a row. */
 @Directive()

@@ -136,7 +136,7 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
 
         if (result?.sent) {
             await ignoreErrors(AddonNotes.invalidateNotes(courseId, userId));
-            await this.loader.choose({ type: result.type });
+            await (result.type === type ? this.loader.setOutdated() : this.loader.choose({ type: result.type }));
         }
     }
 

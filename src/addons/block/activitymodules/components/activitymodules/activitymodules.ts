@@ -1,5 +1,5 @@
 import { Component } from '@angular/core';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreBlockBaseComponent } from '@core/features/block/classes/base-block-component';
 import { CoreModIconComponent } from '@core/features/course/components/mod-icon/mod-icon';
@@ -16,7 +16,7 @@ interface ActivityType {
 /** The types of activities in a course. Each leads to a list of them. */
 @Component({
     selector: 'addon-block-activitymodules',
-    imports: [BASIC_PARTS, CoreLoadingComponent, CoreModIconComponent, LIST_PARTS],
+    imports: [BASIC_PARTS, CoreLoadedComponent, CoreModIconComponent, LIST_PARTS],
     templateUrl: './activitymodules.html',
     styleUrl: '../../../../../core/features/block/classes/row-block.scss',
 })

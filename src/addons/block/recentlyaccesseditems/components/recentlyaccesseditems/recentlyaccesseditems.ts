@@ -1,5 +1,5 @@
 import { Component, type OnInit } from '@angular/core';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreBlockBaseComponent } from '@core/features/block/classes/base-block-component';
@@ -12,7 +12,7 @@ import { AddonBlockRecentlyAccessedItems, type RecentlyAccessedItem } from '../.
 /** What the user has opened last. */
 @Component({
     selector: 'addon-block-recentlyaccesseditems',
-    imports: [BASIC_PARTS, CoreFormatTextDirective, CoreLoadingComponent, CoreModIconComponent, LIST_PARTS],
+    imports: [BASIC_PARTS, CoreFormatTextDirective, CoreLoadedComponent, CoreModIconComponent, LIST_PARTS],
     templateUrl: './recentlyaccesseditems.html',
     styleUrl: '../../../../../core/features/block/classes/row-block.scss',
 })

@@ -1,5 +1,5 @@
 import { Component } from '@angular/core';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreBlockBaseComponent } from '@core/features/block/classes/base-block-component';
@@ -14,7 +14,7 @@ import { allPromises } from '@core/utils/promises';
 /** The site's own activities: the first section of its front page. */
 @Component({
     selector: 'addon-block-sitemainmenu',
-    imports: [BASIC_PARTS, CoreCourseModuleComponent, CoreFormatTextDirective, CoreLoadingComponent],
+    imports: [BASIC_PARTS, CoreCourseModuleComponent, CoreFormatTextDirective, CoreLoadedComponent],
     templateUrl: './sitemainmenu.html',
     styleUrl: '../../../../../core/features/block/classes/row-block.scss',
 })

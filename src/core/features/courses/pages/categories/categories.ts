@@ -1,18 +1,15 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import type { TreeNode } from '@core/utils/tree';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
-import { ignoreErrors } from '@core/utils/promises';
 import { formatTree } from '@core/utils/tree';
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
 import { CoreCourses, CoreCoursesProvider } from '../../services/courses';
@@ -25,9 +22,8 @@ import type { CourseCategoryRecord, ListedCourseRecord } from '../../services/ty
     selector: 'page-core-courses-categories',
     imports: [
         CoreCoursesCourseListItemComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         FORM_PARTS,
         FormsModule,
         LIST_PARTS,
@@ -44,107 +40,54 @@ export class CoreCoursesCategoriesPage implements OnInit, OnDestroy {
     categories: TreeNode<CourseCategoryRecord>[] = [];
     courses: ListedCourseRecord[] = [];
     showOnlyEnrolled = false;
-    categoriesLoaded = false;
 
-    /** Language key; missing when all could be read. */
-    problem?: string;
-    readonly downloads = new CourseDownloadSwitch();
-
-    protected isDestroyed = false;
-    protected categoryCourses: ListedCourseRecord[] = [];
-    protected readonly currentSiteId = CoreSites.getCurrentSiteId();
-    protected readonly enrolmentListener: ListenerHandle = CoreEvents.on(
-        CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
-        ({ action }) => {
-            if (action === CoreCoursesProvider.ACTION_ENROL) {
-                void this.fetchCategories();
-            }
-        },
-        this.currentSiteId,
-    );
-
-    private readonly logView = CoreTime.once(() => {
-        void CoreAnalytics.logEvent({
-            type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
-            ws: 'core_course_get_categories',
-            name: this.title,
-            data: { categoryid: this.categoryId, category: 'course' },
-            url: `/course/index.php${this.categoryId > 0 ? `?categoryid=${this.categoryId}` : ''}`,
-        });
-    });
-
-    async ngOnInit(): Promise<void> {
-        this.categoryId = CoreNavigator.getRouteNumberParam('id') ?? 0;
-        this.showOnlyEnrolled = CoreNavigator.getRouteBooleanParam('enrolled') ?? false;
-
-        await this.load();
-    }
-
-    ngOnDestroy(): void {
-        this.isDestroyed = true;
-        this.downloads.destroy();
-        this.enrolmentListener.off();
-    }
-
-    async load(): Promise<void> {
-        this.categoriesLoaded = false;
-        await this.fetchCategories();
-        this.categoriesLoaded = true;
-    }
-
-    async fetchCategories(): Promise<void> {
-        this.problem = undefined;
-
-        try {
-            const categories = await CoreCourses.getCategories(this.categoryId, true);
-
-            this.currentCategory = categories.find(({ id }) => id === this.categoryId);
-            this.categories = formatTree(
-                categories
-                    .filter(category => category !== this.currentCategory)
-                    .sort((a, b) => a.depth - b.depth || a.sortorder - b.sortorder),
-                'parent',
-                'id',
-                this.categoryId,
-            );
-        } catch (error) {
-            this.showError(error, 'core.courses.errorloadcategories');
-
-            return;
-        }
-
-        if (this.currentCategory) {
-            this.title = this.currentCategory.name;
-
-            try {
-                const courses: ListedCourseRecord[] = await CoreCourses.getCoursesByField('category', this.categoryId);
-
-                await CoreCoursesHelper.loadEnrolments(courses);
-                this.categoryCourses = courses;
-                this.filterEnrolled();
-            } catch (error) {
-                this.showError(error, 'core.courses.errorloadcourses');
-            }
-        }
-
-        this.logView();
-    }
-
-    async refreshCategories(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(
+    protected readonly loader = new CoreLoader({
+        read: () => this.readCategories(),
+        forget: () =>
             Promise.all([
                 CoreCourses.invalidateUserCourses(),
                 CoreCourses.invalidateCategories(this.categoryId, true),
                 CoreCourses.invalidateCoursesByField('category', this.categoryId),
                 CoreSites.getCurrentSite()?.invalidateConfig(),
             ]),
-        );
+        errorText: 'core.courses.errorloadcategories',
+        logView: () => this.logView(),
+    });
+    protected readonly coursesLoader = this.loader.addPart({
+        read: async () => {
+            const courses: ListedCourseRecord[] = this.currentCategory
+                ? await CoreCourses.getCoursesByField('category', this.categoryId)
+                : [];
+            await CoreCoursesHelper.loadEnrolments(courses);
 
-        try {
-            await this.fetchCategories();
-        } finally {
-            void refresher?.complete();
-        }
+            return () => {
+                this.categoryCourses = courses;
+                this.filterEnrolled();
+            };
+        },
+    });
+    readonly downloads = new CourseDownloadSwitch();
+
+    protected categoryCourses: ListedCourseRecord[] = [];
+    protected readonly currentSiteId = CoreSites.getCurrentSiteId();
+    protected readonly enrolmentListener: ListenerHandle = CoreEvents.on(
+        CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
+        ({ action }) => {
+            if (action === CoreCoursesProvider.ACTION_ENROL) {
+                void this.loader.setOutdated();
+            }
+        },
+        this.currentSiteId,
+    );
+
+    ngOnInit(): void {
+        this.categoryId = CoreNavigator.getRouteNumberParam('id') ?? 0;
+        this.showOnlyEnrolled = CoreNavigator.getRouteBooleanParam('enrolled') ?? false;
+    }
+
+    ngOnDestroy(): void {
+        this.downloads.destroy();
+        this.enrolmentListener.off();
     }
 
     async openCategory(categoryId: number): Promise<void> {
@@ -159,10 +102,31 @@ export class CoreCoursesCategoriesPage implements OnInit, OnDestroy {
             : this.categoryCourses;
     }
 
-    private showError(error: unknown, defaultText: string): void {
-        this.problem = defaultText;
-        if (!this.isDestroyed) {
-            void CoreDomUtils.showErrorModalDefault(error, defaultText, true);
-        }
+    private async readCategories(): Promise<ShowContent> {
+        const categories = await CoreCourses.getCategories(this.categoryId, true);
+        const current = categories.find(({ id }) => id === this.categoryId);
+
+        return () => {
+            this.currentCategory = current;
+            this.title = current?.name ?? this.title;
+            this.categories = formatTree(
+                categories
+                    .filter(category => category !== current)
+                    .sort((a, b) => a.depth - b.depth || a.sortorder - b.sortorder),
+                'parent',
+                'id',
+                this.categoryId,
+            );
+        };
+    }
+
+    private logView(): void {
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
+            ws: 'core_course_get_categories',
+            name: this.title,
+            data: { categoryid: this.categoryId, category: 'course' },
+            url: `/course/index.php${this.categoryId > 0 ? `?categoryid=${this.categoryId}` : ''}`,
+        });
     }
 }

@@ -22,6 +22,7 @@ import { CoreDom } from '@core/singletons/dom';
 import { Translate } from '@core/singletons/translate';
 import { GRADES_USER_REPORT_PATH } from '@core/site-protocol/grades';
 import { ignoreErrors } from '@core/utils/promises';
+import { nextTick } from '@core/utils/timing';
 import { CoreGradesCoursesSource } from '../../classes/courses-source';
 import {
     CoreGradesCourseCoursesSwipeManager,
@@ -237,6 +238,8 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
 
         if (row) {
             this.gradeId = undefined;
+            // The table is hidden until it has been drawn.
+            await nextTick();
             await this.showRow(row);
         }
     }
