@@ -2,7 +2,6 @@ import type { Page } from '@playwright/test';
 import { files } from '../demo-site/content/files';
 import { STUDENT_ID } from '../demo-site/content/people';
 import { getPrivateArea } from '../demo-site/kit/private-files';
-import type { RunningSite } from '../demo-site/server';
 import { expect, test } from './kit/test';
 
 const add = async (page: Page, choice: string): Promise<void> => {
@@ -10,7 +9,16 @@ const add = async (page: Page, choice: string): Promise<void> => {
     await page.getByRole('button', { name: choice }).click();
 };
 
-const countCalls = (site: RunningSite, name: string): number => site.calls.filter(call => call.name === name).length;
+const openFiles = async (page: Page): Promise<void> => {
+    await page.getByRole('button', { name: 'User account' }).first().click();
+    await page.getByRole('button', { name: 'Files' }).click();
+};
+
+const choose = async (page: Page, name: string, content: string): Promise<void> => {
+    const chooser = page.waitForEvent('filechooser');
+    await add(page, 'Choose a file');
+    await (await chooser).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(content) });
+};
 
 test('People keep a picture and a recording on the site, which arrive once whatever the connection does', async ({
     app,
@@ -87,50 +95,51 @@ test('People keep a picture and a recording on the site, which arrive once whate
         (window as unknown as { streams: MediaStream[] }).streams.every(stream => !stream.active),
     );
     expect(areDevicesOff).toBe(true);
+});
 
-    // Without a connection it waits, also while the app is closed.
+test('A file that is added without a connection arrives after the app was closed, and is sent once', async ({
+    app,
+    site,
+}) => {
+    await app.signIn();
+    await openFiles(app.page);
+    await expect(app.page.getByText('Reading plan.txt')).toBeVisible();
     await app.setOffline(true);
-    await add(page, 'Record sound');
-    await page.getByRole('button', { name: 'Record', exact: true }).click();
-    await expect(page.getByRole('timer')).toHaveText('00:01');
-    await page.getByRole('button', { name: 'Stop' }).click();
-    await page.getByRole('button', { name: 'Use recording' }).click();
-    await expect(page.getByText('Not sent yet')).toBeVisible();
+    await choose(app.page, 'Film.txt', 'A heron');
+    await expect(app.page.getByText('Not sent yet')).toBeVisible();
     await app.takeScreenshot('private-files-waiting');
-    expect(getNames()).toHaveLength(2);
+
     await app.kill();
-    // The site takes it, but refuses the step that follows.
-    site.faults.set('core_user_add_user_private_files', { status: 503 });
-    site.calls = [];
-    await app.page.context().setOffline(false);
     await app.open();
-    await expect.poll(() => countCalls(site, 'core_user_add_user_private_files')).toBeGreaterThan(0);
+    // The site takes the file, but not the step that follows.
+    site.faults.set('core_user_add_user_private_files', { status: 503 });
+    await app.page.context().setOffline(false);
+    await expect.poll(() => site.rows(files).where({ filename: 'Film.txt' }).length, { timeout: 40_000 }).toBe(1);
     site.faults.clear();
-    await expect.poll(getNames, { timeout: 40_000 }).toHaveLength(3);
-    const name = getNames()[2];
-    expect(site.rows(files).where({ filearea: 'draft', filename: name })).toHaveLength(1);
+
+    await expect
+        .poll(
+            () =>
+                site
+                    .rows(files)
+                    .where({ filename: 'Film.txt' })
+                    .map(({ filearea }) => filearea),
+            { timeout: 40_000 },
+        )
+        .toEqual(['draft', 'private']);
 });
 
 test('A file with the name of another asks before it takes its place, and can be taken back', async ({ app, site }) => {
     const { page } = app;
     await app.signIn();
-    await page.getByRole('button', { name: 'User account' }).first().click();
-    await page.getByRole('button', { name: 'Files' }).click();
+    await openFiles(page);
 
-    const choose = async (content: string): Promise<void> => {
-        const chooser = page.waitForEvent('filechooser');
-        await add(page, 'Choose a file');
-        await (
-            await chooser
-        ).setFiles({ name: 'Reading plan.txt', mimeType: 'text/plain', buffer: Buffer.from(content) });
-    };
-
-    await choose('mine');
+    await choose(page, 'Reading plan.txt', 'mine');
     await page.getByRole('button', { name: 'Keep both' }).click();
     await expect(page.locator('core-file', { hasText: 'Reading plan(1).txt' })).toBeVisible();
 
     site.faults.set('webservice/upload.php', { status: 503 });
-    await choose('newer');
+    await choose(page, 'Reading plan.txt', 'newer');
     await page.getByRole('button', { name: 'Replace', exact: true }).click();
     await page.getByRole('button', { name: "Don't send Reading plan.txt" }).click();
     await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();

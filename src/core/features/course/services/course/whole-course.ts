@@ -7,7 +7,6 @@ const FEW = 5;
 const PERIOD = 10_000;
 
 interface Period {
-    start: number;
     moduleIds: Set<number>;
     answer?: Promise<CourseSectionRecord[]>;
 }
@@ -24,11 +23,15 @@ export class WholeCourse {
         private readonly request: { courseid: number; options: object[] },
     ) {
         const key = `${site.getId()}:${request.courseid}`;
-        const current = periods.get(key);
-        const isOver = !current || Math.abs(Date.now() - current.start) > PERIOD;
+        let period = periods.get(key);
 
-        this.period = isOver ? { start: Date.now(), moduleIds: new Set() } : current;
-        periods.set(key, this.period);
+        if (!period) {
+            period = { moduleIds: new Set() };
+            periods.set(key, period);
+            // The answer for a long course is large.
+            setTimeout(() => periods.delete(key), PERIOD);
+        }
+        this.period = period;
     }
 
     /** Counts the module among those that are wanted. */
