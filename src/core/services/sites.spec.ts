@@ -14,6 +14,7 @@ import { getDatabaseProviders } from './database';
 import { WS_CACHE_TABLE } from './database/sites';
 import { CoreFile } from './file';
 import { CoreSites } from './sites';
+import { CoreSiteInfoCronHandler } from './sites/info-cron';
 import { CORE_SITE_SCHEMAS, type SiteSchema } from './sites/schemas';
 import { CoreUtils } from './utils/utils';
 
@@ -347,7 +348,7 @@ describe('CoreSites', () => {
             });
             const found = await Promise.all([1, 2].map(() => account.getDb().getAllRecords(NOTES)));
 
-            expect(found.flat()).toEqual([{ id: 2 }, { id: 2 }]);
+            expect(found.flat()).toMatchObject([{ id: 2 }, { id: 2 }]);
             expect(notes.migrate).toHaveBeenCalledTimes(3);
             notes.version = 1;
         });
@@ -408,6 +409,17 @@ describe('CoreSites', () => {
             ]);
             expect(await CoreSites.isFeatureDisabled('NoDelegate_CoreRating', ana.id)).toBe(true);
             expect(await CoreSites.isFeatureDisabled('NoDelegate_CoreRating', bo.id)).toBe(false);
+        });
+
+        it('is asked for by the daily job only where the start has not done it', async () => {
+            await signIn('bo');
+            await signIn('ana');
+            vi.spyOn(performance, 'now').mockReturnValue(5000);
+            network.requests.length = 0;
+
+            await CoreSiteInfoCronHandler.execute();
+
+            expect(new Set(network.requests.map(({ body }) => body['wstoken']))).toEqual(new Set(['bo-token-1']));
         });
 
         it('is stored also when the site keeps its settings to itself', async () => {

@@ -4,15 +4,19 @@ import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { allPromises } from '@core/utils/promises';
 
+/** So long after its start, in milliseconds, the app has asked for the current account's by itself. */
+const START = 60_000;
+
 /** Keeps what the app knows of the sites up to date, also of those that aren't in use. */
 @Injectable({ providedIn: 'root' })
 export class CoreSiteInfoCronHandlerService implements CronHandler {
     name = 'CoreSiteInfoCronHandler';
 
-    async execute(siteId?: string): Promise<void> {
+    async execute(siteId?: string, force?: boolean): Promise<void> {
         const siteIds = siteId ? [siteId] : await CoreSites.getSitesIds();
+        const isAskedFor = (id: string): boolean => !force && performance.now() < START && CoreSites.isCurrentSite(id);
 
-        await allPromises(siteIds.map(id => CoreSites.updateSiteInfo(id)));
+        await allPromises(siteIds.filter(id => !isAskedFor(id)).map(id => CoreSites.updateSiteInfo(id)));
     }
 
     getInterval(): number {
