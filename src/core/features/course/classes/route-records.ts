@@ -1,6 +1,8 @@
 import type { ActivatedRoute } from '@angular/router';
+import { CoreError } from '@core/classes/errors/error';
 import type { AnyLoader } from '@core/classes/loader/loader';
 import { CoreNavigator, type RouteOptions } from '@core/services/navigator';
+import { Translate } from '@core/singletons/translate';
 import { isPassingTrouble } from '@core/utils/site-refusals';
 import { CoreCourse } from '../services/course';
 import { CoreCourseHelper } from '../services/course-helper';
@@ -15,10 +17,15 @@ export async function getCourseOfRoute(options?: RouteOptions): Promise<CourseAn
     }
 
     const courseId = CoreNavigator.getRouteNumberParam('courseId', options);
+    if (!courseId) {
+        return CoreNavigator.getRequiredRouteParam('course', options);
+    }
 
-    return courseId
-        ? (await CoreCourseHelper.getCourse(courseId)).course
-        : CoreNavigator.getRequiredRouteParam('course', options);
+    try {
+        return (await CoreCourseHelper.getCourse(courseId)).course;
+    } catch (error) {
+        throw isPassingTrouble(error) ? error : new CoreError(Translate.instant('core.course.coursenotfound'));
+    }
 }
 
 export async function getModuleOfRoute(courseId: number, options?: RouteOptions): Promise<CourseModuleRecord> {
