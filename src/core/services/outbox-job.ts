@@ -22,8 +22,11 @@ interface Work {
 export class CoreOutboxJobService implements CronHandler {
     readonly name = 'CoreOutboxJob';
 
-    /** Milliseconds before each further try: a site that has failed is often back in a moment. Then the job's turns follow. */
-    readonly pauses = [10_000, 30_000, 60_000, 120_000];
+    /**
+     * Milliseconds before each further try. A site that has failed is often back in a moment, and takes the last answers of an
+     * exam for no more than a minute. Later the job's turns follow.
+     */
+    readonly pauses = [3_000, 5_000, 10_000, 10_000, 10_000, 20_000, 60_000, 120_000];
 
     private readonly works: Work[] = [];
     private timer?: ReturnType<typeof setTimeout>;
@@ -31,8 +34,8 @@ export class CoreOutboxJobService implements CronHandler {
     register(work: Work): void {
         if (!this.works.length) {
             CoreCronDelegate.register(this);
-            // Somebody who opens the app for a minute now and then may miss each of the job's turns.
-            this.sendSoon();
+            // Somebody who opens the app for a minute now and then may miss each of the job's turns. The start itself goes first.
+            this.sendSoon(2);
         }
         this.works.push(work);
     }

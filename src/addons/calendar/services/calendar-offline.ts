@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
 import { sortOut } from '@core/classes/outbox/rows';
 import { CoreSites } from '@core/services/sites';
@@ -23,7 +24,7 @@ export class AddonCalendarOfflineProvider {
         siteId?: string,
     ): Promise<OfflineCalendarEventRow> {
         const site = await CoreSites.getSite(siteId);
-        const timecreated = Date.now();
+        const timecreated = CoreTimeUtils.now();
         const row = { ...data, id: eventId || -timecreated, timecreated, userid: site.getUserId() ?? 0 };
         await site.getDb().insertRecord(EVENTS_TABLE, row);
 
@@ -59,7 +60,7 @@ export class AddonCalendarOfflineProvider {
     /** Remembers that an event of the site is to be deleted. */
     async markDeleted(id: number, name = '', deleteAll = false, siteId?: string): Promise<DeletedCalendarEventRow> {
         const db = await CoreSites.getSiteDb(siteId);
-        const row: DeletedCalendarEventRow = { id, name, repeat: deleteAll ? 1 : 0, timemodified: Date.now() };
+        const row: DeletedCalendarEventRow = { id, name, repeat: deleteAll ? 1 : 0, timemodified: CoreTimeUtils.now() };
         await db.insertRecord(DELETED_EVENTS_TABLE, row);
 
         return row;

@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreSites } from '@core/services/sites';
 import { sortMessages } from '../services/messages/format';
 import type { ConversationMessage, LegacyMessage } from '../services/types';
@@ -80,7 +81,12 @@ export class AddonMessagesMessageList {
 
     /** Shows a message that is being sent. */
     add(text: string): ShownMessage {
-        const item = this.toItem({ text, useridfrom: this.currentUserId, timecreated: Date.now(), pending: true });
+        const item = this.toItem({
+            text,
+            useridfrom: this.currentUserId,
+            timecreated: CoreTimeUtils.now(),
+            pending: true,
+        });
 
         item.isSending = true;
         this.items = [...this.items, item];

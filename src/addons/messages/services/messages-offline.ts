@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -20,7 +21,7 @@ export class AddonMessagesOfflineProvider {
             touserid: toUserId,
             useridfrom: site.getUserId()!,
             smallmessage: text,
-            timecreated: Date.now(),
+            timecreated: CoreTimeUtils.now(),
         };
         await site.getDb().insertRecord(MESSAGES_TABLE, row);
 
@@ -44,7 +45,7 @@ export class AddonMessagesOfflineProvider {
         const row = {
             conversationid: id,
             text,
-            timecreated: Date.now(),
+            timecreated: CoreTimeUtils.now(),
             conversation: JSON.stringify(conversation),
         };
         await db.insertRecord(CONVERSATION_MESSAGES_TABLE, row);

@@ -15,7 +15,7 @@ export class CoreOwnRows<Row extends OwnRow> {
     /** Takes the place of a row with the same key. */
     async store(work: Omit<Row, keyof OwnRow>, siteId?: string): Promise<Row> {
         const site = await CoreSites.getSite(siteId);
-        const row = { ...work, userid: site.getUserId() ?? 0, timecreated: Date.now() } as Row;
+        const row = { ...work, userid: site.getUserId() ?? 0, timecreated: site.clock.now() } as Row;
         await site.getDb().insertRecord(this.table, row);
 
         return row;

@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { CoreFile } from '@core/services/file';
@@ -90,7 +91,7 @@ export class AddonModForumOfflineProvider {
 
     private async store<Row extends OfflineRow>(
         table: string,
-        { files = [], options = {}, timecreated = Date.now(), ...post }: UnsentPost<Row>,
+        { files = [], options = {}, timecreated = CoreTimeUtils.now(), ...post }: UnsentPost<Row>,
         siteId?: string,
     ): Promise<Row> {
         const site = await CoreSites.getSite(siteId);

@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreSite } from '@core/classes/site/site';
@@ -366,7 +367,7 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         groupIds: number[],
         siteId?: string,
     ): Promise<NewDiscussions> {
-        const { timecreated = Date.now() } = discussion;
+        const { timecreated = CoreTimeUtils.now() } = discussion;
         // All are stored before the first is sent.
         const rows = await Promise.all(
             groupIds.map((groupid, index) =>

@@ -264,8 +264,8 @@ describe('Answers that wait for the site', () => {
             await sync();
 
             expect(await getRefused()).toEqual([
-                ['<p>stratus</p>', expect.stringContaining('finished')],
-                ['<p>cirrus</p>', expect.stringContaining('finished')],
+                ['<p>stratus</p>', expect.stringContaining('is over')],
+                ['<p>cirrus</p>', expect.stringContaining('is over')],
             ]);
         });
 

@@ -1,3 +1,4 @@
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
@@ -247,7 +248,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         const { draft, isForAllGroups, groupId } = this;
         const forum = this.forum!;
         // What the site refuses stays on the device: the next try takes its place.
-        const timecreated = this.stored?.timecreated ?? (this.timeSent ??= Date.now());
+        const timecreated = this.stored?.timecreated ?? (this.timeSent ??= CoreTimeUtils.now());
         const groupIds = isForAllGroups ? this.realGroups.map(({ id }) => id) : [groupId ?? FORUM_ALL_PARTICIPANTS];
         const { ids, isWaiting, isRefusedSomewhere } = await AddonModForum.addNewDiscussion(
             {
