@@ -111,6 +111,11 @@ async function readFolder(path: string): Promise<FileEntry[]> {
     return files.flat();
 }
 
+/** Whether the page with its form is on the screen. */
+export function isOpen({ page }: RefusedWork): boolean {
+    return !!page && CoreNavigator.getCurrentPath().endsWith(page.split('?')[0]);
+}
+
 async function showNews(news: RefusedWork[], siteId: string): Promise<void> {
     const [work] = news;
 
@@ -122,10 +127,15 @@ async function showNews(news: RefusedWork[], siteId: string): Promise<void> {
                 : Translate.instant('core.workrefusedinfo', { name: work.name, reason: work.reason }),
         buttons: [
             { text: Translate.instant('core.close'), role: 'cancel' },
-            {
-                text: Translate.instant('core.show'),
-                handler: () => void CoreRefusedWork.open(news.length > 1 ? {} : work, siteId),
-            },
+            // Who is there already sees it.
+            ...(news.length === 1 && isOpen(work)
+                ? []
+                : [
+                      {
+                          text: Translate.instant('core.show'),
+                          handler: () => void CoreRefusedWork.open(news.length > 1 ? {} : work, siteId),
+                      },
+                  ]),
         ],
     });
 }

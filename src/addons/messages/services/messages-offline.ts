@@ -1,5 +1,6 @@
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
+import { getWaitingRows, sortOut } from '@core/classes/outbox/rows';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -11,7 +12,7 @@ import {
 } from './database/messages';
 import type { ConversationSummary, OfflineConversationMessage, OfflineMessage, StoredConversation } from './types';
 
-/** Keeps messages until the site has them. */
+/** Keeps messages until the site has them. Those that it has refused are no part of the lists. */
 @Injectable({ providedIn: 'root' })
 export class AddonMessagesOfflineProvider {
     /** For a person. @param text HTML. */
@@ -68,7 +69,9 @@ export class AddonMessagesOfflineProvider {
     async getMessages(toUserId: number, siteId?: string): Promise<OfflineMessage[]> {
         const db = await CoreSites.getSiteDb(siteId);
 
-        return this.parseMessages(await db.getRecords(MESSAGES_TABLE, { touserid: toUserId }, 'rowid'));
+        const rows = await db.getRecords<OfflineMessageRow>(MESSAGES_TABLE, { touserid: toUserId }, 'rowid');
+
+        return this.parseMessages((await sortOut(db, MESSAGES_TABLE, rows)).waiting);
     }
 
     /** @param userIdFrom Who has written them. */
@@ -84,15 +87,18 @@ export class AddonMessagesOfflineProvider {
             'rowid',
         );
 
-        return this.parseConversationMessages(rows, userIdFrom);
+        return this.parseConversationMessages(
+            (await sortOut(db, CONVERSATION_MESSAGES_TABLE, rows)).waiting,
+            userIdFrom,
+        );
     }
 
     async getAllMessages(siteId?: string): Promise<(OfflineMessage | OfflineConversationMessage)[]> {
         const site = await CoreSites.getSite(siteId);
         const db = site.getDb();
         const [messages, conversationMessages] = await Promise.all([
-            db.getRecords<OfflineMessageRow>(MESSAGES_TABLE, {}, 'rowid'),
-            db.getRecords<OfflineConversationMessageRow>(CONVERSATION_MESSAGES_TABLE, {}, 'rowid'),
+            getWaitingRows(db, { table: MESSAGES_TABLE }) as Promise<OfflineMessageRow[]>,
+            getWaitingRows(db, { table: CONVERSATION_MESSAGES_TABLE }) as Promise<OfflineConversationMessageRow[]>,
         ]);
 
         return [

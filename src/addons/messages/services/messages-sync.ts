@@ -33,6 +33,7 @@ export interface MessagesSyncResult extends SyncResult {
 export const CONVERSATION_MESSAGES: Outbox<OfflineConversationMessageRow, MessagesSyncResult> = {
     table: CONVERSATION_MESSAGES_TABLE,
     isOrdered: true,
+    hasDraft: true,
     getItem: ({ conversationid, conversation, text }) => ({
         syncId: AddonMessagesSync.getSyncId(conversationid),
         name: CoreTextUtils.parseJSON<StoredConversation>(conversation, {} as StoredConversation).name,
@@ -79,6 +80,7 @@ export const CONVERSATION_MESSAGES: Outbox<OfflineConversationMessageRow, Messag
 export const MESSAGES_TO_USERS: Outbox<OfflineMessageRow, MessagesSyncResult> = {
     table: MESSAGES_TABLE,
     isOrdered: true,
+    hasDraft: true,
     getItem: ({ touserid, useridfrom, smallmessage }) => ({
         syncId: AddonMessagesSync.getSyncId(undefined, touserid),
         name: async siteId =>

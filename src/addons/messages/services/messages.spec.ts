@@ -116,22 +116,22 @@ describe('AddonMessages', () => {
         expect(getTexts()).toEqual(['Ok', 'Ok', 'Ok']);
     });
 
-    it('keeps refused messages with the reason, and sends what follows them', async () => {
+    it('gives refused messages back to who waits, keeps others with the reason, and sends what follows', async () => {
+        const siteId = CoreSites.getCurrentSiteId();
         await expect(send('A rude one')).rejects.toThrow('Be kind');
         await expect(AddonMessages.sendMessage(4, 'Hello')).rejects.toThrow('Not to me');
-        expect(await send('Sorry')).toBe(true);
-        expect(getTexts()).toEqual(['Sorry']);
+        expect(await CoreRefusedWork.getAll(siteId)).toEqual([]);
 
-        const siteId = CoreSites.getCurrentSiteId();
-        const works = await CoreRefusedWork.getAll(siteId);
-        expect(works).toMatchObject([
-            { text: 'Hello', reason: 'Not to me', page: 'messages/discussion/user/4' },
-            { text: 'A rude one', name: 'Crew', page: `messages/discussion/${CONVERSATION.id}` },
-        ]);
-        for (const { source, row } of works) {
-            await AddonMessagesSync.discard(source, JSON.parse(row) as object, siteId);
-        }
+        setOnline(false);
+        await send('Another rude one');
+        await send('Sorry');
+        setOnline(true);
+        await sync();
+        expect(getTexts()).toEqual(['Sorry']);
         expect(await AddonMessagesOffline.getAllMessages()).toEqual([]);
+        expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([
+            { text: 'Another rude one', name: 'Crew', page: `messages/discussion/${CONVERSATION.id}` },
+        ]);
     });
 
     it('tells that somebody is blocked only once the site has done it', async () => {

@@ -11,6 +11,7 @@ import { AddonNotes } from './notes';
 
 export const NEW_NOTES: Outbox<OfflineNoteRow> = {
     table: NOTES_TABLE,
+    hasDraft: true,
     getItem: row => ({
         ...getItem(row),
         text: CoreTextUtils.escapeHTML(row.content),

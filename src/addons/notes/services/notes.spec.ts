@@ -106,7 +106,13 @@ describe('AddonNotes', () => {
 
     it('keeps a note that the site refuses, with the reason', async () => {
         await expect(AddonNotes.addNote(4, COURSE, 'course', 'A rude one')).rejects.toThrow('Be kind');
-        expect(await getTexts()).toEqual(['A rude one (waits)', 'Old']);
+        expect(await getTexts()).toEqual(['Old']);
+
+        setOnline(false);
+        await AddonNotes.addNote(4, COURSE, 'course', 'Another rude one');
+        setOnline(true);
+        await AddonNotesSync.syncNotes(COURSE);
+        expect(await getTexts()).toEqual(['Another rude one (waits)', 'Old']);
 
         const [work] = await CoreRefusedWork.getAll(CoreSites.getCurrentSiteId());
         expect(work).toMatchObject({ reason: 'Be kind', page: `notes/${COURSE}?userId=4` });

@@ -253,7 +253,8 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             }
         }
 
-        if (refusal && !outbox.isTrivial && !outbox.settle) {
+        const isInForm = outbox.hasDraft && delivery?.isWaiting;
+        if (refusal && !outbox.isTrivial && !outbox.settle && !isInForm) {
             return this.keepRefused(waiting, refusal, delivery, siteId);
         }
 

@@ -76,6 +76,9 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
     /** Nobody misses a row that the site refuses, such as a tick. Others stay until the user sends them again or deletes them. */
     isTrivial?: boolean;
 
+    /** Its form takes the words back when the site refuses them while the user waits, and keeps them: then the row goes. */
+    hasDraft?: boolean;
+
     /** For rows that stay in the table: what changes in them, in SQL, once the site has accepted or refused them. */
     settle?(isAccepted: boolean): string;
 

@@ -18,6 +18,16 @@ export function isSameText(onSite: Text, sent: Text): boolean {
     return onSite.time >= sent.time - CLOCK_TOLERANCE && getWords(onSite.html) === getWords(sent.html);
 }
 
+/** Whether two versions of a text say the same and have the same pictures and links, whatever the markup around them. */
+export function isSameContent(a: string, b: string): boolean {
+    return getWords(a) === getWords(b) && getSources(a) === getSources(b);
+}
+
+/** File names: their addresses differ from one reading to the next. */
+function getSources(html: string): string {
+    return [...html.matchAll(/\s(?:src|href)="([^"?#]*)/g)].map(([, url]) => url.split('/').at(-1)).join();
+}
+
 function getWords(html: string): string {
     return CoreTextUtils.cleanTags(html, { singleLine: true }).replace(/\s+/g, '');
 }

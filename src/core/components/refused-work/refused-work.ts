@@ -3,9 +3,8 @@ import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import type { FileEntry } from '@core/native/file-system';
-import { CoreNavigator } from '@core/services/navigator';
 import { CoreOutboxJob } from '@core/services/outbox-job';
-import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
+import { CoreRefusedWork, isOpen, type RefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -28,6 +27,9 @@ export class CoreRefusedWorkComponent implements OnInit {
     /** It was sent, or deleted. */
     @Output() readonly settled = new EventEmitter<void>();
 
+    /** For plain words: puts the row back into the form, which keeps it from then on. */
+    @Output() readonly change = new EventEmitter<never>();
+
     protected files: FileEntry[] = [];
     private readonly siteId = CoreSites.getCurrentSiteId();
 
@@ -39,9 +41,7 @@ export class CoreRefusedWorkComponent implements OnInit {
 
     /** Whether its form is on another page. */
     protected get isElsewhere(): boolean {
-        const { page } = this.work;
-
-        return !!page && !CoreNavigator.getCurrentPath().endsWith(page.split('?')[0]);
+        return !!this.work.page && !isOpen(this.work);
     }
 
     protected async open(): Promise<void> {
@@ -56,6 +56,12 @@ export class CoreRefusedWorkComponent implements OnInit {
             await modal.dismiss();
             this.settled.emit();
         }
+    }
+
+    protected async takeBack(): Promise<void> {
+        this.change.emit(JSON.parse(this.work.row) as never);
+        await CoreOutboxJob.discard(this.work, this.siteId);
+        this.settled.emit();
     }
 
     protected async copy(): Promise<void> {

@@ -1,4 +1,4 @@
-import { Component, Input, type OnChanges, type OnDestroy, type OnInit } from '@angular/core';
+import { Component, EventEmitter, Input, type OnChanges, type OnDestroy, type OnInit, Output } from '@angular/core';
 import type { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
 import { isSameRow } from '@core/classes/outbox/rows';
 import { BASIC_PARTS } from '@core/components/parts';
@@ -19,7 +19,11 @@ import { CoreRefusedWorkComponent } from './refused-work';
     imports: [BASIC_PARTS, CoreRefusedWorkComponent],
     template: `
         @for (work of refused; track work.row) {
-            <core-refused-work [work]="work" [show]="row ? 'reason' : 'text'" (settled)="load()" />
+            @if (change.observed) {
+                <core-refused-work [work]="work" (change)="change.emit($event)" (settled)="load()" />
+            } @else {
+                <core-refused-work [work]="work" [show]="row ? 'reason' : 'text'" (settled)="load()" />
+            }
         } @empty {
             @if (row) {
                 <ion-icon name="fas-clock" aria-hidden="true" />
@@ -32,6 +36,9 @@ export class CoreUnsentWorkComponent implements OnChanges, OnDestroy, OnInit {
     @Input({ required: true }) service!: Pick<CoreOutboxSyncProvider, 'component'>;
     @Input({ required: true }) syncId!: string | number;
     @Input() row?: object;
+
+    /** For forms of plain words: the row that the user wants to change. The form keeps it from then on. */
+    @Output() readonly change = new EventEmitter<never>();
 
     protected refused: RefusedWork[] = [];
     private changes?: ListenerHandle;

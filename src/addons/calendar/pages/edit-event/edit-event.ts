@@ -2,6 +2,7 @@ import { CoreTimeUtils } from '@core/services/utils/time';
 import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
@@ -98,6 +99,9 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
     /** Changes are told by it. Nothing once the event is saved. */
     private originalData?: CalendarEventFormData;
 
+    /** The event as the form began with it. */
+    private known?: string;
+
     async ngOnInit(): Promise<void> {
         this.eventId = CoreNavigator.getRouteNumberParam('eventId') || undefined;
         this.courseId = CoreNavigator.getRouteNumberParam('courseId') || 0;
@@ -179,6 +183,7 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
             return;
         }
 
+        await this.confirmReplacing();
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
 
         try {
@@ -191,6 +196,22 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
             await this.returnToList(event.id);
         } finally {
             await modal.dismiss();
+        }
+    }
+
+    private async confirmReplacing(): Promise<void> {
+        const { eventId, known } = this;
+
+        if (eventId && known) {
+            await confirmReplacing({
+                known,
+                own: describe(this.readForm()),
+                readOnSite: async () => {
+                    await AddonCalendar.invalidateEvent(eventId);
+
+                    return describe(this.toFormData(await AddonCalendar.getEventById(eventId)));
+                },
+            });
         }
     }
 
@@ -212,7 +233,9 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
                     const { id: _, timecreated, userid, ...data } = row;
                     this.loadEventData(data);
                 } else {
-                    this.loadEventData(this.toFormData(await AddonCalendar.getEventById(eventId)));
+                    const event = this.toFormData(await AddonCalendar.getEventById(eventId));
+                    this.known = describe(event);
+                    this.loadEventData(event);
                 }
             }
 
@@ -314,6 +337,26 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
     private unblockSync(): void {
         CoreSync.unblockOperation(AddonCalendarSync.component, CALENDAR_SYNC_ID, 'edit', this.siteId);
     }
+}
+
+/** What people compare. */
+function describe({
+    name,
+    timestart,
+    duration,
+    timedurationuntil,
+    location,
+    description,
+}: CalendarEventFormData): string {
+    const format = (seconds: number): string => CoreTimeUtils.userDate(seconds * 1000, 'core.strftimedatetime');
+    const end = duration === CALENDAR_DURATIONS.UNTIL && timedurationuntil ? ` – ${format(timedurationuntil)}` : '';
+
+    return [
+        `<h3>${CoreTextUtils.escapeHTML(name)}</h3>`,
+        `<p>${format(timestart)}${end}</p>`,
+        location ? `<p>${CoreTextUtils.escapeHTML(location)}</p>` : '',
+        description,
+    ].join('');
 }
 
 /** Who writes events for everybody needs no place in a course to write some for it. */

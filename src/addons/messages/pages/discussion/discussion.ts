@@ -18,6 +18,7 @@ import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSendMessageFormComponent } from '@core/components/send-message-form/send-message-form';
+import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
@@ -55,6 +56,7 @@ const SCREENS_AHEAD = 3;
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSendMessageFormComponent,
+        CoreUnsentWorkComponent,
         CoreUserAvatarComponent,
         PAGE_PARTS,
     ],
@@ -69,6 +71,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         CoreNavigator.getRouteNumberParam('conversationId'),
         CoreNavigator.getRouteNumberParam('userId'),
     );
+    protected readonly sync = AddonMessagesSync.instance;
     protected readonly muteEnabled = AddonMessages.isMuteConversationEnabled();
     protected readonly showInfo = !CoreNavigator.getRouteBooleanParam('hideInfo');
     protected readonly showKeyboard = CoreNavigator.getRouteBooleanParam('showKeyboard') ?? false;
@@ -171,6 +174,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         } catch (error) {
             // The user may have gone on to the next one.
             this.draft?.change([text, this.draft.text].filter(Boolean).join('\n'));
+            this.draft?.save();
             void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.messagenotsent', true);
 
             return;
@@ -207,9 +211,15 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     }
 
     protected async copyMessage(message: ShownMessage): Promise<void> {
-        const html = (message.smallmessage || message.text).replace(/<br\s*\/?>|<\/p>\s*(?=<)/gi, '\n');
+        await CoreUtils.copyToClipboard(toPlainText(message.smallmessage || message.text));
+    }
 
-        await CoreUtils.copyToClipboard(CoreTextUtils.decodeHTMLEntities(html.replace(/<[^>]*>/g, '')));
+    /** Puts a message that the site has refused back into the field. */
+    protected changeRefused(row: { text?: string; smallmessage?: string }): void {
+        const text = toPlainText(row.text ?? row.smallmessage ?? '');
+
+        this.draft?.change([text, this.draft.text].filter(Boolean).join('\n'));
+        this.draft?.save();
     }
 
     protected async deleteMessage(message: ShownMessage): Promise<void> {
@@ -346,11 +356,11 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         const { siteId } = discussion;
 
         this.listeners.push(
-            CoreEvents.on<string, { conversationId?: number; userId?: number; syncId: string }>(
+            CoreEvents.on<string, { conversationId?: number; userId?: number }>(
                 AddonMessagesSyncProvider.AUTO_SYNCED,
-                ({ conversationId, userId, syncId }) => {
+                ({ conversationId, userId }) => {
                     if (isSame(conversationId, discussion.conversationId) || isSame(userId, discussion.userId)) {
-                        void this.messagesSent(syncId);
+                        void this.messagesSent();
                     }
                 },
                 siteId,
@@ -373,8 +383,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         document.addEventListener('visibilitychange', this.visibilityChanged);
     }
 
-    private async messagesSent(syncId: string): Promise<void> {
-        void AddonMessagesSync.tellWarnings(syncId, this.discussion.siteId);
+    private async messagesSent(): Promise<void> {
         await (this.discussion.conversationId ? this.fetchMessages() : this.fetchData());
     }
 
@@ -412,19 +421,22 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         }
     }
 
-    /** Tells what the site has refused meanwhile, and sends what waits. */
-    private async sendWaiting(): Promise<void> {
-        const { conversationId, userId, siteId } = this.discussion;
-        const syncIds = [
+    protected get syncIds(): string[] {
+        const { conversationId, userId } = this.discussion;
+
+        return [
             ...(conversationId ? [AddonMessagesSync.getSyncId(conversationId)] : []),
             ...(userId ? [AddonMessagesSync.getSyncId(undefined, userId)] : []),
         ];
+    }
 
-        for (const syncId of syncIds) {
+    private async sendWaiting(): Promise<void> {
+        const { siteId } = this.discussion;
+
+        for (const syncId of this.syncIds) {
             if (this.isOnline && (await AddonMessagesSync.hasWork(syncId, siteId))) {
                 await ignoreErrors(AddonMessagesSync.syncItem(syncId, siteId));
             }
-            await AddonMessagesSync.tellWarnings(syncId, siteId);
         }
     }
 
@@ -453,3 +465,6 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
 }
 
 const isSame = (id?: number, other?: number): boolean => !!id && id === other;
+
+const toPlainText = (html: string): string =>
+    CoreTextUtils.decodeHTMLEntities(html.replace(/<br\s*\/?>|<\/p>\s*(?=<)/gi, '\n').replace(/<[^>]*>/g, ''));

@@ -1,4 +1,7 @@
+import { ReadingStrategy } from '@core/classes/site/types';
+import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { FORUM_COMPONENT } from '../component';
 import type { PostDraft } from '../components/post-form/post-form';
 import { AddonModForum } from '../services/forum';
@@ -27,6 +30,22 @@ export function sendReply(post: ForumPostRecord, draft: PostDraft, forum: ForumR
         options: {
             ...(isOffline ? { ...readOptions(post.row), attachmentsid: undefined } : undefined),
             private: draft.isPrivate || undefined,
+        },
+    });
+}
+
+/** Asks before a change replaces one that was made since the form was opened. */
+export async function confirmChange(post: ForumPostRecord, { subject, message }: PostDraft): Promise<void> {
+    await confirmReplacing({
+        known: post.subject + post.message,
+        own: CoreTextUtils.escapeHTML(subject) + (message ?? ''),
+        readOnSite: async () => {
+            const { posts } = await AddonModForum.getDiscussionPosts(post.discussionid, {
+                readingStrategy: ReadingStrategy.ONLY_NETWORK,
+            });
+            const onSite = posts.find(({ id }) => id === post.id);
+
+            return onSite && onSite.subject + onSite.message;
         },
     });
 }

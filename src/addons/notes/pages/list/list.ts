@@ -8,6 +8,7 @@ import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFabDirective } from '@core/directives/fab';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -43,6 +44,7 @@ const FORM_STATES: Record<NotePublishState, string> = { personal: 'draft', cours
         CoreFormatTextDirective,
         CoreLoadedComponent,
         CoreNavBarButtonsComponent,
+        CoreUnsentWorkComponent,
         CoreUserAvatarComponent,
         FORM_PARTS,
         IonFab,
@@ -68,6 +70,7 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
     canDeleteNotes = false;
 
     protected canAddNotes = false;
+    protected readonly sync = AddonNotesSync.instance;
     protected readonly types = NOTE_PUBLISH_STATES;
 
     /** The type says who may read the notes that are shown. */

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { sortOut } from '@core/classes/outbox/rows';
 import { CoreSites } from '@core/services/sites';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -13,26 +14,29 @@ import type { CommentItem } from './types';
 /** Keeps comments, and the wish to delete some, until the site has them. */
 @Injectable({ providedIn: 'root' })
 export class CoreCommentsOfflineProvider {
-    /** Takes the place of the item's comment that still waits, if any. */
     async saveComment(content: string, item: CommentItem, siteId?: string): Promise<OfflineCommentRow> {
         const db = await CoreSites.getSiteDb(siteId);
-        const row = { ...item, content, lastmodified: CoreTimeUtils.timestamp() };
-        await db.insertRecord(COMMENTS_TABLE, row);
+        const { contextlevel, instanceid, component, itemid, area } = item;
+        const comment = {
+            ...{ contextlevel, instanceid, component, itemid, area, content },
+            lastmodified: CoreTimeUtils.timestamp(),
+        };
 
-        return row;
+        return { id: await db.insertRecord(COMMENTS_TABLE, comment), ...comment };
     }
 
-    async removeComment(item: CommentItem, siteId?: string): Promise<void> {
+    async removeComment(id: number, siteId?: string): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
 
-        await db.deleteRecords(COMMENTS_TABLE, item);
+        await db.deleteRecords(COMMENTS_TABLE, { id });
     }
 
-    /** The comment that waits. */
-    async getComment(item: CommentItem, siteId?: string): Promise<OfflineCommentRow | undefined> {
+    /** The comments on a thing that wait, the oldest first. Those that the site has refused are no part of them. */
+    async getComments(item: CommentItem, siteId?: string): Promise<OfflineCommentRow[]> {
         const db = await CoreSites.getSiteDb(siteId);
+        const rows = await db.getRecords<OfflineCommentRow>(COMMENTS_TABLE, item, 'id');
 
-        return (await db.getRecords<OfflineCommentRow>(COMMENTS_TABLE, item))[0];
+        return (await sortOut(db, COMMENTS_TABLE, rows)).waiting;
     }
 
     async deleteComment(commentId: number, item: CommentItem, siteId?: string): Promise<DeletedOfflineCommentRow> {

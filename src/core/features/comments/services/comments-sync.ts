@@ -19,6 +19,8 @@ import type { CommentItem, CommentsSyncedEventData } from './types';
 
 export const NEW_COMMENTS: Outbox<OfflineCommentRow> = {
     table: COMMENTS_TABLE,
+    isOrdered: true,
+    hasDraft: true,
     getItem: row => ({
         ...getItem(row),
         text: CoreTextUtils.escapeHTML(row.content),

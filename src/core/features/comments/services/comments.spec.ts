@@ -1,5 +1,5 @@
 import { CoreNetwork } from '@core/services/network';
-import { CoreRefusedWork } from '@core/services/refused-work';
+import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -92,7 +92,7 @@ describe('Comments', () => {
         expect(await CoreComments.getComments('module', 12, 'mod_data', 5, 'entry')).toMatchObject({ comments: [] });
 
         expect(await write('1 <b and c> 2\nnext "line"')).toBe(true);
-        expect(await CoreCommentsOffline.getComment(ENTRY)).toBeUndefined();
+        expect(await CoreCommentsOffline.getComments(ENTRY)).toEqual([]);
 
         const { comments } = await CoreComments.getComments('module', 12, 'mod_data', 5, 'entry');
         expect(CoreTextUtils.convertToElement(comments[0].content).innerHTML).toBe(
@@ -100,12 +100,12 @@ describe('Comments', () => {
         );
     });
 
-    test('Without a connection, the newest text and the deletions of each thing wait, and go once', async () => {
+    test('Without a connection, comments and deletions wait, and go once in their order', async () => {
         const events: object[] = [];
         const listener = CoreEvents.on('core_comments_autom_synced', data => void events.push(data));
         onSite = [comment('Old', 1), comment('Older', 2)];
 
-        await writeOffline('Helo');
+        await writeOffline('Hi');
         await writeOffline('Hello');
         await writeOffline('Elsewhere', { ...ENTRY, area: '' });
         const offline = goOffline();
@@ -115,12 +115,12 @@ describe('Comments', () => {
         offline.mockRestore();
 
         await Promise.all([CoreCommentsSync.syncComments(ENTRY), CoreCommentsSync.syncComments(ENTRY)]);
-        expect(getTexts()).toEqual(['Hello', 'Older']);
+        expect(getTexts()).toEqual(['Hello', 'Hi', 'Older']);
         expect(events).toMatchObject([{ componentName: 'mod_data', itemId: 5, area: 'entry', warnings: [] }]);
 
         await CoreCommentsSync.syncSite(CoreSites.getCurrentSiteId(), true);
-        expect(getTexts()).toEqual(['Elsewhere', 'Hello', 'Older']);
-        expect(countCalls(ADD)).toBe(2);
+        expect(getTexts()).toEqual(['Elsewhere', 'Hello', 'Hi', 'Older']);
+        expect(countCalls(ADD)).toBe(3);
         listener.off();
     });
 
@@ -128,7 +128,7 @@ describe('Comments', () => {
         onSite = [comment('Yes', 1, 4)];
         interfere(ADD, () => ({ status: 503 }));
         expect(await write('Yes')).toBe(false);
-        expect(await CoreCommentsOffline.getComment(ENTRY)).toMatchObject({ content: 'Yes' });
+        expect(await CoreCommentsOffline.getComments(ENTRY)).toMatchObject([{ content: 'Yes' }]);
 
         interfere(ADD, request => {
             server.answer(request);
@@ -141,16 +141,18 @@ describe('Comments', () => {
         network.answer = server.answer;
         await CoreCommentsSync.syncComments(ENTRY);
         expect(getTexts()).toEqual(['Yes', 'Yes']);
-        expect(await CoreCommentsOffline.getComment(ENTRY)).toBeUndefined();
+        expect(await CoreCommentsOffline.getComments(ENTRY)).toEqual([]);
     });
 
-    test('A refused one stays, with the reason', async () => {
-        await expect(write('stupid <thing>')).rejects.toThrow('Be kind');
+    test('A refused one is back in the form of who waits, and stays with the reason when that happens later', async () => {
+        const getRefused = (): Promise<RefusedWork[]> => CoreRefusedWork.getAll(CoreSites.getCurrentSiteId());
+        await expect(write('How stupid')).rejects.toThrow('Be kind');
+        expect(await getRefused()).toEqual([]);
 
-        expect(await CoreCommentsOffline.getComment(ENTRY)).toMatchObject({ content: 'stupid <thing>' });
-        expect(await CoreRefusedWork.getAll(CoreSites.getCurrentSiteId())).toMatchObject([
-            { text: 'stupid &lt;thing&gt;', reason: 'Be kind' },
-        ]);
+        await writeOffline('stupid <thing>');
+        await CoreCommentsSync.syncComments(ENTRY);
+        expect(await CoreCommentsOffline.getComments(ENTRY)).toEqual([]);
+        expect(await getRefused()).toMatchObject([{ text: 'stupid &lt;thing&gt;', reason: 'Be kind' }]);
     });
 
     test('Deleting what somebody else has deleted already is no failure', async () => {

@@ -64,6 +64,9 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     /** Language key of the button. */
     @Input() sendLabel = 'core.send';
 
+    /** Asks what has to be asked before. Rejects when it isn't to be sent. */
+    @Input() confirm?: () => Promise<void>;
+
     /** Sends it, and resolves with whether the site has it. */
     @Input({ required: true }) send!: () => Promise<boolean>;
 
@@ -121,6 +124,7 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
             return;
         }
 
+        await this.confirm?.();
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
             const isOnSite = await this.send();

@@ -35,7 +35,7 @@ import { logDiscussionOpened, logPostAction } from '../../classes/analytics';
 import { getDiscussionChoices } from '../../classes/discussion-actions';
 import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } from '../../classes/discussions-source';
 import { POSTS_ORDERS, readPostsOrder, storePostsOrder } from '../../classes/posts-order';
-import { sendChange, sendReply } from '../../classes/send-post';
+import { confirmChange, sendChange, sendReply } from '../../classes/send-post';
 import { arrangePosts, type PostsOrder, type ShownPost, sortPosts } from '../../classes/thread';
 import { isOfflineReply, type OfflineReply, readOfflineReplies } from '../../classes/offline-replies';
 import { AddonModForumPostComponent } from '../../components/post/post';
@@ -281,6 +281,14 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         logPostAction(this.forum, post, 'mod_forum_add_discussion_post', 'reply');
         await this.scrollTo('addon-mod-forum-post-form');
     }
+
+    protected readonly confirm = async (): Promise<void> => {
+        const { post, isEditing, draft } = this.form!;
+
+        if (isEditing && !isOfflineReply(post)) {
+            await confirmChange(post, draft);
+        }
+    };
 
     protected readonly send = (): Promise<boolean> => {
         const { post, isEditing, draft } = this.form!;

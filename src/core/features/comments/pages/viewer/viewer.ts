@@ -6,6 +6,7 @@ import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSendMessageFormComponent } from '@core/components/send-message-form/send-message-form';
+import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
@@ -38,6 +39,7 @@ import type { CommentEntry, CommentItem, CommentsListAnswer } from '../../servic
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSendMessageFormComponent,
+        CoreUnsentWorkComponent,
         CoreUserAvatarComponent,
         PAGE_PARTS,
     ],
@@ -61,8 +63,9 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     protected showDelete = false;
     protected sending = false;
 
-    /** The user's comment that the site doesn't have yet. */
-    protected offlineComment?: OfflineCommentRow;
+    /** The user's comments that the site doesn't have yet. */
+    protected offlineComments: OfflineCommentRow[] = [];
+    protected readonly sync = CoreCommentsSync.instance;
 
     /** Comments that the site still has, though the user has deleted them. */
     protected deletedIds = new Set<number>();
@@ -103,7 +106,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
         );
         await this.draft.load();
         this.isWritingAvailable = await CoreComments.isAddCommentsAvailable(this.siteId);
-        await this.sync(false);
+        await this.sendWaiting(false);
         await this.reload();
     }
 
@@ -114,7 +117,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     }
 
     protected async refreshComments(showErrors: boolean, refresher?: HTMLIonRefresherElement): Promise<void> {
-        await this.sync(showErrors);
+        await this.sendWaiting(showErrors);
         await ignoreErrors(CoreComments.invalidateItem(this.item, this.siteId));
         await this.reload();
         void refresher?.complete();
@@ -160,6 +163,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
             );
         } catch (error) {
             this.draft.change(text);
+            this.draft.save();
             void CoreDomUtils.showErrorModal(error);
             await this.loadOfflineData();
         } finally {
@@ -190,11 +194,17 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
         );
     }
 
-    protected async deleteOfflineComment(): Promise<void> {
-        const { offlineComment, me } = this;
+    /** Puts a comment back into the field that the site doesn't have. */
+    protected async changeOfflineComment(comment: OfflineCommentRow): Promise<void> {
+        this.draft.change([comment.content, this.draft.text].filter(Boolean).join('\n'));
+        this.draft.save();
+        await CoreCommentsOffline.removeComment(comment.id, this.siteId);
+        await this.loadOfflineData();
+    }
 
-        if (offlineComment && (await this.confirmDelete(me.fullname, offlineComment.lastmodified))) {
-            await CoreCommentsOffline.removeComment(this.item, this.siteId);
+    protected async deleteOfflineComment({ id, lastmodified }: OfflineCommentRow): Promise<void> {
+        if (await this.confirmDelete(this.me.fullname, lastmodified)) {
+            await CoreCommentsOffline.removeComment(id, this.siteId);
             await this.loadOfflineData();
             void CoreDomUtils.showToast('core.comments.eventcommentdeleted', true, ToastDuration.LONG);
         }
@@ -228,6 +238,10 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
         this.instanceId = this.item.instanceid;
         this.title = CoreNavigator.getRouteParam('title') || Translate.instant('core.comments.comments');
         this.courseId = CoreNavigator.getRouteNumberParam('courseId');
+    }
+
+    protected get syncId(): string {
+        return CoreCommentsSync.getSyncId(this.item);
     }
 
     private async reload(): Promise<void> {
@@ -287,20 +301,16 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     }
 
     private async loadOfflineData(): Promise<void> {
-        const [stored, deleted] = await Promise.all([
-            ignoreErrors(CoreCommentsOffline.getComment(this.item, this.siteId)),
+        const [waiting, deleted] = await Promise.all([
+            ignoreErrors(CoreCommentsOffline.getComments(this.item, this.siteId), []),
             ignoreErrors(CoreCommentsOffline.getDeletedComments(this.item, this.siteId), []),
         ]);
 
-        // What waits can be changed. The form is emptied once that is over, unless the user has typed something else.
-        if (!this.draft.text || this.draft.text === this.offlineComment?.content) {
-            this.draft.replace(stored?.content ?? '');
-        }
-        this.offlineComment = stored;
+        this.offlineComments = waiting;
         this.deletedIds = new Set(deleted.map(({ commentid }) => commentid));
     }
 
-    private async sync(showErrors: boolean): Promise<void> {
+    private async sendWaiting(showErrors: boolean): Promise<void> {
         try {
             const sync = CoreCommentsSync.syncComments(this.item, this.siteId);
             await (showErrors ? sync : waitBriefly(sync, CoreSites.getCurrentSite()));

@@ -1,7 +1,11 @@
 import type { SiteSchema } from '@core/services/sites/schemas';
 import type { CommentItem } from '../types';
 
-export const COMMENTS_TABLE = 'core_comments_offline_comments';
+export const COMMENTS_TABLE = 'core_comments_waiting';
+
+/** Had room for one comment on each thing. */
+const OLD_COMMENTS_TABLE = 'core_comments_offline_comments';
+
 export const COMMENTS_DELETED_TABLE = 'core_comments_deleted_offline_comments';
 
 const ITEM_COLUMNS = [
@@ -12,15 +16,19 @@ const ITEM_COLUMNS = [
     { name: 'area', type: 'TEXT' },
 ] as const;
 
-/** Comments that wait to be sent, at most one of each commented thing, and those that wait to be deleted. */
+/** Comments that wait to be sent, and those that wait to be deleted. */
 export const COMMENTS_OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'CoreCommentsOfflineProvider',
-    version: 1,
+    version: 2,
     tables: [
         {
             name: COMMENTS_TABLE,
-            columns: [...ITEM_COLUMNS, { name: 'content', type: 'TEXT' }, { name: 'lastmodified', type: 'INTEGER' }],
-            primaryKeys: ITEM_COLUMNS.map(({ name }) => name),
+            columns: [
+                { name: 'id', type: 'INTEGER', primaryKey: true, autoIncrement: true },
+                ...ITEM_COLUMNS,
+                { name: 'content', type: 'TEXT' },
+                { name: 'lastmodified', type: 'INTEGER' },
+            ],
         },
         {
             name: COMMENTS_DELETED_TABLE,
@@ -31,9 +39,12 @@ export const COMMENTS_OFFLINE_SITE_SCHEMA: SiteSchema = {
             ],
         },
     ],
+    migrate: db => db.migrateTable(OLD_COMMENTS_TABLE, COMMENTS_TABLE),
 };
 
 export type OfflineCommentRow = CommentItem & {
+    id: number;
+
     /** As the user has typed it. */
     content: string;
 

@@ -1,0 +1,86 @@
+import { Component, Input } from '@angular/core';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import { isSameContent } from '@core/classes/outbox/same-text';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { ModalController } from '@core/singletons/ionic';
+import { ignoreErrors } from '@core/utils/promises';
+import { waitBriefly } from '@core/utils/wait-briefly';
+
+/** HTML of what people compare: all that the form can change. */
+interface Versions {
+    /** What the form began with. */
+    known: string;
+
+    /** What the user wants to save. */
+    own: string;
+
+    /** Asks the site what it has now. What is gone can't be replaced. */
+    readOnSite: () => Promise<string | undefined>;
+}
+
+/** Shows what the site has beside what the user has written. */
+@Component({
+    selector: 'core-newer-version',
+    imports: [CoreFormatTextDirective, LIST_PARTS, PAGE_PARTS],
+    template: `
+        <ion-header>
+            <ion-toolbar>
+                <ion-title>
+                    <h1>{{ 'core.newerversion' | translate }}</h1>
+                </ion-title>
+            </ion-toolbar>
+        </ion-header>
+        <ion-content class="ion-padding">
+            <p>{{ 'core.newerversioninfo' | translate }}</p>
+            <h2>{{ 'core.newerversiononsite' | translate }}</h2>
+            <ion-card>
+                <ion-card-content><core-format-text [text]="onSite" /></ion-card-content>
+            </ion-card>
+            <h2>{{ 'core.newerversionown' | translate }}</h2>
+            <ion-card>
+                <ion-card-content><core-format-text [text]="own" /></ion-card-content>
+            </ion-card>
+            <ion-button expand="block" [core-action]="() => close(false)">
+                {{ 'core.newerversionkeep' | translate }}
+            </ion-button>
+            <ion-button expand="block" fill="outline" color="danger" [core-action]="() => close(true)">
+                {{ 'core.newerversionreplace' | translate }}
+            </ion-button>
+        </ion-content>
+    `,
+})
+export class CoreNewerVersionComponent {
+    @Input({ required: true }) onSite!: string;
+    @Input({ required: true }) own!: string;
+
+    protected async close(replaces: boolean): Promise<void> {
+        await ModalController.dismiss(replaces);
+    }
+}
+
+/**
+ * Asks before something is replaced that somebody has changed on the site since the form was opened. Call it before the form
+ * is sent. Rejects silently when the user doesn't want that: the form stays as it is.
+ *
+ * Without an answer of the site it asks nothing: what is sent later is compared by `findNewer` of its outbox.
+ */
+export async function confirmReplacing({ known, own, readOnSite }: Versions): Promise<void> {
+    const onSite =
+        CoreNetwork.isOnline() && (await waitBriefly(ignoreErrors(readOnSite()), CoreSites.getCurrentSite()));
+
+    if (typeof onSite !== 'string' || isSameContent(onSite, known) || isSameContent(onSite, own)) {
+        return;
+    }
+
+    const replaces = await CoreDomUtils.openModal<boolean>({
+        component: CoreNewerVersionComponent,
+        componentProps: { onSite, own },
+    });
+    if (!replaces) {
+        throw new CoreCanceledError();
+    }
+}
