@@ -164,7 +164,7 @@ function interrupt(exchange: Exchange, { fault }: Interruption): void {
 async function main(): Promise<void> {
     const { values } = parseArgs({ options: { port: { type: 'string', default: '8101' } } });
     const port = Number(values.port);
-    const college = await startSite(SITES.college, port);
+    const college = await startSite({ ...SITES.college, hasPlugins: true }, port);
     const school = await startSite(SITES.school, port + 1);
     const accounts = [STUDENT_ID, TEACHER_ID].map(id => college.users.get(id));
 

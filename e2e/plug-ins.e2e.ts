@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { definePlugin } from '../demo-site/kit/plug-ins';
 import { attempts } from '../demo-site/kit/quizzes/attempts';
 import type { App } from './kit/app';
 import { expect, test } from './kit/test';
@@ -85,7 +87,16 @@ test('Plug-ins add to the dashboard, to courses and to people', async ({ app }) 
     await app.open('/main/home/course/8');
     await expect(page.getByText(/A shelf with \d boards/)).toBeVisible();
     await expect(page.getByRole('tab', { name: 'Boots', exact: true })).toHaveCount(0);
+    await expect(page.getByText('Start the axis at zero')).toBeVisible();
     await app.takeScreenshot('plug-in-format');
+
+    await app.open('/main/home/user/about?userId=2');
+    await expect(page.getByText('Colour of boots')).toBeVisible();
+    await expect(page.getByText('● green')).toBeVisible();
+
+    await app.open('/main/home/preferences');
+    await page.getByText('Boot size').click();
+    await expect(page.getByText('Everybody gets a pair that fits.')).toBeVisible();
 });
 
 test('A quiz asks what a plug-in wants to know, and its question is answered', async ({ app, site }) => {
@@ -108,4 +119,43 @@ test('A quiz asks what a plug-in wants to know, and its question is answered', a
             .where({ quiz: 900 })
             .map(({ slots }) => slots[0].steps.at(-1)?.response['answer']);
     await expect.poll(getAnswers).toEqual(['3']);
+});
+
+test('Scripts of plug-ins find every service and class that the guide names', async ({ app }) => {
+    const guide = readFileSync('docs/plug-ins.md', 'utf8').split('## In scripts')[1];
+    const names = [...guide.matchAll(/```text\n(.*)\n```/g)].flatMap(([, list]) => list.split(' '));
+    definePlugin({
+        component: 'local_guide',
+        addon: 'local_guide',
+        texts: {},
+        handlers: { names: { delegate: 'CoreMainMenuDelegate', method: 'view', displaydata: {} } },
+        methods: {
+            view: () => ({
+                templates: '<p>Looked for {{ names.length }}, missing: {{ missing.join() || "none" }}</p>',
+                otherdata: { names },
+                // A service is made when somebody asks for it.
+                javascript: `
+                    this.names = this.CONTENT_OTHERDATA.names;
+                    this.missing = this.names.filter(name => !this[name] || this[name].instance === null);`,
+            }),
+        },
+    });
+
+    await app.signIn();
+    await app.open('/main/home/siteplugins/content/local_guide/view/0');
+    expect(names.length).toBeGreaterThan(150);
+    await expect(app.page.getByText(`Looked for ${names.length}, missing: none`)).toBeVisible();
+});
+
+test('Nothing of a plug-in is left when its session has ended', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+    await expect(page.getByText('High water at 11:40')).toBeVisible();
+    await page.evaluate(() => Object.assign(window, { isOld: true }));
+
+    await page.getByRole('button', { name: 'User account' }).click();
+    await page.getByRole('button', { name: 'Log out' }).click();
+    await expect(page).toHaveURL(/\/login\//);
+    // The app has started anew: its code may have been changed.
+    await expect.poll(() => page.evaluate(() => 'isOld' in window)).toBe(false);
 });

@@ -17,7 +17,7 @@ import { APP_PORT, FRAMES_PORT, OLD_SITE_PORT, serveApp, serveFrames, SITE_PORT 
 const isWatching = process.argv.includes('--watch');
 
 try {
-    const site = await startSite(SITES.college, SITE_PORT);
+    const site = await startSite({ ...SITES.college, hasPlugins: true }, SITE_PORT);
     const oldSite = await startSite(SITES.school, OLD_SITE_PORT);
     await serveFrames(FRAMES_PORT);
 

@@ -32,13 +32,13 @@ definePlugin({
             templates: `
                 <div class="core-column">
                     <h2>A shelf with {{ sections.length }} boards</h2>
-                    <ion-list *ngFor="let board of sections" class="core-card-list">
+                    <section *ngFor="let board of sections">
                         <core-course-module
                             *ngFor="let module of board.modules"
                             [module]="module"
                             [section]="board"
                         ></core-course-module>
-                    </ion-list>
+                    </section>
                 </div>`,
         }),
     },

@@ -24,6 +24,7 @@ const evaluate = (0, eval)('(function (code) { return eval(code); })') as (this:
 export class CoreCompileProvider {
     private readonly logger = CoreLogger.getInstance('CoreCompileProvider');
     private readonly injector = inject(EnvironmentInjector);
+    private readonly moreLibraries: Record<string, unknown> = {};
 
     /**
      * Makes a component of a class and a template, which may use the whole kit and what `core/features/*` and activities
@@ -64,7 +65,12 @@ export class CoreCompileProvider {
 
     /** Puts the services, classes and helpers that scripts of sites may use into an object. */
     injectLibraries(instance: object): void {
-        Object.assign(instance, LIBRARIES);
+        Object.assign(instance, LIBRARIES, this.moreLibraries);
+    }
+
+    /** Offers more to the scripts and templates that come from now on. */
+    addLibraries(libraries: Record<string, unknown>): void {
+        Object.assign(this.moreLibraries, libraries);
     }
 
     /** Runs a script of the site with an object as its `this`. Answers the value of the script; nothing when it throws. */

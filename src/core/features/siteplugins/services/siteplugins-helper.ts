@@ -24,6 +24,7 @@ import { CoreObject } from '@core/singletons/object';
 import { makeSingleton } from '@core/singletons/singletons';
 import { allPromises } from '@core/utils/promises';
 import type { PluginKind } from '@core/site-protocol/site-plugins';
+import { ADDON_LIBRARIES } from './addon-libraries';
 import { registerBlockHandler, registerCourseFormatHandler } from './kinds/course';
 import { type CourseRestrictHandler, type Declaration, registerEntry } from './kinds/entries';
 import { registerModuleHandler } from './kinds/module';
@@ -88,6 +89,7 @@ export class CoreSitePluginsHelperProvider {
     private readonly logger = CoreLogger.getInstance('CoreSitePluginsHelperProvider');
 
     constructor() {
+        CoreCompile.addLibraries(ADDON_LIBRARIES);
         CoreEvents.on(
             CoreCoursesProvider.EVENT_MY_COURSES_CHANGED,
             ({ siteId, added }: { siteId: string; added: number[] }) => {

@@ -65,7 +65,7 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
     @Input() jsData?: Data | null;
 
     /** What the template may use beside the kit. */
-    @Input() extraImports: TemplateParts = [];
+    @Input() extraImports = NO_PARTS;
 
     @Input() extraProviders: Provider[] = [];
 
@@ -141,15 +141,10 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
 
         try {
             const { CoreCompile } = await import('../../services/compile');
-            const component = await CoreCompile.createAndCompileComponent(
-                this.text ?? '',
-                this.makeClass(CoreCompile),
-                this.extraImports,
-                this.extraProviders,
-            );
+            const component = await this.getComponent(CoreCompile);
 
             if (this.currentCompile === compile && !this.isDestroyed) {
-                this.show(component);
+                this.show(component, CoreCompile);
             }
         } catch (error) {
             if (this.currentCompile === compile && !this.isDestroyed) {
@@ -164,10 +159,20 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
         }
     }
 
-    private show(component: Type<object>): void {
+    private async getComponent(compile: CoreCompileProvider): Promise<Type<object>> {
+        const { text, extraImports, extraProviders } = this;
+        const make = (): Promise<Type<object>> =>
+            compile.createAndCompileComponent(text ?? '', makeScreenClass(), extraImports, extraProviders);
+
+        // Providers have a state of their own.
+        return extraProviders.length ? make() : remember(extraImports, text ?? '', make);
+    }
+
+    private show(component: Type<object>, compile: CoreCompileProvider): void {
         this.error = '';
         this.componentInstance = undefined;
         this.componentRef?.destroy();
+        prepareScreen = instance => this.prepare(instance, compile);
         this.componentRef = this.container.createComponent(component);
         this.created.emit(this.componentRef.instance);
     }
@@ -184,35 +189,15 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
         this.endPendingCalls(() => undefined);
     }
 
-    /** Each screen has a class of its own: scripts may change it. */
-    private makeClass(compile: CoreCompileProvider): Type<object> {
-        const onCreated = (instance: object): void => {
-            this.componentInstance = instance;
-            compile.injectLibraries(instance);
-            Object.assign(instance, this.jsData);
-            if (this.javascript) {
-                compile.executeJavascript(instance, this.javascript);
-            }
-            this.endPendingCalls((name, params) => callMember(instance, name, params));
-        };
-
-        class CompiledComponent {
-            constructor() {
-                onCreated(this);
-            }
+    /** Runs in the constructor: the template and the hooks find everything. */
+    private prepare(instance: object, compile: CoreCompileProvider): void {
+        this.componentInstance = instance;
+        compile.injectLibraries(instance);
+        Object.assign(instance, this.jsData);
+        if (this.javascript) {
+            compile.executeJavascript(instance, this.javascript);
         }
-
-        for (const hook of HOOKS) {
-            // The framework looks for hooks in the class, and scripts write them into the instance.
-            Object.defineProperty(CompiledComponent.prototype, hook, {
-                writable: true,
-                value(this: object) {
-                    return Object.hasOwn(this, hook) ? callMember(this, hook, []) : undefined;
-                },
-            });
-        }
-
-        return CompiledComponent;
+        this.endPendingCalls((name, params) => callMember(instance, name, params));
     }
 
     private endPendingCalls(call: (name: string, params: unknown[]) => unknown): void {
@@ -226,6 +211,54 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
                 result.reject(error);
             }
         }
+    }
+}
+
+/** What the next screen gets. Screens are made one at a time. */
+let prepareScreen: ((instance: object) => void) | undefined;
+
+function makeScreenClass(): Type<object> {
+    class CompiledScreen {
+        constructor() {
+            prepareScreen?.(this);
+        }
+    }
+
+    for (const hook of HOOKS) {
+        // The framework looks for hooks in the class, and scripts write them into the instance.
+        Object.defineProperty(CompiledScreen.prototype, hook, {
+            writable: true,
+            value(this: object) {
+                return Object.hasOwn(this, hook) ? callMember(this, hook, []) : undefined;
+            },
+        });
+    }
+
+    return CompiledScreen;
+}
+
+/** Compiled templates, by what they may use and by their text: compiling takes longer than showing. The oldest go. */
+const compiled = new WeakMap<TemplateParts, Map<string, Promise<Type<object>>>>();
+const REMEMBERED = 50;
+const NO_PARTS: TemplateParts = [];
+
+async function remember(parts: TemplateParts, text: string, make: () => Promise<Type<object>>): Promise<Type<object>> {
+    const screens = compiled.get(parts) ?? new Map<string, Promise<Type<object>>>();
+    const screen = screens.get(text) ?? make();
+
+    compiled.set(parts, screens);
+    screens.delete(text);
+    screens.set(text, screen);
+    if (screens.size > REMEMBERED) {
+        screens.delete([...screens.keys()][0]);
+    }
+
+    try {
+        return await screen;
+    } catch (error) {
+        screens.delete(text);
+
+        throw error;
     }
 }
 

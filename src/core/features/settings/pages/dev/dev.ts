@@ -104,6 +104,16 @@ export class CoreSettingsDevPage implements OnInit {
         ({ count: this.remoteStylesCount, enabled: this.remoteStyles } = judgeStyles(this.getSiteStyles()));
         ({ count: this.pluginStylesCount, enabled: this.pluginStyles } = judgeStyles(getPluginStyles()));
 
+        if (CoreSites.restartsAfterLogout) {
+            const { CoreSitePlugins } = await import('@core/features/siteplugins/services/siteplugins');
+
+            this.sitePlugins = CoreSitePlugins.getCurrentSitePluginList().map(({ addon, component, version }) => ({
+                addon,
+                component,
+                version,
+            }));
+        }
+
         const config = await ignoreErrors(site.getPublicConfig());
         this.disabledFeatures = config?.tool_mobile_disabledfeatures?.split(',').filter(Boolean) ?? [];
     }
