@@ -60,5 +60,9 @@ test('Somebody comments and deletes, with and without a connection, and each rea
     await expect(page.getByText('Not sent yet')).toBeVisible();
     site.faults.set('core_comment_add_comments', { errorcode: 'closed', message: 'Nobody can comment any more.' });
     await app.setOffline(false);
-    await expect(page.getByRole('alertdialog')).toContainText(/Too late.*Nobody can comment any more\./);
+    await expect(page.getByRole('alertdialog')).toContainText('Nobody can comment any more.');
+    await page.getByRole('button', { name: 'Close' }).click();
+    await expect(page.getByText('Too late')).toBeVisible();
+    await page.getByRole('button', { name: 'Change', exact: true }).click();
+    await expect(field).toHaveValue('Too late');
 });

@@ -17,6 +17,10 @@ interface Work {
     loadSender: () => Promise<WorkSender>;
 }
 
+/** Milliseconds between two tries when there is no time to lose, and for how long. */
+const URGENT_PAUSE = 2_000;
+const URGENT_TIME = 120_000;
+
 /** Sends all work that waits, again and again. It looks into the tables first: where nothing waits, no code is loaded. */
 @Injectable({ providedIn: 'root' })
 export class CoreOutboxJobService implements CronHandler {
@@ -30,6 +34,9 @@ export class CoreOutboxJobService implements CronHandler {
 
     private readonly works: Work[] = [];
     private timer?: ReturnType<typeof setTimeout>;
+
+    /** Until then it tries every few seconds, in milliseconds since the app's start. */
+    private urgentUntil = 0;
 
     register(work: Work): void {
         if (!this.works.length) {
@@ -70,9 +77,17 @@ export class CoreOutboxJobService implements CronHandler {
     /** Sends what waits in a moment, and tries again some times when that fails. */
     sendSoon(tries = 0): void {
         clearTimeout(this.timer);
-        if (tries < this.pauses.length) {
+        if (performance.now() < this.urgentUntil) {
+            this.timer = setTimeout(() => void this.tryToSend(-1), URGENT_PAUSE);
+        } else if (tries < this.pauses.length) {
             this.timer = setTimeout(() => void this.tryToSend(tries), this.pauses[tries]);
         }
+    }
+
+    /** For work that the site takes only for a moment, such as the last answers of an exam. */
+    sendAtOnce(): void {
+        this.urgentUntil = performance.now() + URGENT_TIME;
+        this.sendSoon();
     }
 
     getInterval(): number {
@@ -95,9 +110,12 @@ export class CoreOutboxJobService implements CronHandler {
     private async sendAll(siteId?: string): Promise<void> {
         const siteIds = siteId ? [siteId] : await CoreSites.getLoggedInSitesIds();
 
-        await allPromises(siteIds.map(id => this.sendWork(id)));
-        // Also of what was refused while another account was in use, or before the app was closed.
-        void ignoreErrors(CoreRefusedWork.tell(CoreSites.getCurrentSiteId()));
+        try {
+            await allPromises(siteIds.map(id => this.sendWork(id)));
+        } finally {
+            // Also of what was refused while another account was in use, or before the app was closed.
+            void ignoreErrors(CoreRefusedWork.tell(CoreSites.getCurrentSiteId()));
+        }
     }
 
     private async sendWork(siteId: string): Promise<void> {

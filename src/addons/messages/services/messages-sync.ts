@@ -3,22 +3,20 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
-import { isSameText } from '@core/classes/outbox/same-text';
+import { findSent } from '@core/classes/outbox/same-text';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { NO_MESSAGES_ERROR_CODE } from '@core/site-protocol/messages';
 import { makeSingleton } from '@core/singletons/singletons';
+import { readId } from '@core/utils/read-id';
 import {
     CONVERSATION_MESSAGES_TABLE,
-    LAST_SENT_TABLE,
-    type LastSentRow,
     MESSAGES_TABLE,
     type OfflineConversationMessageRow,
     type OfflineMessageRow,
 } from './database/messages';
 import { AddonMessages, AddonMessagesProvider } from './messages';
-import { sortMessages } from './messages/format';
 import type { ConversationMessage, SentMessage, StoredConversation } from './types';
 
 /** How long before the device's time of a message the site may have taken it, in seconds: clocks differ. */
@@ -42,37 +40,17 @@ export const CONVERSATION_MESSAGES: Outbox<OfflineConversationMessageRow, Messag
         event: { conversationId: conversationid },
     }),
 
-    async send({ conversationid, text, timecreated }, siteId) {
+    async send({ conversationid, text }, siteId) {
         const message = await AddonMessages.sendMessageToConversationOnline(conversationid, text, siteId);
-        await rememberSent({ conversationid, messageid: message.id!, timecreated }, siteId);
 
-        return { message };
+        return { message, newId: readId(message?.id) };
     },
 
-    async isOnSite({ conversationid, text, timecreated }, siteId) {
-        const db = await CoreSites.getSiteDb(siteId);
-        const [last] = await db.getRecords<LastSentRow>(LAST_SENT_TABLE, { conversationid });
+    async isOnSite({ conversationid, text, timecreated }, siteId, lastId) {
+        const since = timecreated / 1000 - CLOCK_TOLERANCE;
+        const messages = await AddonMessagesSync.getMessagesSentAfter(since, conversationid, undefined, siteId, lastId);
 
-        if (last?.timecreated === timecreated) {
-            return true;
-        }
-
-        // People say the same again and again. What the site had confirmed before is another message.
-        const messages = await AddonMessagesSync.getMessagesSentAfter(
-            timecreated / 1000 - CLOCK_TOLERANCE,
-            conversationid,
-            undefined,
-            siteId,
-        );
-
-        const found = sortMessages(messages).find(
-            message => message.id! > (last?.messageid ?? 0) && isSame(message, text, timecreated),
-        );
-        if (found) {
-            await rememberSent({ conversationid, messageid: found.id!, timecreated }, siteId);
-        }
-
-        return !!found;
+        return find(messages, text, timecreated, lastId);
     },
 };
 
@@ -92,14 +70,16 @@ export const MESSAGES_TO_USERS: Outbox<OfflineMessageRow, MessagesSyncResult> = 
     }),
 
     async send({ touserid, smallmessage }, siteId) {
-        return { message: await AddonMessages.sendMessageOnline(touserid, smallmessage, siteId) };
+        const message = await AddonMessages.sendMessageOnline(touserid, smallmessage, siteId);
+
+        return { message, newId: readId(message?.msgid ?? message?.id) };
     },
 
-    async isOnSite({ touserid, smallmessage, timecreated }, siteId) {
+    async isOnSite({ touserid, smallmessage, timecreated }, siteId, lastId) {
         const since = timecreated / 1000 - CLOCK_TOLERANCE;
         const messages = await AddonMessagesSync.getMessagesSentAfter(since, undefined, touserid, siteId);
 
-        return messages.some(message => isSame(message, smallmessage, timecreated));
+        return find(messages, smallmessage, timecreated, lastId);
     },
 };
 
@@ -135,12 +115,18 @@ export class AddonMessagesSyncProvider extends CoreOutboxSyncProvider<MessagesSy
         await this.waitForSync(this.getSyncId(conversationId, userId), siteId);
     }
 
-    /** What the user has written there, as far as it is among the newest messages. @param time Seconds. */
+    /**
+     * What the user has written there.
+     *
+     * @param time Seconds.
+     * @param lastId Nothing is wanted up to this message.
+     */
     async getMessagesSentAfter(
         time: number,
         conversationId?: number,
         userId?: number,
         siteId?: string,
+        lastId = 0,
     ): Promise<ConversationMessage[]> {
         const site = await CoreSites.getSite(siteId);
         const ownId = site.getUserId()!;
@@ -163,14 +149,23 @@ export class AddonMessagesSyncProvider extends CoreOutboxSyncProvider<MessagesSy
         }
 
         try {
-            const { messages } = await AddonMessages.getConversationMessages(conversationId, {
-                excludePending: true,
-                ignoreCache: true,
-                timeFrom: Math.floor(time),
-                siteId: site.getId(),
-            });
+            const found: ConversationMessage[] = [];
+            let canLoadMore = true;
 
-            return messages.filter(({ useridfrom }) => useridfrom === ownId);
+            // In a lively group, many may have come since.
+            for (let limitFrom = 0; canLoadMore; limitFrom += AddonMessagesProvider.LIMIT_MESSAGES) {
+                const page = await AddonMessages.getConversationMessages(conversationId, {
+                    excludePending: true,
+                    ignoreCache: true,
+                    timeFrom: Math.floor(time),
+                    limitFrom,
+                    siteId: site.getId(),
+                });
+                found.push(...page.messages);
+                canLoadMore = page.canLoadMore && page.messages.every(({ id = 0 }) => id > lastId);
+            }
+
+            return found.filter(({ useridfrom }) => useridfrom === ownId);
         } catch (error) {
             if (error instanceof CoreWSError && error.errorcode === NO_MESSAGES_ERROR_CODE) {
                 return [];
@@ -183,11 +178,9 @@ export class AddonMessagesSyncProvider extends CoreOutboxSyncProvider<MessagesSy
 
 export const AddonMessagesSync = makeSingleton(AddonMessagesSyncProvider);
 
-async function rememberSent(row: LastSentRow, siteId: string): Promise<void> {
-    const db = await CoreSites.getSiteDb(siteId);
-
-    await db.insertRecord(LAST_SENT_TABLE, row);
-}
-
-const isSame = ({ text, timecreated }: ConversationMessage, html: string, time: number): boolean =>
-    isSameText({ html: text, time: timecreated / 1000 }, { html, time: time / 1000 });
+const find = (messages: ConversationMessage[], html: string, time: number, lastId: number): number | undefined =>
+    findSent(
+        messages.map(({ id = 0, text, timecreated }) => ({ id, html: text, time: timecreated / 1000 })),
+        { html, time: time / 1000 },
+        lastId,
+    );

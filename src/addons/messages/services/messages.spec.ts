@@ -66,7 +66,9 @@ describe('AddonMessages', () => {
         await signIn();
     });
 
-    beforeEach(() => {
+    beforeEach(async () => {
+        // The site begins anew, and with it the ids.
+        await CoreSites.getRequiredCurrentSite().getDb().deleteRecords('sync');
         [onSite, lostReceipts] = [[], 0];
         setOnline(true);
     });

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
-import { isSameText } from '@core/classes/outbox/same-text';
+import { findSent } from '@core/classes/outbox/same-text';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -17,20 +17,20 @@ export const NEW_NOTES: Outbox<OfflineNoteRow> = {
         text: CoreTextUtils.escapeHTML(row.content),
         page: `notes/${row.courseid}?userId=${row.userid}`,
     }),
-    send: ({ userid, courseid, publishstate, content }, siteId) =>
-        AddonNotes.addNoteOnline(userid, courseid, publishstate, content, siteId),
+    send: async ({ userid, courseid, publishstate, content }, siteId) => ({
+        newId: await AddonNotes.addNoteOnline(userid, courseid, publishstate, content, siteId),
+    }),
 
-    async isOnSite(row, siteId) {
+    async isOnSite(row, siteId, lastId) {
         const ownId = (await CoreSites.getSite(siteId)).getUserId();
         const notes = await AddonNotes.getNotes(row.courseid, row.userid, true, true, siteId);
 
-        return !!notes[`${row.publishstate}notes`]?.some(
-            ({ usermodified, created, content }) =>
-                usermodified === ownId &&
-                isSameText(
-                    { html: content, time: created },
-                    { html: CoreTextUtils.escapeHTML(row.content), time: row.created },
-                ),
+        return findSent(
+            (notes[`${row.publishstate}notes`] ?? [])
+                .filter(({ usermodified }) => usermodified === ownId)
+                .map(({ id = 0, content, created }) => ({ id, html: content, time: created })),
+            { html: CoreTextUtils.escapeHTML(row.content), time: row.created },
+            lastId,
         );
     },
 };

@@ -70,7 +70,9 @@ describe('AddonNotes', () => {
         await signIn();
     });
 
-    beforeEach(() => {
+    beforeEach(async () => {
+        // The site begins anew, and with it the ids.
+        await CoreSites.getRequiredCurrentSite().getDb().deleteRecords('sync');
         onSite = [{ id: 1, userid: 4, content: 'Old', created: 1, usermodified: 9 }];
         isReceiptLost = false;
         setOnline(true);

@@ -9,6 +9,7 @@ import { Translate } from '@core/singletons/translate';
 import { REFUSED_NOTE_ID } from '@core/site-protocol/notes';
 import { CoreTextFormat } from '@core/site-protocol/text-format';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { readId } from '@core/utils/read-id';
 import { AddonNotesOffline } from './notes-offline';
 import { AddonNotesSync, DELETED_NOTES, NEW_NOTES } from './notes-sync';
 import type { CourseNotesAnswer, NewNoteEntry, NotePublishState, NoteRecord } from './types';
@@ -40,7 +41,7 @@ export class AddonNotesProvider {
         publishState: NotePublishState,
         text: string,
         siteId?: string,
-    ): Promise<void> {
+    ): Promise<number> {
         const note: NewNoteEntry = {
             userid: userId,
             publishstate: publishState,
@@ -54,7 +55,10 @@ export class AddonNotesProvider {
             throw new CoreWSError({ message: result.errormessage, warningcode: 'notenotadded' });
         }
 
+        const id = readId(result?.noteid);
         await ignoreErrors(this.invalidateNotes(courseId, undefined, siteId));
+
+        return id;
     }
 
     /** Each note has a result of its own, which tells whether the site has taken it. */

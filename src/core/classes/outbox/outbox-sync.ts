@@ -14,7 +14,7 @@ import { CoreSyncBaseProvider, CoreSyncBlockedError } from '../base-sync';
 import { CoreWSError } from '../errors/wserror';
 import { Delivery } from './delivery';
 import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from './outbox';
-import { getBeginning, getWaitingRows, isWaiting, markAsBegun, markAsRefused, settleRow } from './rows';
+import { getBeginning, getLastId, getWaitingRows, isWaiting, markAsBegun, markAsRefused, settleRow } from './rows';
 
 /** Milliseconds that a slow site may still be busy with a request of an app that was closed meanwhile. */
 const LAST_REQUEST_TIME = 10_000;
@@ -238,7 +238,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         let refusal: unknown;
 
         try {
-            outcome = await this.sendUnlessKnown(outbox, row, !delivery, siteId);
+            outcome = await this.sendUnlessKnown(waiting, !delivery, siteId);
             warnings.push(...(outcome?.warnings ?? []));
             Object.assign(result, { ...outcome, warnings: result.warnings });
         } catch (error) {
@@ -247,8 +247,9 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             if (!isOutdated && !isRefusedBySite(error)) {
                 throw error;
             }
-            // A site refuses what it has already: its receipt got lost, or the browser has sent the request twice.
-            if (isOutdated || !(await askSite(outbox.isOnSite?.(row, siteId)))) {
+            // A site refuses what it has already.
+            outcome = isOutdated ? undefined : await this.findOnSite(waiting, siteId);
+            if (!outcome) {
                 refusal = error;
             }
         }
@@ -262,7 +263,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         if (refusal && !delivery?.refuse(refusal) && item.name !== undefined) {
             warnings.push(this.getOfflineDataDeletedWarning(await getText(item.name, siteId), refusal));
         }
-        if (await this.settleOne(outbox, row, item, !refusal, warnings, siteId)) {
+        if (await this.settleOne(outbox, row, item, !refusal, warnings, siteId, outcome?.newId)) {
             result.warnings.push(...warnings);
         }
         if (!refusal) {
@@ -309,12 +310,14 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         isAccepted: boolean,
         warnings: string[],
         siteId: string,
+        newId?: number,
     ): Promise<boolean> {
         const db = await CoreSites.getSiteDb(siteId);
         const isSettled = await settleRow(db, outbox, row, isAccepted, {
             component: this.component,
             syncId: String(item.syncId),
             warnings,
+            newId,
         });
 
         if (isSettled) {
@@ -337,19 +340,31 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         }
     }
 
+    /** What the site has already: its receipt got lost, or the browser has sent the request twice. */
+    private async findOnSite(
+        { outbox, row, item }: WaitingRow<Result>,
+        siteId: string,
+    ): Promise<Partial<Result> | undefined> {
+        const lastId = await getLastId(await CoreSites.getSiteDb(siteId), outbox, String(item.syncId));
+        const found = await askSite(outbox.isOnSite?.(row, siteId, lastId));
+
+        return found ? ((typeof found === 'number' ? { newId: found } : {}) as Partial<Result>) : undefined;
+    }
+
     private async sendUnlessKnown(
-        outbox: Outbox<object, Result>,
-        row: object,
+        waiting: WaitingRow<Result>,
         hasWaited: boolean,
         siteId: string,
     ): Promise<Partial<Result> | void> {
+        const { outbox, row } = waiting;
         const db = await CoreSites.getSiteDb(siteId);
 
         const beginning = outbox.isOnSite && (await getBeginning(db, outbox, row));
 
         if (beginning !== undefined) {
-            if (await askSite(outbox.isOnSite?.(row, siteId))) {
-                return undefined;
+            const known = await this.findOnSite(waiting, siteId);
+            if (known) {
+                return known;
             }
             if (beginning < performance.timeOrigin && Date.now() - beginning < LAST_REQUEST_TIME) {
                 throw this.createBlockedError();

@@ -46,6 +46,9 @@ export interface SyncResult {
 
     /** About work that the site has refused. */
     warnings: string[];
+
+    /** The site's id of what was sent last. What comes later has a higher one. */
+    newId?: number;
 }
 
 /**
@@ -63,9 +66,11 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
 
     /**
      * Whether the site has it. Asked when its receipt may have got lost, and before the user is told of a refusal. A must for
-     * what isn't the same when it is sent twice, such as messages.
+     * what isn't the same when it is sent twice, such as messages: `findSent` finds its id.
+     *
+     * @param lastId The newest `newId` that the site has confirmed for the item. People write the same again and again.
      */
-    isOnSite?(row: Row, siteId: string): Promise<boolean>;
+    isOnSite?(row: Row, siteId: string, lastId: number): Promise<boolean | number | undefined>;
 
     /**
      * Why the row must not replace what the site has by now, as a text for the user. Asked for rows that have waited.

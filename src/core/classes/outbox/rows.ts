@@ -11,6 +11,9 @@ export interface WarningsOfItem {
     component: string;
     syncId: string;
     warnings: string[];
+
+    /** Under which the site has the row. */
+    newId?: number;
 }
 
 /** Without those that the site has refused: they wait for the user. */
@@ -66,6 +69,13 @@ export async function getBeginning(db: SQLiteDB, outbox: AnyOutbox, row: object)
     return (await db.getRecords<{ time: number }>(SYNC_TABLE_NAME, mark))[0]?.time;
 }
 
+/** The newest id that the site has confirmed for an item, or 0. */
+export async function getLastId(db: SQLiteDB, { table }: AnyOutbox, syncId: string): Promise<number> {
+    const record = { component: `sent ${table}`, id: syncId };
+
+    return (await db.getRecords<{ time: number }>(SYNC_TABLE_NAME, record))[0]?.time ?? 0;
+}
+
 /** All rows that the site may have, also those that the user has replaced since. */
 export async function getBegunRows<Row extends object>(db: SQLiteDB, outbox: AnyOutbox): Promise<Row[]> {
     const marks = await db.getRecords<{ id: string }>(SYNC_TABLE_NAME, { component: getMarkName(outbox) });
@@ -110,7 +120,7 @@ export async function settleRow(
     outbox: AnyOutbox,
     row: object,
     isAccepted: boolean,
-    { component, syncId, warnings }: WarningsOfItem,
+    { component, syncId, warnings, newId }: WarningsOfItem,
 ): Promise<boolean> {
     const { table } = outbox;
     const { sql: select, params } = db.whereClause(row);
@@ -135,6 +145,15 @@ export async function settleRow(
             AND (id = ? OR NOT EXISTS (SELECT 1 FROM ${table} WHERE ${outbox.where ?? '1'}))`,
             [mark, JSON.stringify(row)],
         ],
+        ...(newId
+            ? [
+                  [
+                      `INSERT INTO ${SYNC_TABLE_NAME} (component, id, time) VALUES (?, ?, ?)
+                      ON CONFLICT (component, id) DO UPDATE SET time = max(time, excluded.time)`,
+                      [`sent ${table}`, syncId, newId],
+                  ] satisfies SqlStatement,
+              ]
+            : []),
     ]);
 
     return results[warnings.length].rowsAffected > 0;

@@ -1,26 +1,36 @@
 import { CoreTextUtils } from '@core/services/utils/text';
 
-/** How much the device's clock may differ from the site's, in seconds. */
+/** How much the site's time on the device may be wrong, in seconds. */
 const CLOCK_TOLERANCE = 600;
 
 interface Text {
     html: string;
 
-    /** When it was written, in seconds. */
+    /** When it was written, in seconds of the site. */
     time: number;
 }
 
 /**
- * Whether the site has a text that was sent to it, for `isOnSite` of an outbox. The site may have added markup and other
- * breaks. Who has written the same before has done so some time ago.
+ * Finds a text that was sent to the site, for `isOnSite` of an outbox. The site may have added markup and other breaks. What
+ * it had confirmed before is another one with the same words.
  */
-export function isSameText(onSite: Text, sent: Text): boolean {
-    return onSite.time >= sent.time - CLOCK_TOLERANCE && getWords(onSite.html) === getWords(sent.html);
+export function findSent(onSite: (Text & { id: number })[], sent: Text, lastId: number): number | undefined {
+    return onSite
+        .filter(
+            ({ id, html, time }) => id > lastId && time >= sent.time - CLOCK_TOLERANCE && hasSameWords(html, sent.html),
+        )
+        .map(({ id }) => id)
+        .sort((a, b) => a - b)[0];
+}
+
+/** Whatever markup and breaks the site has added. */
+export function hasSameWords(a: string, b: string): boolean {
+    return getWords(a) === getWords(b);
 }
 
 /** Whether two versions of a text say the same and have the same pictures and links, whatever the markup around them. */
 export function isSameContent(a: string, b: string): boolean {
-    return getWords(a) === getWords(b) && getSources(a) === getSources(b);
+    return hasSameWords(a, b) && getSources(a) === getSources(b);
 }
 
 /** File names: their addresses differ from one reading to the next. */

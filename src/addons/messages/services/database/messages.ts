@@ -2,7 +2,6 @@ import type { SiteSchema } from '@core/services/sites/schemas';
 
 export const MESSAGES_TABLE = 'addon_messages_offline_messages';
 export const CONVERSATION_MESSAGES_TABLE = 'addon_messages_offline_conversation_messages';
-export const LAST_SENT_TABLE = 'addon_messages_last_sent';
 
 /** Messages that wait to be sent: to people, and to conversations that exist. */
 export const MESSAGES_OFFLINE_SITE_SCHEMA: SiteSchema = {
@@ -29,14 +28,6 @@ export const MESSAGES_OFFLINE_SITE_SCHEMA: SiteSchema = {
             ],
             primaryKeys: ['conversationid', 'text', 'timecreated'],
         },
-        {
-            name: LAST_SENT_TABLE,
-            columns: [
-                { name: 'conversationid', type: 'INTEGER', primaryKey: true },
-                { name: 'messageid', type: 'INTEGER' },
-                { name: 'timecreated', type: 'INTEGER' },
-            ],
-        },
     ],
 };
 
@@ -60,15 +51,4 @@ export type OfflineConversationMessageRow = {
 
     /** `StoredConversation` in JSON. */
     conversation: string;
-};
-
-/** The newest message of a conversation that the site has confirmed: what has a lower id is no later one. */
-export type LastSentRow = {
-    conversationid: number;
-
-    /** The site's id of the message. */
-    messageid: number;
-
-    /** Of the row that it was. */
-    timecreated: number;
 };

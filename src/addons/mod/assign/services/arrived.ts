@@ -1,4 +1,4 @@
-import { isSameText } from '@core/classes/outbox/same-text';
+import { hasSameWords } from '@core/classes/outbox/same-text';
 import type { OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import type {
     AssignFeedbackRecord,
@@ -62,7 +62,7 @@ export function getFeedbackOfAttempt(
 function hasText(plugin: AssignPluginRecord | undefined, text: string): boolean {
     const html = plugin?.editorfields?.map(field => field.text).join('') ?? '';
 
-    return isSameText({ html, time: 0 }, { html: text, time: 0 });
+    return hasSameWords(html, text);
 }
 
 /**

@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
-import { isSameText } from '@core/classes/outbox/same-text';
+import { findSent } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
@@ -21,12 +21,7 @@ import {
 import { AddonModForum, type PostOptions } from './forum';
 import { AddonModForumOffline, getFilesFolder, readOptions } from './forum-offline';
 
-interface ForumSyncResult extends SyncResult {
-    /** Of the discussion or post that was sent last. */
-    newId?: number;
-}
-
-export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow, ForumSyncResult> = {
+export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow> = {
     table: DISCUSSIONS_TABLE,
     getItem: row => ({
         ...getItem(row),
@@ -44,28 +39,27 @@ export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow, ForumSyncResult>
         };
     },
 
-    async isOnSite(row, siteId) {
+    async isOnSite(row, siteId, lastId) {
         const { discussions } = await AddonModForum.getDiscussions(row.forumid, {
             readingStrategy: ReadingStrategy.ONLY_NETWORK,
             siteId,
         });
 
-        return discussions.some(
-            discussion =>
-                discussion.userid === row.userid &&
-                discussion.groupid === row.groupid &&
-                isSameText(
-                    {
-                        html: discussion.subject + (discussion.message ?? ''),
-                        time: discussion.created ?? discussion.timemodified,
-                    },
-                    { html: row.subject + row.message, time: row.timecreated / 1000 },
-                ),
+        return findSent(
+            discussions
+                .filter(({ userid, groupid }) => userid === row.userid && groupid === row.groupid)
+                .map(({ discussion, subject, message = '', created, timemodified }) => ({
+                    id: discussion,
+                    html: subject + message,
+                    time: created ?? timemodified,
+                })),
+            { html: row.subject + row.message, time: row.timecreated / 1000 },
+            lastId,
         );
     },
 };
 
-export const REPLIES: Outbox<ForumOfflineReplyRow, ForumSyncResult> = {
+export const REPLIES: Outbox<ForumOfflineReplyRow> = {
     table: REPLIES_TABLE,
     getItem: row => ({
         ...getItem(row),
@@ -81,27 +75,25 @@ export const REPLIES: Outbox<ForumOfflineReplyRow, ForumSyncResult> = {
         return { newId: await AddonModForum.replyPostOnline(postid, discussionid, subject, message, options, siteId) };
     },
 
-    async isOnSite(row, siteId) {
+    async isOnSite(row, siteId, lastId) {
         const { posts } = await AddonModForum.getDiscussionPosts(row.discussionid, {
             readingStrategy: ReadingStrategy.ONLY_NETWORK,
             siteId,
         });
 
-        return posts.some(
-            post =>
-                post.parentid === row.postid &&
-                post.author.id === row.userid &&
-                isSameText(
-                    { html: post.message, time: Number(post.timecreated) },
-                    { html: row.message, time: row.timecreated / 1000 },
-                ),
+        return findSent(
+            posts
+                .filter(({ parentid, author }) => parentid === row.postid && author.id === row.userid)
+                .map(({ id, message, timecreated }) => ({ id, html: message, time: Number(timecreated) })),
+            { html: row.message, time: row.timecreated / 1000 },
+            lastId,
         );
     },
 };
 
 /** Sends what people have written in forums. */
 @Injectable({ providedIn: 'root' })
-export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvider<ForumSyncResult> {
+export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvider {
     /** Something has reached the site, or was refused. Has the `forumId`, the `userId` and, for replies, the `discussionId`. */
     static readonly AUTO_SYNCED = 'addon_mod_forum_autom_synced';
 

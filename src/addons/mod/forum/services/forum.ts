@@ -23,6 +23,7 @@ import {
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { readId } from '@core/utils/read-id';
 import { FORUM_COMPONENT } from '../component';
 import type { ForumOfflineDiscussionRow, ForumOfflineReplyRow } from './database/offline';
 import { AddonModForumOffline, type UnsentPost } from './forum-offline';
@@ -410,9 +411,10 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
             ...(groupId ? { groupid: groupId } : undefined),
         });
 
+        const id = readId(discussionid);
         await ignoreErrors(this.invalidateDiscussionsList(forumId, site.getId()));
 
-        return discussionid;
+        return id;
     }
 
     /** Answers a post. Returns whether the site has it. If not, it gets it later. */
@@ -436,9 +438,10 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
             options: toOptionList(options),
         });
 
+        const id = readId(postid);
         await ignoreErrors(this.invalidateDiscussionPosts(discussionId, site.getId()));
 
-        return postid;
+        return id;
     }
 
     /** Changes a post. That needs a connection. */

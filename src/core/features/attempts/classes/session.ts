@@ -40,7 +40,7 @@ export class CoreAttemptSession {
         this.isClosed = true;
         if (this.activity) {
             CoreSync.unblockOperation(this.activity.component, this.activity.id, undefined, this.siteId);
-            CoreOutboxJob.sendSoon();
+            CoreOutboxJob.sendAtOnce();
         }
     }
 }

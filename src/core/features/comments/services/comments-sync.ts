@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
-import { isSameText } from '@core/classes/outbox/same-text';
+import { findSent } from '@core/classes/outbox/same-text';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -26,19 +26,18 @@ export const NEW_COMMENTS: Outbox<OfflineCommentRow> = {
         text: CoreTextUtils.escapeHTML(row.content),
         page: getPage(row),
     }),
-    send: (row, siteId) => CoreComments.addCommentOnline(row.content, row, siteId),
+    send: async (row, siteId) => ({ newId: await CoreComments.addCommentOnline(row.content, row, siteId) }),
 
-    async isOnSite(row, siteId) {
+    async isOnSite(row, siteId, lastId) {
         const userId = (await CoreSites.getSite(siteId)).getUserId();
         const comments = await CoreComments.getNewestOnSite(row, siteId);
 
-        return comments.some(
-            ({ userid, timecreated, content }) =>
-                userid === userId &&
-                isSameText(
-                    { html: content, time: timecreated },
-                    { html: CoreTextUtils.escapeHTML(row.content), time: row.lastmodified },
-                ),
+        return findSent(
+            comments
+                .filter(({ userid }) => userid === userId)
+                .map(({ id, content, timecreated }) => ({ id, html: content, time: timecreated })),
+            { html: CoreTextUtils.escapeHTML(row.content), time: row.lastmodified },
+            lastId,
         );
     },
 };

@@ -84,7 +84,7 @@ describe('Comments', () => {
         [onSite, tellsCount, network.requests, network.answer] = [[], true, [], server.answer];
         await Promise.all([
             site.invalidateWsCache(),
-            ...[COMMENTS_TABLE, COMMENTS_DELETED_TABLE].map(table => site.getDb().deleteRecords(table)),
+            ...[COMMENTS_TABLE, COMMENTS_DELETED_TABLE, 'sync'].map(table => site.getDb().deleteRecords(table)),
         ]);
     });
 

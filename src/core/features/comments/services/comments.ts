@@ -7,6 +7,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { COMMENTS_FEATURE } from '@core/site-protocol/comments';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
+import { readId } from '@core/utils/read-id';
 import { CoreCommentsOffline } from './comments-offline';
 import { CoreCommentsSync, DELETED_COMMENTS, NEW_COMMENTS } from './comments-sync';
 import type { CommentEntry, CommentItem, CommentsListAnswer } from './types';
@@ -94,12 +95,17 @@ export class CoreCommentsProvider {
         return CoreCommentsSync.deliver(NEW_COMMENTS, row, siteId);
     }
 
-    async addCommentOnline(content: string, item: CommentItem, siteId?: string): Promise<void> {
+    async addCommentOnline(content: string, item: CommentItem, siteId?: string): Promise<number> {
         const site = await CoreSites.getSite(siteId);
         const html = CoreTextUtils.replaceNewLines(CoreTextUtils.escapeHTML(content), '<br>');
 
-        await site.write('core_comment_add_comments', { comments: [{ ...getItemOf(item), content: html }] });
+        const [comment] = await site.write<CommentEntry[]>('core_comment_add_comments', {
+            comments: [{ ...getItemOf(item), content: html }],
+        });
+        const id = readId(comment?.id);
         await ignoreErrors(this.invalidateItem(item, site.getId()));
+
+        return id;
     }
 
     /** Returns like `addComment`. */
