@@ -37,6 +37,9 @@ export interface RunningProgram {
     /** Of its file: `NAME.frame.ts`, whose default export is a `FrameProgram`. */
     name: string;
     data?: unknown;
+
+    /** Takes the place of `data`. Asked for once nothing that was saved before is on its way any more. */
+    readData?(): Promise<unknown>;
 }
 
 /**

@@ -24,6 +24,9 @@ export interface PageProgram {
     /** What it knows before the first page. */
     data?: unknown;
 
+    /** The same, where it depends on what was saved before: also by an app that has ended while a package was open. */
+    readData?(): Promise<unknown>;
+
     /** What its results belong to, such as the attempt. It comes back with each. */
     about?: unknown;
 }

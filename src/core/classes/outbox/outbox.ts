@@ -6,6 +6,9 @@ export interface WaitingRows {
 
     /** A condition in SQL, for a table that holds other rows as well. */
     where?: string;
+
+    /** Columns to send by. Without them it is the order in which the rows were stored. */
+    order?: string;
 }
 
 /** What a row belongs to. An item is sent as a whole, once at a time, and the user hears of it as a whole. */

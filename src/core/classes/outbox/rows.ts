@@ -17,9 +17,9 @@ export interface WarningsOfItem {
 }
 
 /** Without those that the site has refused: they wait for the user. */
-export async function getWaitingRows(db: SQLiteDB, { table, where }: WaitingRows): Promise<object[]> {
-    // Without a key that is a number, this is the order in which they were stored.
-    return (await sortOut(db, table, await db.getRecordsSelect(table, where, [], 'rowid'))).waiting;
+export async function getWaitingRows(db: SQLiteDB, { table, where, order = 'rowid' }: WaitingRows): Promise<object[]> {
+    // Without a key that is a number, `rowid` is the order in which they were stored.
+    return (await sortOut(db, table, await db.getRecordsSelect(table, where, [], order))).waiting;
 }
 
 /** Tells the rows of a table that wait to be sent from those that the site has refused. */

@@ -83,7 +83,7 @@ export abstract class CoreCourseActivityServiceBase<Instance extends ActivityIns
             throw new CoreError(Translate.instant('core.course.modulenotfound'));
         }
 
-        return activity;
+        return this.complete?.(activity, answer) ?? activity;
     }
 
     /** Forgets all that is known of the activity, also which of its files are up to date. */
@@ -124,6 +124,9 @@ export abstract class CoreCourseActivityServiceBase<Instance extends ActivityIns
             siteId,
         );
     }
+
+    /** Override it where the site's answer says more of an activity than its own record. */
+    protected complete?(activity: Instance, answer: object): Instance;
 
     /** Override it where the site is asked for more than the activity's own record, to forget that too. */
     protected invalidateDetails?(activity: Instance, siteId: string): Promise<unknown>;

@@ -1,4 +1,4 @@
-import type { FramedPage, FrameRecord, OpenFrame, RunningProgram } from '@core/native/folder-frames';
+import type { FramedPage, FrameRecord, OpenFrame } from '@core/native/folder-frames';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { wait } from '@core/utils/timing';
 import { connectFrame } from './frame-connection';
@@ -58,15 +58,15 @@ export class FolderFrame implements OpenFrame {
 
     private async load(): Promise<void> {
         const { page, files } = this;
-        const [{ port, records }, ownTexts, program] = await Promise.all([
+        const [{ port, records }, ownTexts, code] = await Promise.all([
             connectFrame(this.frame, this.id, this.closing.signal),
             files?.findTexts(),
-            page?.program && readProgram(page.program),
+            page?.program && readProgram(page.program.name),
         ]);
         this.ports.push(port);
         (await this.records.collect(records)).forEach(saved => port.postMessage({ saved }));
 
-        const values = await page?.readValues?.();
+        const [values, data] = await Promise.all([page?.readValues?.(), page?.program?.readData?.()]);
         const isLoaded = new Promise<void>((resolve, reject) => {
             port.onmessage = ({ data, ports: [reader] }: MessageEvent<FrameMessage>) => {
                 if (data.isLoaded) {
@@ -89,7 +89,7 @@ export class FolderFrame implements OpenFrame {
             files: ownTexts,
             values: values ?? [],
             texts: page?.texts ?? {},
-            program,
+            program: code && { code, data: data ?? page?.program?.data },
         });
 
         return isLoaded;
@@ -139,11 +139,11 @@ export class FolderFrame implements OpenFrame {
     }
 }
 
-async function readProgram({ name, data }: RunningProgram): Promise<{ code: string; data: unknown }> {
+async function readProgram(name: string): Promise<string> {
     const answer = await fetch(`/assets/frames/${name}.js`);
     if (!answer.ok) {
         throw new Error(`There is no program "${name}".`);
     }
 
-    return { code: await answer.text(), data };
+    return answer.text();
 }

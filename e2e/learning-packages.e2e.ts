@@ -1,0 +1,77 @@
+import type { FrameLocator } from '@playwright/test';
+import { scorms, scormTracks } from '../demo-site/content/activities/scorm';
+import { grades } from '../demo-site/content/grades';
+import { getModuleId } from '../demo-site/kit/activities';
+import type { RunningSite } from '../demo-site/server';
+import type { App } from './kit/app';
+import { expect, test } from './kit/test';
+
+const getAddress = (site: RunningSite, name: string): string => {
+    const { id, course } = site.rows(scorms).first({ name })!;
+
+    return `/main/home/mod_scorm/${course}/${getModuleId('scorm', id)}`;
+};
+const findLesson = ({ page }: App): FrameLocator =>
+    page.frameLocator('core-iframe iframe').frameLocator('iframe').first();
+const getSaved = (site: RunningSite, element: string): string[] =>
+    site
+        .rows(scormTracks)
+        .where({ element })
+        .map(({ attempt, value }) => `${attempt}: ${value}`);
+
+test('Somebody begins a package, loses the connection and the app, and goes on where it stopped', async ({
+    app,
+    site,
+}) => {
+    const lesson = (): FrameLocator => findLesson(app);
+    const address = getAddress(site, 'Safe on the water');
+    await app.signIn();
+    await app.page.goto(address);
+    await app.page.getByRole('button', { name: 'Start' }).click();
+    await lesson().getByRole('button', { name: 'Next' }).click();
+    await expect.poll(() => getSaved(site, 'cmi.core.lesson_location')).toEqual(['1: 1']);
+
+    await app.setOffline(true);
+    await lesson().getByRole('button', { name: 'Next' }).click();
+    await expect(lesson().getByText('Step 3 of 4')).toBeVisible();
+    // It saves by itself only when it is closed.
+    await app.page.waitForTimeout(3500);
+    await app.kill();
+
+    await app.open(address);
+    await app.page.getByRole('button', { name: 'Continue' }).click();
+    await expect(lesson().getByText('Step 3 of 4')).toBeVisible();
+    await lesson().getByRole('button', { name: 'Next' }).click();
+    await app.page.getByRole('button', { name: 'Back' }).click();
+    await expect(app.page.getByText('On this device only')).toBeVisible();
+    expect(getSaved(site, 'cmi.core.lesson_status')).toEqual(['1: incomplete']);
+
+    await app.setOffline(false);
+    await app.page.reload();
+    await expect.poll(() => getSaved(site, 'cmi.core.lesson_status')).toEqual(['1: completed']);
+    await expect(app.page.getByText('On this device only')).toBeHidden();
+
+    await app.page.getByText('Check yourself').click();
+    await lesson().getByLabel('Wind against the tide').check();
+    await lesson().getByLabel('Somebody on land').check();
+    await lesson().getByRole('button', { name: 'Done' }).click();
+    await app.page.getByRole('button', { name: 'Back' }).click();
+    await expect(app.page.getByText('100 %').first()).toBeVisible();
+    expect(getSaved(site, 'cmi.core.lesson_status')).toContain('1: passed');
+    expect(site.rows(grades).where({ cmid: getModuleId('scorm', 1) })).toMatchObject([{ grade: 100 }]);
+    await app.expectAccessible();
+});
+
+test('A package from the days of frames saves when it is left', async ({ app, site }) => {
+    const { page } = app;
+    const main = findLesson(app).frameLocator('[name=main]');
+    await app.signIn();
+    await page.goto(getAddress(site, 'Fire drill'));
+    await page.getByRole('button', { name: 'Start' }).click();
+    await expect(main.getByText('visit 1')).toBeVisible();
+    await page.getByRole('button', { name: 'Back' }).click();
+    await page.getByRole('button', { name: 'Continue' }).click();
+    await expect(main.getByText('visit 2')).toBeVisible();
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect.poll(() => getSaved(site, 'cmi.suspend_data')).toEqual(['1: 2']);
+});

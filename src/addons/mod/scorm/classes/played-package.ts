@@ -1,0 +1,229 @@
+import type { PageProgram } from '@core/services/framed-pages';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreAttemptSession } from '@core/features/attempts/classes/session';
+import { SCORM_MODES, SCORM_START_TIME } from '@core/site-protocol/scorm';
+import { ignoreErrors } from '@core/utils/promises';
+import { SCORM_COMPONENT } from '../component';
+import type { ScormAttemptRow } from '../services/database/offline';
+import type { AboutTracks } from '../services/keep-tracks';
+import { AddonModScorm, type ScormOptions } from '../services/scorm';
+import { determineAttemptAndMode } from '../services/scorm/attempts';
+import { createToc } from '../services/scorm/toc';
+import { determineAttemptToContinue, openOnDevice, readDefaults } from '../services/scorm-helper';
+import { AddonModScormOffline } from '../services/scorm-offline';
+import { AddonModScormSync } from '../services/scorm-sync';
+import type { ScormRecord, ScormSco, ScormTocEntry } from '../services/types';
+import { fromSiteForm, type ScoRuntimeData } from './data-model-12';
+
+/** What somebody wants to do with a package. */
+export interface PlayWish {
+    /** One of `SCORM_MODES`. */
+    mode: string;
+    newAttempt: boolean;
+    organization: string;
+}
+
+/**
+ * A package that is open. What its parts save is on the device first, so the attempt is brought there before the first page;
+ * the site gets everything as soon as it can.
+ */
+export class PlayedPackage {
+    scorm!: ScormRecord;
+    attempt = 0;
+    isNew = false;
+    mode: string = SCORM_MODES.NORMAL;
+
+    private readonly session: CoreAttemptSession;
+    private row?: ScormAttemptRow;
+    private isOnDevice = false;
+
+    /** Whether the attempt was brought onto the device for this visit alone. */
+    private isUntouched = false;
+
+    /** Whether the site gets what is saved at once. Where other attempts wait, they go first. */
+    private isSentAtOnce = false;
+    private sending?: Promise<void>;
+    private isMoreToSend = false;
+
+    constructor(
+        private readonly courseId: number,
+        private readonly cmId: number,
+        readonly siteId: string,
+        private readonly wish: PlayWish,
+    ) {
+        this.session = new CoreAttemptSession(siteId);
+    }
+
+    get isClosed(): boolean {
+        return this.session.isClosed;
+    }
+
+    private get options(): ScormOptions {
+        return { cmId: this.cmId, siteId: this.siteId, offline: this.isOnDevice };
+    }
+
+    /** Finds the attempt to go on with, or begins one. */
+    async begin(): Promise<void> {
+        const { session, siteId, wish } = this;
+        const scorm = await session.whileOpen(AddonModScorm.getActivity(this.courseId, this.cmId, { siteId }));
+        this.scorm = scorm;
+        await session.begin(SCORM_COMPONENT, scorm.id, AddonModScormSync.instance);
+
+        const [attempts, access] = await session.whileOpen(
+            Promise.all([
+                AddonModScorm.getAttemptCount(scorm.id, this.options),
+                AddonModScorm.getAccessInformation(scorm.id, this.options),
+            ]),
+        );
+        const last = await session.whileOpen(determineAttemptToContinue(scorm, attempts, this.options));
+        const isIncomplete =
+            last.num > 0 &&
+            (await session.whileOpen(
+                AddonModScorm.isAttemptIncomplete(scorm.id, last.num, { ...this.options, offline: last.offline }),
+            ));
+        const { mode, attempt, newAttempt } = determineAttemptAndMode(
+            scorm,
+            wish.mode,
+            last.num,
+            wish.newAttempt,
+            isIncomplete,
+            access.cansavetrack,
+        );
+        const isKept = access.cansavetrack !== false && mode !== SCORM_MODES.REVIEW;
+
+        Object.assign(this, { mode, attempt });
+        this.isNew = newAttempt && attempt > last.num;
+        this.isOnDevice = isKept || (last.offline && attempt === last.num);
+        this.isSentAtOnce = !attempts.offline.some(number => number !== attempt);
+        if (isKept) {
+            this.row = await session.whileOpen(openOnDevice(scorm, attempt, this.isNew, siteId));
+            this.isUntouched = !attempts.offline.includes(attempt);
+        }
+    }
+
+    async readToc(): Promise<ScormTocEntry[]> {
+        const { id } = this.scorm;
+        const [scos, userData] = await Promise.all([
+            AddonModScorm.getScos(id, this.options),
+            AddonModScorm.getScormUserData(id, this.attempt, this.options),
+        ]);
+        const { organization } = this.wish;
+
+        return createToc(scos, userData, organization || (scos.find(({ parent }) => parent === '/')?.identifier ?? ''));
+    }
+
+    /** What a part of the package talks to. */
+    getProgram(sco: ScormSco): PageProgram {
+        const { scorm, row } = this;
+        const about: Partial<AboutTracks> = {
+            ...(row && {
+                scormid: row.scormid,
+                courseid: row.courseid,
+                attempt: row.attempt,
+                timecreated: row.timecreated,
+            }),
+            cmId: this.cmId,
+            isForcedComplete: !!scorm.forcecompleted,
+        };
+
+        return { name: 'scorm', readData: () => this.readRuntimeData(sco), about };
+    }
+
+    /** Keeps what the app itself knows of a part: when the attempt began, and that a page without a program was seen. */
+    async opened(sco: ScormSco): Promise<void> {
+        const { row, siteId, scorm } = this;
+        const site = await CoreSites.getSite(siteId);
+        const tracks = [
+            ...(this.isNew ? [{ element: SCORM_START_TIME, value: String(Math.floor(site.clock.now() / 1000)) }] : []),
+            ...(sco.scormtype === 'asset' ? [{ element: 'cmi.core.lesson_status', value: 'completed' }] : []),
+        ];
+
+        if (row && tracks.length) {
+            await AddonModScormOffline.saveTracks(row, sco.id, tracks, !!scorm.forcecompleted, siteId);
+            this.isNew = false;
+            this.send();
+        }
+        void ignoreErrors(AddonModScorm.logLaunchSco(scorm.id, sco.id, siteId));
+    }
+
+    /** Sends what was kept last, one thing after the other. What the site refuses waits for the user. */
+    send(): void {
+        this.isUntouched = false;
+        if (!this.isSentAtOnce || !CoreNetwork.isOnline()) {
+            return;
+        }
+        if (this.sending) {
+            this.isMoreToSend = true;
+
+            return;
+        }
+
+        this.sending = AddonModScormSync.sendPlayed(this.scorm.id, this.attempt, this.siteId)
+            .catch(() => {
+                // It would refuse the next one too. The user is told when the package is closed, and finds all there.
+                this.isSentAtOnce = false;
+            })
+            .finally(() => {
+                this.sending = undefined;
+                if (this.isMoreToSend) {
+                    this.isMoreToSend = false;
+                    this.send();
+                }
+            });
+    }
+
+    /** The pages are gone. Sends the rest. */
+    async close(): Promise<void> {
+        if (this.isClosed) {
+            return;
+        }
+
+        const { scorm, row, siteId } = this;
+        if (row && this.isUntouched) {
+            // Nothing was done.
+            await ignoreErrors(AddonModScormOffline.deleteAttempt(row.scormid, row.attempt, siteId));
+        }
+        this.session.close();
+        if (scorm && !this.isUntouched && CoreNetwork.isOnline()) {
+            void ignoreErrors(AddonModScormSync.syncItem(scorm.id, siteId));
+        }
+    }
+
+    private async readRuntimeData(sco: ScormSco): Promise<ScoRuntimeData> {
+        const { scorm, attempt, mode, siteId } = this;
+        const [userData, defaults, site] = await Promise.all([
+            AddonModScorm.getScormUserData(scorm.id, attempt, this.options),
+            readDefaults(scorm, attempt, siteId),
+            CoreSites.getSite(siteId),
+        ]);
+        const saved = toTexts(userData[sco.id]?.userdata);
+        const { username = '', lastname = '', firstname = '' } = site.getInfo() ?? {};
+        const isFirstVisit = !saved['cmi.core.lesson_status'];
+
+        return {
+            scoId: sco.id,
+            auto: !!scorm.auto,
+            isKept: !!this.row,
+            isStrict: !!scorm.isStrict,
+            values: {
+                'cmi.core.student_id': username,
+                'cmi.core.student_name': `${lastname}, ${firstname}`,
+                'cmi.core.total_time': '00:00:00',
+                ...toTexts(defaults[sco.id]?.defaultdata),
+                ...saved,
+                'cmi.core.credit': mode === SCORM_MODES.NORMAL ? 'credit' : 'no-credit',
+                'cmi.core.lesson_mode': mode,
+                'cmi.core.entry': saved['cmi.core.exit'] === 'suspend' ? 'resume' : isFirstVisit ? 'ab-initio' : '',
+            },
+        };
+    }
+}
+
+function toTexts(values: Record<string, unknown> = {}): Record<string, string> {
+    return Object.fromEntries(
+        Object.entries(values)
+            .filter(([element, value]) => element.startsWith('cmi.') && value !== null && value !== undefined)
+            .map(([element, value]) => [fromSiteForm(element), String(value)]),
+    );
+}

@@ -1,0 +1,238 @@
+import { Component, inject, type OnInit } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import type { ShowContent } from '@core/classes/loader/loader';
+import { CoreComboboxComponent } from '@core/components/combobox/combobox';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
+import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreConstants } from '@core/constants';
+import {
+    CoreCourseModuleMainActivityComponent,
+    type WorkOfScreen,
+} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { SCORM_MODES } from '@core/site-protocol/scorm';
+import { NgZone } from '@core/singletons/angular';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { SCORM_COMPONENT } from '../../component';
+import { AddonModScormModuleHandlerService } from '../../services/handlers/module';
+import { AddonModScormPrefetchHandler, type ScormDownloadProgress } from '../../services/handlers/prefetch';
+import { AddonModScorm } from '../../services/scorm';
+import { isScormUnsupported, shouldDownloadMainFile } from '../../services/scorm/package';
+import { confirmDownload } from '../../services/scorm-helper';
+import { AddonModScormSync, type ScormSyncResult } from '../../services/scorm-sync';
+import type { ScormRecord, ScormTocEntry } from '../../services/types';
+import { AddonModScormScosComponent } from '../toc/scos';
+import { readOverview, type ScormDoor, type ScormOverview } from './overview';
+
+/** The door of a learning package: how far the user is, the parts, and what leads into it. */
+@Component({
+    selector: 'addon-mod-scorm-index',
+    imports: [
+        AddonModScormScosComponent,
+        BASIC_PARTS,
+        CoreComboboxComponent,
+        CoreCourseModuleInfoComponent,
+        CoreLoadingComponent,
+        CoreNoticeComponent,
+        FORM_PARTS,
+        LIST_PARTS,
+    ],
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+})
+export class AddonModScormIndexComponent
+    extends CoreCourseModuleMainActivityComponent<ScormSyncResult>
+    implements OnInit
+{
+    override component = SCORM_COMPONENT;
+    override pluginName = 'scorm';
+    protected override fetchContentDefaultError = 'addon.mod_scorm.errorgetscorm';
+    protected override checkCompletionAfterLog = false;
+
+    protected scorm?: ScormRecord;
+
+    /** Missing while the package isn't open. */
+    protected overview?: ScormOverview;
+
+    /** Why the app can't play it, as a language key. */
+    protected fault?: string;
+    protected organization = '';
+    protected toc: ScormTocEntry[] = [];
+
+    /** What happens to the package on the device when it is opened, as a language key. */
+    protected statusMessage = '';
+    protected progress?: ScormDownloadProgress;
+
+    private readonly route = inject(ActivatedRoute);
+    private hasPlayed = false;
+
+    constructor() {
+        super('AddonModScormIndexComponent');
+    }
+
+    protected get hasAttempts(): boolean {
+        return !!this.overview?.attempts.length;
+    }
+
+    /** From 0 to 1. Nothing while nobody knows. */
+    protected get progressPart(): number | undefined {
+        const { loaded, total } = this.progress ?? {};
+
+        return loaded && total && loaded <= total ? loaded / total : undefined;
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+        await this.loadContent(false, true);
+
+        const { route } = this;
+        const isWanted = CoreNavigator.getRouteBooleanParam('autoPlay', { route });
+        if (this.isDestroyed || !this.overview || this.fault) {
+            return;
+        }
+        if (isWanted && !this.overview.attempts.some(({ isOffline }) => isOffline)) {
+            await this.open(
+                {
+                    mode: CoreNavigator.getRouteParam('mode', { route }) || SCORM_MODES.NORMAL,
+                    newAttempt: !!CoreNavigator.getRouteBooleanParam('newAttempt', { route }),
+                },
+                CoreNavigator.getRouteNumberParam('scoId', { route }),
+            );
+        } else if (this.overview.isSkipped) {
+            await this.open();
+        }
+    }
+
+    override ionViewDidEnter(): void {
+        super.ionViewDidEnter();
+        if (this.hasPlayed) {
+            this.hasPlayed = false;
+            this.checkCompletion();
+            void this.showLoadingAndRefresh(true);
+        }
+    }
+
+    /** Fetches the package if need be, and opens it. */
+    protected async open(door: Partial<ScormDoor> = {}, scoId?: number): Promise<void> {
+        const { scorm } = this;
+        if (!scorm || this.progress) {
+            return;
+        }
+
+        const isOutdated = this.currentStatus === CoreConstants.OUTDATED;
+        if (isOutdated || this.currentStatus === CoreConstants.NOT_DOWNLOADED) {
+            const isNeeded = await shouldDownloadMainFile(scorm, isOutdated, this.siteId);
+            // Whoever doesn't want it has nothing to be told.
+            if (isNeeded && !(await promiseWorks(confirmDownload(scorm)))) {
+                return;
+            }
+
+            try {
+                await this.download();
+            } catch (error) {
+                // The same package can be played without news of it.
+                if (isNeeded) {
+                    const text = Translate.instant('addon.mod_scorm.errordownloadscorm', { name: scorm.name });
+                    void CoreDomUtils.showErrorModalDefault(error, text);
+
+                    return;
+                }
+            }
+        }
+
+        if (!this.isDestroyed) {
+            this.hasPlayed = true;
+            await CoreNavigator.navigateToSitePath(
+                `${AddonModScormModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.module.id}/player`,
+                {
+                    params: {
+                        mode: door.mode ?? SCORM_MODES.NORMAL,
+                        newAttempt: door.newAttempt || undefined,
+                        organizationId: this.organization,
+                        scoId,
+                    },
+                },
+            );
+        }
+    }
+
+    protected chooseOrganization(identifier: unknown): void {
+        this.organization = String(identifier);
+        this.toc = this.overview?.getToc(this.organization) ?? [];
+    }
+
+    protected override getWork(): WorkOfScreen<ScormSyncResult> {
+        return AddonModScormSync.getOwnWork(this.module);
+    }
+
+    protected override invalidateContent(): Promise<void> {
+        return AddonModScorm.invalidateContent(this.module.id, this.courseId);
+    }
+
+    protected override async fetchContent(refresh = false): Promise<ShowContent> {
+        const scorm = await AddonModScorm.getActivity(this.courseId, this.module.id);
+        const overview = scorm.warningMessage ? undefined : await readOverview(scorm, this.siteId);
+        const [first] = overview?.organizations ?? [];
+
+        if (overview) {
+            await ignoreErrors(this.setStatusListener(refresh));
+        }
+
+        return () => {
+            Object.assign(this, { scorm, overview });
+            this.fault = scorm.warningMessage ? undefined : isScormUnsupported(scorm);
+            this.description = scorm.intro || this.description;
+            this.chooseOrganization(this.organization || first?.identifier || '');
+            void this.describeStatus();
+            this.dataRetrieved.emit(scorm);
+        };
+    }
+
+    protected override async logActivity(): Promise<void> {
+        if (this.scorm) {
+            await ignoreErrors(AddonModScorm.logView(this.scorm.id));
+            this.analyticsLogEvent('mod_scorm_view_scorm');
+        }
+    }
+
+    protected override showStatus(status: string): void {
+        void this.describeStatus();
+        if (status === CoreConstants.DOWNLOADING && !this.progress) {
+            // It was begun elsewhere, or the app has ended meanwhile.
+            void ignoreErrors(this.download());
+        }
+    }
+
+    private async describeStatus(): Promise<void> {
+        const { scorm, currentStatus } = this;
+        const isOutdated = currentStatus === CoreConstants.OUTDATED;
+        const isNew = isOutdated && !!scorm && (await shouldDownloadMainFile(scorm, true, this.siteId));
+
+        this.statusMessage =
+            currentStatus === CoreConstants.NOT_DOWNLOADED
+                ? 'addon.mod_scorm.scormstatusnotdownloaded'
+                : isNew
+                  ? 'addon.mod_scorm.scormstatusoutdated'
+                  : '';
+    }
+
+    private async download(): Promise<void> {
+        this.progress = { message: 'core.downloading' };
+        try {
+            await AddonModScormPrefetchHandler.download(this.module, this.courseId, undefined, progress =>
+                NgZone.run(() => (this.progress = progress)),
+            );
+        } finally {
+            this.progress = undefined;
+        }
+    }
+
+    protected formatSize(bytes: number): string {
+        return CoreTextUtils.bytesToSize(bytes, 1);
+    }
+}

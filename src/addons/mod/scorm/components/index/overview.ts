@@ -1,0 +1,128 @@
+import { SCORM_FORCED_ATTEMPTS, SCORM_MODES, SCORM_SKIP_VIEW } from '@core/site-protocol/scorm';
+import { AddonModScorm } from '../../services/scorm';
+import { countAttemptsLeft } from '../../services/scorm/attempts';
+import { calculateScormGrade, formatGrade, getAttemptGrade, getScormGradeMethod } from '../../services/scorm/grades';
+import { isScormUnsupported } from '../../services/scorm/package';
+import { createToc } from '../../services/scorm/toc';
+import { determineAttemptToContinue } from '../../services/scorm-helper';
+import type { ScormAttemptPlace, ScormRecord, ScormSco, ScormTocEntry } from '../../services/types';
+
+export interface ScormAttemptSummary {
+    num: number;
+    grade: string;
+    isOffline: boolean;
+
+    /** Whether the site doesn't allow so many. */
+    isOverMax: boolean;
+}
+
+/** A button that opens the package. */
+export interface ScormDoor {
+    text: string;
+    mode: string;
+    newAttempt: boolean;
+}
+
+/** What the user can do with a package, and has done so far. */
+export interface ScormOverview {
+    last: ScormAttemptPlace;
+    attempts: ScormAttemptSummary[];
+    attemptsLeft: number;
+    grade: string;
+    gradeMethod: string;
+
+    /** Whether attempts wait for the one on the site to be finished. */
+    isHeldBack: boolean;
+
+    /** The first one is the one to take. */
+    doors: ScormDoor[];
+    organizations: ScormSco[];
+    getToc(organization: string): ScormTocEntry[];
+
+    /** Whether the package opens by itself. */
+    isSkipped: boolean;
+}
+
+export async function readOverview(scorm: ScormRecord, siteId: string): Promise<ScormOverview> {
+    const options = { cmId: scorm.coursemodule, siteId };
+    const [summary, access, scos] = await Promise.all([
+        AddonModScorm.getAttemptCount(scorm.id, options),
+        AddonModScorm.getAccessInformation(scorm.id, options),
+        AddonModScorm.getScos(scorm.id, options),
+    ]);
+    const last = await determineAttemptToContinue(scorm, summary, options);
+    const [isIncomplete, userData] = await Promise.all([
+        last.num > 0 && AddonModScorm.isAttemptIncomplete(scorm.id, last.num, { ...options, offline: last.offline }),
+        AddonModScorm.getScormUserData(scorm.id, last.num, { ...options, offline: last.offline }),
+    ]);
+    const attempts = await Promise.all(
+        [...new Set([...summary.online, ...summary.offline])]
+            .sort((one, other) => other - one)
+            .map(async num => {
+                const isOffline = summary.offline.includes(num);
+                const data = await AddonModScorm.getScormUserData(scorm.id, num, { ...options, offline: isOffline });
+
+                return { num, isOffline, grade: getAttemptGrade(scorm, data) };
+            }),
+    );
+    const onSite = attempts
+        .filter(({ isOffline }) => !isOffline)
+        .map(({ num, grade }): [number, number] => [num, grade]);
+    const attemptsLeft = countAttemptsLeft(scorm, summary.lastAttempt.num);
+    const { skipview = SCORM_SKIP_VIEW.NEVER } = scorm;
+
+    return {
+        last,
+        attemptsLeft,
+        attempts: attempts.map(({ num, isOffline, grade }) => ({
+            num,
+            isOffline,
+            isOverMax: isOffline && !!scorm.maxattempt && num > scorm.maxattempt,
+            grade: formatGrade(scorm, grade),
+        })),
+        grade: formatGrade(scorm, calculateScormGrade(scorm, new Map(onSite))),
+        gradeMethod: getScormGradeMethod(scorm),
+        isHeldBack: isIncomplete && !last.offline && summary.offline.some(num => num > last.num),
+        doors: findDoors(scorm, last.num, isIncomplete, attemptsLeft),
+        organizations: scos.filter(
+            ({ parent, organization, scormtype }) => parent === '/' && !organization && !scormtype,
+        ),
+        getToc: organization => createToc(scos, userData, organization),
+        isSkipped:
+            !summary.offline.length &&
+            !isScormUnsupported(scorm) &&
+            (!scorm.lastattemptlock || attemptsLeft > 0) &&
+            !!access.canskipview &&
+            !access.canviewreport &&
+            (skipview === SCORM_SKIP_VIEW.ALWAYS || (skipview >= SCORM_SKIP_VIEW.FIRST_TIME && !last.num)),
+    };
+}
+
+function findDoors(
+    { hidebrowse, forcenewattempt, lastattemptlock }: ScormRecord,
+    last: number,
+    isIncomplete: boolean,
+    attemptsLeft: number,
+): ScormDoor[] {
+    const open = (text: string, newAttempt = false, mode: string = SCORM_MODES.NORMAL): ScormDoor => ({
+        text: `addon.mod_scorm.${text}`,
+        newAttempt,
+        mode,
+    });
+    const isForced = forcenewattempt === SCORM_FORCED_ATTEMPTS.ALWAYS;
+
+    if (!last) {
+        return [open('startattempt'), ...(hidebrowse ? [] : [open('preview', false, SCORM_MODES.BROWSE)])];
+    }
+    if (isIncomplete) {
+        return [open(isForced ? 'newattempt' : 'continueattempt', isForced)];
+    }
+    if (forcenewattempt && (attemptsLeft || isForced)) {
+        return [open('newattempt', true)];
+    }
+    if (!attemptsLeft && lastattemptlock) {
+        return [];
+    }
+
+    return [open('review'), ...(attemptsLeft ? [open('newattempt', true)] : [])];
+}

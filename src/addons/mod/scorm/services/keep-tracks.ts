@@ -1,0 +1,47 @@
+import type { ProgramResult } from '@core/services/framed-pages';
+import { CoreOutboxJob } from '@core/services/outbox-job';
+import { CoreEvents } from '@core/singletons/events';
+import type { ScoTracks } from '../classes/data-model-12';
+import type { ScormAttemptRow } from './database/offline';
+import { AddonModScormProvider } from './scorm';
+import { openOnDevice } from './scorm-helper';
+import { AddonModScormOffline } from './scorm-offline';
+
+/** What the saved tracks belong to. The attempt may have got another number since. */
+export interface AboutTracks extends Pick<ScormAttemptRow, 'scormid' | 'courseid' | 'attempt' | 'timecreated'> {
+    cmId: number;
+    isForcedComplete: boolean;
+}
+
+declare module '@core/singletons/events' {
+    interface CoreEventsData {
+        addon_mod_scorm_tracks_kept: { siteId: string; scormId: number } & Pick<ScoTracks, 'scoId' | 'go'>;
+    }
+}
+
+/** One after the other, so that nothing old takes the place of something newer. */
+let keeping: Promise<unknown> = Promise.resolve();
+
+/** Puts what a package has saved on the device. */
+export function keepTracks(result: ProgramResult<ScoTracks, AboutTracks>): Promise<void> {
+    const isKept = keeping.then(() => keep(result));
+    keeping = isKept.catch(() => undefined);
+
+    return isKept;
+}
+
+async function keep({ siteId, about, data }: ProgramResult<ScoTracks, AboutTracks>): Promise<void> {
+    const { scormid, courseid, cmId, isForcedComplete } = about;
+
+    if (data.tracks.length) {
+        const attempts = await AddonModScormOffline.getAttempts(scormid, siteId);
+        const attempt =
+            attempts.find(({ timecreated }) => timecreated === about.timecreated) ??
+            // The app ended while the package was open, and the site had all that was known then.
+            (await openOnDevice({ id: scormid, course: courseid, coursemodule: cmId }, about.attempt, false, siteId));
+
+        await AddonModScormOffline.saveTracks(attempt, data.scoId, data.tracks, isForcedComplete, siteId);
+        CoreOutboxJob.sendSoon();
+    }
+    CoreEvents.trigger(AddonModScormProvider.TRACKS_KEPT, { scormId: scormid, scoId: data.scoId, go: data.go }, siteId);
+}

@@ -1,0 +1,186 @@
+import type { SQLiteDB } from '@core/classes/sqlitedb';
+import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
+import { CoreRefusedWork } from '@core/services/refused-work';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { SCORM_START_TIME } from '@core/site-protocol/scorm';
+import { useAccounts } from '../../../../testing/unit/account';
+import type { FakeAnswer } from '../../../../testing/unit/network';
+import { SITE_SCHEMA } from './database/offline';
+import { keepTracks } from './keep-tracks';
+import { AddonModScorm } from './scorm';
+import { openOnDevice } from './scorm-helper';
+import { AddonModScormOffline } from './scorm-offline';
+import { AddonModScormSync } from './scorm-sync';
+import type { ScormRecord } from './types';
+
+const PART = 72;
+const STATUS = 'cmi.core.lesson_status';
+
+describe('Attempts at learning packages that wait for the site', () => {
+    const { network, server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA], multi: true },
+    ]);
+    const scorm = { id: 7, course: 3, coursemodule: 50, name: 'Safe on the water' } as ScormRecord;
+
+    /** What the site has, by the numbers of the attempts. */
+    let onSite: Record<number, Record<string, string>>;
+    let refusal: object | undefined;
+    let siteId: string;
+    let db: SQLiteDB;
+
+    const connect = (): void => void (network.answer = server.answer);
+    const cut = (): void => void (network.answer = () => undefined);
+
+    /** Opens an attempt and saves something in it, as a package does. */
+    const play = async (attempt: number, values: Record<string, string>, isNew = false): Promise<void> => {
+        const row = await openOnDevice(scorm, attempt, isNew, siteId);
+        await keepTracks({
+            id: '',
+            siteId,
+            about: { ...row, cmId: 50, isForcedComplete: false },
+            data: { scoId: PART, tracks: Object.entries(values).map(([element, value]) => ({ element, value })) },
+        });
+    };
+    const sync = () => AddonModScormSync.syncItem(scorm.id, siteId);
+    const getNumbers = async (): Promise<number[]> =>
+        (await AddonModScormOffline.getAttempts(scorm.id, siteId)).map(({ attempt }) => attempt);
+
+    beforeAll(async () => {
+        Object.assign(server.functions, {
+            mod_scorm_get_scorms_by_courses: () => ({ scorms: [scorm], warnings: [] }),
+            mod_scorm_get_scorm_scoes: () => ({
+                scoes: [
+                    { id: PART, identifier: 'A', organization: 'ORG', parent: 'ORG', launch: 'a', scormtype: 'sco' },
+                ],
+            }),
+            mod_scorm_get_scorm_attempt_count: () => ({
+                attemptscount: Math.max(0, ...Object.keys(onSite).map(Number)),
+            }),
+            mod_scorm_get_scorm_user_data: ({ attempt }: Record<string, string>) => {
+                const tracks = onSite[Number(attempt)] ?? {};
+                const userdata = Object.entries({ ...tracks, status: tracks[STATUS] ?? '', isvisible: 'true' });
+
+                return {
+                    data: [
+                        {
+                            scoid: PART,
+                            userdata: userdata.map(([element, value]) => ({ element, value })),
+                            defaultdata: [],
+                        },
+                    ],
+                };
+            },
+            mod_scorm_insert_scorm_tracks: (parameters: Record<string, string>) => {
+                if (refusal) {
+                    return refusal;
+                }
+                const attempt = (onSite[Number(parameters['attempt'])] ??= {});
+                for (let index = 0; `tracks[${index}][element]` in parameters; index++) {
+                    attempt[parameters[`tracks[${index}][element]`]] = parameters[`tracks[${index}][value]`];
+                }
+
+                return { trackids: [1] };
+            },
+        });
+        const site = await signIn();
+        [siteId, db] = [site.getId(), site.getDb()];
+    });
+
+    beforeEach(async () => {
+        refusal = undefined;
+        onSite = {};
+        connect();
+        await AddonModScorm.invalidateAllScormData(scorm.id, siteId);
+        await Promise.all(
+            [...SITE_SCHEMA.tables!, { name: 'sync' }, { name: REFUSED_WORK_TABLE }].map(({ name }) =>
+                db.deleteRecords(name),
+            ),
+        );
+    });
+
+    test('Whoever went on without a connection goes on on the site, where nothing has happened since', async () => {
+        onSite[1] = { [STATUS]: 'incomplete', 'cmi.suspend_data': 'page 1' };
+        await openOnDevice(scorm, 1, false, siteId);
+        cut();
+        await play(1, { 'cmi.suspend_data': 'page 2', [STATUS]: 'completed' });
+        await expect(sync()).rejects.toThrow();
+
+        connect();
+        expect(await sync()).toMatchObject({ updated: true, attemptFinished: true });
+        expect(onSite).toEqual({ 1: { [STATUS]: 'completed', 'cmi.suspend_data': 'page 2' } });
+        expect(await getNumbers()).toEqual([]);
+    });
+
+    test('A lost receipt makes no second attempt, even when the package has gone on since', async () => {
+        await play(1, { [SCORM_START_TIME]: '1000', [STATUS]: 'incomplete' }, true);
+        network.answer = (request): FakeAnswer | undefined => {
+            const answer = server.answer(request) as FakeAnswer;
+
+            return request.body['wsfunction'] === 'mod_scorm_insert_scorm_tracks' ? undefined : answer;
+        };
+        await expect(sync()).rejects.toThrow();
+        expect(onSite[1]).toMatchObject({ [STATUS]: 'incomplete' });
+
+        await play(1, { [STATUS]: 'completed' });
+        connect();
+        await sync();
+        expect(onSite).toEqual({ 1: { [SCORM_START_TIME]: '1000', [STATUS]: 'completed' } });
+    });
+
+    test('An attempt whose number was given away becomes the next one, with all that is in it', async () => {
+        onSite[1] = { [STATUS]: 'incomplete', 'cmi.suspend_data': 'page 1' };
+        await openOnDevice(scorm, 1, false, siteId);
+        cut();
+        await play(1, { [STATUS]: 'completed' });
+        await play(2, { [SCORM_START_TIME]: '2000', [STATUS]: 'completed' }, true);
+
+        onSite[1] = { [STATUS]: 'passed', 'cmi.suspend_data': 'elsewhere' };
+        connect();
+        await sync();
+        expect(onSite).toEqual({
+            1: { [STATUS]: 'passed', 'cmi.suspend_data': 'elsewhere' },
+            2: { [STATUS]: 'completed', 'cmi.suspend_data': 'page 1' },
+            3: { [SCORM_START_TIME]: '2000', [STATUS]: 'completed' },
+        });
+    });
+
+    test('New attempts wait until the last one on the site is finished', async () => {
+        onSite[1] = { [STATUS]: 'passed' };
+        await play(2, { [SCORM_START_TIME]: '2000', [STATUS]: 'completed' }, true);
+        onSite[2] = { [SCORM_START_TIME]: '1999', [STATUS]: 'incomplete' };
+        await expect(sync()).rejects.toThrow("isn't finished");
+        expect(await getNumbers()).toEqual([3]);
+
+        onSite[2][STATUS] = 'completed';
+        await sync();
+        expect(Object.keys(onSite)).toEqual(['1', '2', '3']);
+    });
+
+    test('What the site refuses stays, and goes only when the user deletes it', async () => {
+        await play(1, { [STATUS]: 'completed' }, true);
+        refusal = { exception: 'core_exception', errorcode: 'expired', message: 'This activity is closed.' };
+        await sync();
+        const [work] = await CoreRefusedWork.getAll(siteId);
+        expect(work).toMatchObject({ name: 'Safe on the water, attempt 1', reason: 'This activity is closed.' });
+        expect(await getNumbers()).toEqual([1]);
+
+        await AddonModScormSync.discard(work.source, JSON.parse(work.row) as object, siteId);
+        expect(await getNumbers()).toEqual([]);
+    });
+
+    test('What the app finds after its end belongs to the attempt that was open, though the site had all before', async () => {
+        onSite[1] = { [STATUS]: 'incomplete' };
+        const row = await openOnDevice(scorm, 1, false, siteId);
+        await sync();
+        expect(await getNumbers()).toEqual([]);
+
+        await keepTracks({
+            id: '',
+            siteId,
+            about: { ...row, cmId: 50, isForcedComplete: false },
+            data: { scoId: PART, tracks: [{ element: 'cmi.suspend_data', value: 'the end' }] },
+        });
+        await sync();
+        expect(onSite).toEqual({ 1: { [STATUS]: 'incomplete', 'cmi.suspend_data': 'the end' } });
+    });
+});

@@ -1,0 +1,224 @@
+import { Injectable } from '@angular/core';
+import { CoreSyncBlockedError } from '@core/classes/base-sync';
+import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
+import type { WorkOfScreen } from '@core/features/course/classes/main-activity-component';
+import type { CourseModuleRecord } from '@core/features/course/services/types';
+import { CoreSync } from '@core/services/sync';
+import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { SCORM_COMPONENT } from '../component';
+import { type ScormTrackRow, UNSENT_TABLE_NAME, type UnsentScormRow } from './database/offline';
+import { AddonModScorm } from './scorm';
+import { AddonModScormOffline, toSentTrack } from './scorm-offline';
+import { canContinue, findNumbers } from './scorm-sync/places';
+
+export interface ScormSyncResult extends SyncResult {
+    /** Whether an attempt that is over has reached the site. */
+    attemptFinished?: boolean;
+}
+
+/** Attempts that wait until the last one on the site is finished, by their account, package and number. */
+const heldBack = new Set<string>();
+
+export const UNSENT_ATTEMPTS: Outbox<UnsentScormRow, ScormSyncResult> = {
+    table: UNSENT_TABLE_NAME,
+    order: 'attempt',
+    isOrdered: true,
+    getItem: ({ scormid, userid, courseid, attempt }) => ({
+        syncId: scormid,
+        instanceId: scormid,
+        userId: userid,
+        courseId: courseid,
+        name: async siteId => {
+            const { name } = await AddonModScorm.getActivityByField(courseid, 'id', scormid, { siteId });
+
+            return Translate.instant('addon.mod_scorm.attemptof', { name, number: attempt });
+        },
+        event: { scormId: scormid },
+    }),
+
+    async send(row, siteId) {
+        if (heldBack.has(getKey(row, siteId))) {
+            throw new CoreSyncBlockedError(Translate.instant('addon.mod_scorm.warningsynconlineincomplete'));
+        }
+
+        const { scormid, attempt } = row;
+        const tracks = await AddonModScormOffline.getScormStoredData(scormid, attempt, true, siteId);
+        const parts = [...new Set(tracks.map(({ scoid }) => scoid))];
+        let failure: unknown;
+
+        await AddonModScormOffline.beginSending(row, tracks, siteId);
+        for (const part of parts) {
+            try {
+                await sendPart(
+                    row,
+                    tracks.filter(({ scoid }) => scoid === part),
+                    siteId,
+                );
+            } catch (error) {
+                // The others may arrive.
+                failure ??= error;
+            }
+        }
+        if (failure) {
+            throw failure;
+        }
+
+        return {
+            attemptFinished: !(await ignoreErrors(
+                AddonModScorm.isAttemptIncomplete(scormid, attempt, { offline: true, siteId }),
+                true,
+            )),
+        };
+    },
+
+    async removeFiles({ scormid, attempt }, siteId) {
+        // What the site has leaves the device once it was read back. This was deleted by the user.
+        if ((await AddonModScormOffline.getScormStoredData(scormid, attempt, true, siteId)).length) {
+            await AddonModScormOffline.deleteAttempt(scormid, attempt, siteId);
+        }
+    },
+};
+
+/**
+ * Sends what learning packages have saved. Before that, attempts whose numbers the site has given to others meanwhile get
+ * new ones.
+ */
+@Injectable({ providedIn: 'root' })
+export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvider<ScormSyncResult> {
+    static readonly AUTO_SYNCED = 'addon_mod_scorm_autom_synced';
+
+    override readonly syncedEvent = AddonModScormSyncProvider.AUTO_SYNCED;
+    protected override readonly blockedComponent = SCORM_COMPONENT;
+    protected override readonly outboxes = [UNSENT_ATTEMPTS];
+    protected override readonly componentTranslatableString = 'scorm';
+
+    constructor() {
+        super('AddonModScormSyncProvider');
+    }
+
+    override getOwnWork({ instance = 0 }: CourseModuleRecord): WorkOfScreen<ScormSyncResult> {
+        return { service: this, syncId: instance };
+    }
+
+    /** Sends what the package that is being played has saved so far. Rejects when the site refuses it. */
+    async sendPlayed(scormId: number, attempt: number, siteId: string): Promise<void> {
+        const rows = await AddonModScormOffline.getUnsentAttempts(scormId, siteId);
+        const row = rows.find(candidate => candidate.attempt === attempt);
+        if (row) {
+            await this.deliver(UNSENT_ATTEMPTS, row, siteId);
+        }
+    }
+
+    protected override async performSync(syncId: string | number, siteId: string): Promise<ScormSyncResult> {
+        const scormId = Number(syncId);
+
+        if (!isPlayed(scormId, siteId)) {
+            await this.findPlaces(scormId, siteId);
+        }
+        const result = await super.performSync(syncId, siteId);
+        // It may have been closed meanwhile.
+        if (!isPlayed(scormId, siteId)) {
+            await this.forgetSentAttempts(scormId, siteId);
+        }
+
+        return result;
+    }
+
+    protected override async afterSync(item: OutboxItem, siteId: string): Promise<void> {
+        const scormId = Number(item.syncId);
+
+        // A package saves every few seconds, and the pages below it need no news before it is closed.
+        if (!isPlayed(scormId, siteId)) {
+            await ignoreErrors(AddonModScorm.invalidateAllScormData(scormId, siteId));
+            await super.afterSync(item, siteId);
+        }
+    }
+
+    private async findPlaces(scormId: number, siteId: string): Promise<void> {
+        const unsent = await AddonModScormOffline.getUnsentAttempts(scormId, siteId);
+        if (!unsent.length) {
+            return;
+        }
+
+        const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+        const lastOnSite = await AddonModScorm.getAttemptCountOnline(scormId, options);
+        const isIncomplete = (attempt: number, offline: boolean): Promise<boolean> =>
+            AddonModScorm.isAttemptIncomplete(scormId, attempt, offline ? { offline, siteId } : options);
+        const rows = await AddonModScormOffline.getAttempts(scormId, siteId);
+        const continued: number[] = [];
+        const others: number[] = [];
+
+        for (const { attempt } of unsent) {
+            const row = rows.find(candidate => candidate.attempt === attempt)!;
+            const isSame =
+                attempt <= lastOnSite &&
+                canContinue(await AddonModScorm.getScormUserDataOnline(scormId, attempt, options), row);
+            (isSame ? continued : others).push(attempt);
+        }
+
+        const numbers = findNumbers(
+            await Promise.all(
+                rows
+                    .filter(({ attempt }) => others.includes(attempt))
+                    .map(async row => ({ ...row, isIncomplete: await isIncomplete(row.attempt, true) })),
+            ),
+            lastOnSite,
+        );
+        if (numbers.size) {
+            await AddonModScormOffline.changeAttemptNumbers(scormId, numbers, siteId);
+        }
+
+        // On the site nobody could go on with the last attempt once there is another.
+        const isLastOpen =
+            others.length > 0 && lastOnSite > 0 && (await isIncomplete(lastOnSite, continued.includes(lastOnSite)));
+        for (const attempt of others.map(number => numbers.get(number) ?? number)) {
+            const key = getKey({ scormid: scormId, attempt }, siteId);
+            if (isLastOpen) {
+                heldBack.add(key);
+            } else {
+                heldBack.delete(key);
+            }
+        }
+    }
+
+    /** The site has all of them. What it says of them now serves without a connection. */
+    private async forgetSentAttempts(scormId: number, siteId: string): Promise<void> {
+        const rows = await AddonModScormOffline.getAttempts(scormId, siteId);
+        const unsent = await AddonModScormOffline.getUnsentAttempts(scormId, siteId);
+        const sent = rows.filter(({ attempt }) => !unsent.some(row => row.attempt === attempt));
+
+        for (const { attempt, courseid } of sent) {
+            await AddonModScorm.refreshAttempt(scormId, attempt, { siteId });
+            // Somebody may have opened the package meanwhile.
+            if (!isPlayed(scormId, siteId)) {
+                await AddonModScormOffline.deleteAttempt(scormId, attempt, siteId);
+                await super.afterSync({ syncId: scormId, courseId: courseid }, siteId);
+            }
+        }
+    }
+}
+
+export const AddonModScormSync = makeSingleton(AddonModScormSyncProvider);
+
+const isPlayed = (scormId: number, siteId: string): boolean => CoreSync.isBlocked(SCORM_COMPONENT, scormId, siteId);
+
+const getKey = ({ scormid, attempt }: Pick<UnsentScormRow, 'scormid' | 'attempt'>, siteId: string): string =>
+    `${siteId} ${scormid} ${attempt}`;
+
+async function sendPart(row: UnsentScormRow, tracks: ScormTrackRow[], siteId: string): Promise<void> {
+    await AddonModScorm.saveTracksOnline(
+        tracks[0].scoid,
+        row.attempt,
+        tracks.map(track => {
+            const { element, value } = toSentTrack(track);
+
+            return { element, value };
+        }),
+        siteId,
+    );
+    await AddonModScormOffline.markAsSynced(row, tracks, siteId);
+}
