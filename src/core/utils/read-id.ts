@@ -1,0 +1,14 @@
+import { CoreError } from '@core/classes/errors/error';
+import { Translate } from '@core/singletons/translate';
+
+/**
+ * The id that the site has given to something new. Without one the answer means nothing: it may come from somewhere else, and
+ * what was sent stays on the device until the site is asked whether it has it.
+ */
+export function readId(id: unknown): number {
+    if (!(Number(id) > 0)) {
+        throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+    }
+
+    return Number(id);
+}
