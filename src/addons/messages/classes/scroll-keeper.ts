@@ -77,7 +77,8 @@ export class ScrollKeeper {
 
     private findTopRow(): Element | undefined {
         const { children } = this.rows;
-        let [first, last] = [0, children.length - 1];
+        // The spinner stays at the start, and what is read moves away from it when older rows come between.
+        let [first, last] = [children[0]?.matches('.addon-messages-older') ? 1 : 0, children.length - 1];
 
         while (first < last) {
             const middle = (first + last) >> 1;
