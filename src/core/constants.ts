@@ -164,6 +164,7 @@ export class CoreConstants {
     static readonly MOD_ARCHETYPE_RESOURCE = 1;
 
     static readonly MOD_PURPOSE_ASSESSMENT = 'assessment';
+    static readonly MOD_PURPOSE_COLLABORATION = 'collaboration';
     static readonly MOD_PURPOSE_COMMUNICATION = 'communication';
     static readonly MOD_PURPOSE_CONTENT = 'content';
     static readonly MOD_PURPOSE_OTHER = 'other';

@@ -1,0 +1,86 @@
+import { feedbackResponses } from '../demo-site/content/activities/feedback';
+import { STUDENT_ID } from '../demo-site/content/people';
+import { expect, TABLET, test } from './kit/test';
+
+test('People fill in a form without a connection, also after the phone ended the app, and it counts once', async ({
+    app,
+    site,
+}) => {
+    test.setTimeout(180_000);
+    const form = (): ReturnType<typeof app.page.locator> => app.page.locator('page-addon-mod-feedback-form');
+    const getResponses = () => site.rows(feedbackResponses).where({ feedback: 1, user: STUDENT_ID, isFinished: true });
+
+    await app.signIn();
+    await app.open('/main/home/mod_feedback/2/7001');
+    await app.page.getByRole('button', { name: 'Information' }).click();
+    await app.page.getByText('Download', { exact: true }).click();
+    await expect(app.page.getByText('Last downloaded')).toBeVisible();
+    await app.page.getByRole('button', { name: 'Close' }).click();
+
+    await app.setOffline(true);
+    await app.page.getByRole('button', { name: 'Answer the questions' }).click();
+    await form().getByRole('button', { name: 'Next' }).click();
+    await expect(form().getByRole('alert')).toHaveText('Required');
+    await form().getByText('No', { exact: true }).click();
+    await form().getByRole('button', { name: 'Next' }).click();
+
+    // The answer decides what is asked next.
+    await expect(form().getByText('How many kilometres')).toHaveCount(0);
+    await form().getByRole('textbox').fill('A cold & <rain>');
+    await form().getByRole('button', { name: 'Previous' }).click();
+    await form().getByText('Yes', { exact: true }).click();
+    await form().getByRole('button', { name: 'Next' }).click();
+    await expect(form().getByText('What kept you at home?')).toHaveCount(0);
+    await form().getByText('Herons', { exact: true }).click();
+    await form().getByRole('textbox').fill('12');
+    await app.page.waitForTimeout(1500);
+
+    await app.kill();
+    await app.open('/main/home/mod_feedback/2/7001');
+    await app.page.getByRole('button', { name: 'Go on answering' }).click();
+    await expect(form().getByRole('textbox')).toHaveValue('12');
+    await expect(form().getByRole('checkbox', { name: 'Herons' })).toBeChecked();
+    await form().getByRole('button', { name: 'Next' }).click();
+    await form().getByRole('textbox').fill('Wet');
+    await form().getByRole('button', { name: 'Submit your answers' }).click();
+    await expect(form().getByText('Your answers are on this device.')).toBeVisible();
+    expect(getResponses()).toEqual([]);
+    await app.takeScreenshot('feedback-offline');
+    await form().getByRole('button', { name: 'Continue' }).click();
+
+    await app.setOffline(false);
+    await expect.poll(() => getResponses().length, { timeout: 60_000 }).toBe(1);
+    expect(getResponses()[0].values).toMatchObject({ 1002: '1', 1005: '2', 1006: '12', 1009: 'Wet' });
+    expect(getResponses()[0].values[1007] ?? '').toBe('');
+});
+
+test.describe('On a tablet', () => {
+    test.use(TABLET);
+
+    test('A teacher sees what came out, each response, and who has not answered', async ({ app }) => {
+        const { page } = app;
+
+        await app.signIn('teacher');
+        await app.open('/main/home/mod_feedback/2/7001');
+        await page.getByRole('tab', { name: 'Analysis' }).click();
+        await expect(page.getByText('a < b & c')).toBeVisible();
+        await app.expectAccessible();
+        await app.takeScreenshot('feedback-analysis');
+
+        await page.getByRole('tab', { name: 'Overview' }).click();
+        await page.getByText('Submitted responses').click();
+        await page.locator('page-addon-mod-feedback-attempts').getByText('Aiko Tanaka').click();
+        await expect(page.locator('page-addon-mod-feedback-attempt').getByText('a < b & c')).toBeVisible();
+        await app.expectAccessible();
+
+        await page.getByRole('button', { name: 'Back' }).click();
+        await page.getByText('Who hasn’t answered').or(page.getByText("Who hasn't answered")).click();
+        await expect(page.getByText('People without a response: 7')).toBeVisible();
+        await app.expectAccessible();
+
+        await page.getByRole('button', { name: 'Back' }).click();
+        await page.getByText('Preview of the questions').click();
+        await expect(page.getByText('What kept you at home?')).toBeVisible();
+        await app.expectAccessible();
+    });
+});

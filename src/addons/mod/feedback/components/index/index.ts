@@ -1,0 +1,216 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import type { ShowContent } from '@core/classes/loader/loader';
+import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreTabComponent } from '@core/components/tabs/tab';
+import { CoreTabsComponent } from '@core/components/tabs/tabs';
+import {
+    CoreCourseModuleMainActivityComponent,
+    type WorkOfScreen,
+} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreTimeUtils } from '@core/services/utils/time';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
+import { findAnalysisWarning, type FeedbackAnalysisItem, readAnalysis } from '../../services/analysis';
+import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedback';
+import { AddonModFeedbackSync, type FeedbackSyncResult } from '../../services/feedback-sync';
+import { AddonModFeedbackModuleHandlerService } from '../../services/handlers/module';
+import { AddonModFeedbackPrefetchHandler } from '../../services/handlers/prefetch';
+import type { FeedbackAccessInfo, FeedbackRecord } from '../../services/types';
+import { AddonModFeedbackAnalysisComponent } from '../analysis/analysis';
+
+const TABS = ['overview', 'analysis'];
+
+/** Leads people to the form, and shows teachers what has come out. */
+@Component({
+    selector: 'addon-mod-feedback-index',
+    imports: [
+        AddonModFeedbackAnalysisComponent,
+        BASIC_PARTS,
+        CoreCourseModuleInfoComponent,
+        CoreGroupSelectorComponent,
+        CoreLoadedComponent,
+        CoreLoadingComponent,
+        CoreNoticeComponent,
+        CoreTabComponent,
+        CoreTabsComponent,
+        LIST_PARTS,
+        NgTemplateOutlet,
+    ],
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+})
+export class AddonModFeedbackIndexComponent
+    extends CoreCourseModuleMainActivityComponent<FeedbackSyncResult>
+    implements OnDestroy, OnInit
+{
+    @ViewChild(CoreTabsComponent) protected tabs?: CoreTabsComponent;
+
+    override component = AddonModFeedbackProvider.COMPONENT;
+    override pluginName = 'feedback';
+    protected override checkCompletionAfterLog = false;
+
+    feedback?: FeedbackRecord;
+    access?: FeedbackAccessInfo;
+    groupInfo?: ActivityGroupInfo;
+
+    /** Where the user goes on. Nothing when that is the beginning. */
+    goPage?: number;
+    completedCount = 0;
+    itemsCount = 0;
+    items: FeedbackAnalysisItem[] = [];
+
+    /** Why there is nothing to see of a group. */
+    warning = '';
+
+    protected firstSelectedTab = 0;
+
+    /** Answering goes on without what has come out so far. */
+    protected readonly analysisLoader = this.loader.addPart({
+        read: async ({ groupId }) => {
+            const { access, feedback } = this;
+            const analysis =
+                feedback && access?.canviewanalysis && !access.isempty
+                    ? await AddonModFeedback.getAnalysis(feedback.id, { groupId, cmId: this.module.id })
+                    : undefined;
+
+            return () => {
+                this.completedCount = analysis?.completedcount ?? 0;
+                this.itemsCount = analysis?.itemscount ?? 0;
+                this.items = analysis ? readAnalysis(analysis) : [];
+                this.warning = (analysis && findAnalysisWarning(analysis)) ?? '';
+            };
+        },
+    });
+
+    private readonly route = inject(ActivatedRoute);
+    private submittedObserver?: ListenerHandle;
+
+    constructor() {
+        super('AddonModFeedbackIndexComponent');
+    }
+
+    protected get showAnalysis(): boolean {
+        return !!this.access && (this.access.canviewreports || this.access.canviewanalysis) && !this.access.isempty;
+    }
+
+    protected get canAnswer(): boolean {
+        const { access } = this;
+
+        return !!access?.cancomplete && access.cansubmit && access.isopen && !access.isempty;
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+
+        const { route } = this;
+        this.firstSelectedTab = Math.max(TABS.indexOf(CoreNavigator.getRouteParam('tab', { route }) ?? ''), 0);
+        this.loader.choice.groupId = CoreNavigator.getRouteNumberParam('group', { route }) ?? 0;
+        this.submittedObserver = CoreEvents.on(
+            AddonModFeedbackProvider.FORM_SUBMITTED,
+            data => {
+                if (data.feedbackId === this.feedback?.id) {
+                    void this.followSubmission(data);
+                }
+            },
+            this.siteId,
+        );
+
+        await this.loadContent(false, true);
+    }
+
+    override ngOnDestroy(): void {
+        super.ngOnDestroy();
+        this.submittedObserver?.off();
+    }
+
+    protected getDate(seconds?: number): string {
+        return seconds ? CoreTimeUtils.userDate(seconds * 1000) : '';
+    }
+
+    protected gotoAnswerQuestions(preview = false): Promise<boolean> {
+        return this.open('form', { preview, fromIndex: true });
+    }
+
+    protected openAttempts(): Promise<boolean> {
+        return this.open('attempts', { group: this.loader.choice.groupId });
+    }
+
+    protected openNonRespondents(): Promise<boolean> {
+        return this.open('nonrespondents', { group: this.loader.choice.groupId });
+    }
+
+    protected override getWork(): WorkOfScreen<FeedbackSyncResult> {
+        return AddonModFeedbackSync.getOwnWork(this.module);
+    }
+
+    protected override async invalidateContent(): Promise<void> {
+        await Promise.all([
+            AddonModFeedback.invalidateContent(this.module.id, this.courseId),
+            CoreGroups.invalidateActivityGroupInfo(this.module.id),
+        ]);
+    }
+
+    protected override async fetchContent(): Promise<ShowContent> {
+        const cmId = this.module.id;
+        const feedback = await AddonModFeedback.getFeedback(this.courseId, cmId);
+        const access = await AddonModFeedback.getFeedbackAccessInformation(feedback.id, { cmId });
+        const [groupInfo, goPage] = await Promise.all([
+            access.canviewanalysis ? CoreGroups.getActivityGroupInfo(cmId) : undefined,
+            access.cancomplete && access.cansubmit && access.isopen
+                ? ignoreErrors(AddonModFeedback.getResumePage(feedback.id, { cmId }), 0)
+                : 0,
+        ]);
+
+        return () => {
+            Object.assign(this, { access, feedback, groupInfo });
+            this.goPage = goPage || undefined;
+            this.description = feedback.intro;
+            this.loader.choice.groupId = groupInfo
+                ? CoreGroups.validateGroupId(this.loader.choice.groupId, groupInfo)
+                : 0;
+            this.dataRetrieved.emit(feedback);
+        };
+    }
+
+    protected override async logActivity(): Promise<void> {
+        if (this.feedback) {
+            await ignoreErrors(AddonModFeedback.logView(this.feedback.id));
+            this.analyticsLogEvent('mod_feedback_view_feedback');
+        }
+    }
+
+    private open(path: string, params: object): Promise<boolean> {
+        const { PAGE_NAME } = AddonModFeedbackModuleHandlerService;
+
+        return CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${this.courseId}/${this.module.id}/${path}`, {
+            params: { ...params },
+        });
+    }
+
+    private async followSubmission({ tab, offline }: { tab: string; offline: boolean }): Promise<void> {
+        this.showLoading = true;
+        if (!offline && (await this.isPrefetched())) {
+            await ignoreErrors(
+                AddonModFeedbackSync.prefetchAfterUpdate(
+                    AddonModFeedbackPrefetchHandler.instance,
+                    this.module,
+                    this.courseId,
+                ),
+            );
+        }
+
+        await this.refreshContent();
+        if (this.showAnalysis) {
+            await this.tabs?.selectByIndex(Math.max(TABS.indexOf(tab), 0));
+        }
+    }
+}

@@ -1,0 +1,60 @@
+import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { CoreRecaptchaComponent } from '@core/components/recaptcha/recaptcha';
+import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import type { CourseModuleRecord } from '@core/features/course/services/types';
+import { CoreUtils } from '@core/services/utils/utils';
+import type { FeedbackFormItem } from '../../services/item-forms';
+
+/** A question of a form, or a text between questions. */
+@Component({
+    selector: 'addon-mod-feedback-item',
+    imports: [BASIC_PARTS, CoreFormatTextDirective, CoreRecaptchaComponent, FORM_PARTS, FormsModule, LIST_PARTS],
+    templateUrl: './item.html',
+    styleUrl: './item.scss',
+})
+export class AddonModFeedbackItemComponent {
+    @Input({ required: true }) item!: FeedbackFormItem;
+    @Input({ required: true }) module!: CourseModuleRecord;
+    @Input({ required: true }) courseId!: number;
+
+    /** Nothing can be answered. */
+    @Input() preview = false;
+    @Input() offline = false;
+
+    /** Whether what is missing is told. */
+    @Input() showErrors = false;
+    @Output() readonly answered = new EventEmitter<void>();
+
+    /** As it is on the screen, for the list of choices, which takes its name from no other element. */
+    protected question?: string;
+
+    protected get labelId(): string {
+        return `feedback-item-${this.item.id}`;
+    }
+
+    protected get error(): string {
+        const { hasError, isEmpty } = this.item;
+
+        return hasError ? 'addon.mod_feedback.numberoutofrange' : isEmpty ? 'core.required' : '';
+    }
+
+    /** Numbers are shown and read as the user writes them. */
+    protected get number(): string {
+        const { value } = this.item;
+
+        return typeof value === 'number' ? CoreUtils.formatFloat(value) : value;
+    }
+
+    protected set number(text: string) {
+        const number = CoreUtils.unformatFloat(text, true);
+
+        this.answer(number === false ? text : number);
+    }
+
+    protected answer(value: number | string): void {
+        this.item.value = value;
+        this.answered.emit();
+    }
+}

@@ -1,0 +1,317 @@
+import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
+import { PAGE_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreContentLinksHelper } from '@core/features/contentlinks/services/contentlinks-helper';
+import { CoreCourse } from '@core/features/course/services/course';
+import type { CourseModuleRecord } from '@core/features/course/services/types';
+import type { CanLeave } from '@core/guards/can-leave';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreSync } from '@core/services/sync';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { CoreEvents } from '@core/singletons/events';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { PageDraft } from '../../classes/page-draft';
+import { AddonModFeedbackItemComponent } from '../../components/item/item';
+import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedback';
+import { AddonModFeedbackSync } from '../../services/feedback-sync';
+import { AddonModFeedbackModuleHandlerService } from '../../services/handlers/module';
+import { type FeedbackFormItem, getItemForm, getPageItemsResponses } from '../../services/item-forms';
+import type {
+    FeedbackAccessInfo,
+    FeedbackPageResponses,
+    FeedbackProcessPageResult,
+    FeedbackRecord,
+} from '../../services/types';
+
+/** Where people fill in a form, page by page. A preview shows all questions at once, and sends nothing. */
+@Component({
+    selector: 'page-addon-mod-feedback-form',
+    imports: [
+        AddonModFeedbackItemComponent,
+        CoreFormatTextDirective,
+        CoreLoadedComponent,
+        CoreNoticeComponent,
+        PAGE_PARTS,
+    ],
+    templateUrl: './form.html',
+    styleUrl: './form.scss',
+})
+export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
+    cmId!: number;
+    courseId!: number;
+    title = '';
+    preview = false;
+    fromIndex = false;
+    module?: CourseModuleRecord;
+    feedback?: FeedbackRecord;
+    access?: FeedbackAccessInfo;
+    items: FeedbackFormItem[] = [];
+    hasPrevPage = false;
+    hasNextPage = false;
+    currentPage = 0;
+
+    /** What the site has said to the last page. */
+    result?: FeedbackProcessPageResult;
+
+    protected readonly loader = new CoreLoader<{ page?: number }>({
+        choice: {},
+        read: ({ page }) => this.fetchData(page),
+        errorText: 'core.course.errorgetmodule',
+        logView: () => this.logView(),
+    });
+
+    /** Whether the user has tried to go on, and learns what is missing. */
+    protected showErrors = false;
+    private readonly site = CoreSites.getRequiredCurrentSite();
+    private readonly route = inject(ActivatedRoute);
+    private originalData?: FeedbackPageResponses;
+    private draft?: PageDraft;
+    private forceLeave = false;
+
+    protected get offline(): boolean {
+        return !CoreNetwork.isOnline();
+    }
+
+    protected get hasCaptcha(): boolean {
+        return this.items.some(({ typ }) => typ === 'captcha');
+    }
+
+    /** Nobody can be checked without the site, which would refuse the form then. */
+    protected get needsSite(): boolean {
+        return this.offline && !this.hasNextPage && this.hasCaptcha;
+    }
+
+    ngOnInit(): void {
+        const { route } = this;
+
+        try {
+            this.cmId = CoreNavigator.getRequiredRouteNumberParam('cmId', { route });
+            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route });
+            this.loader.choice.page = CoreNavigator.getRouteNumberParam('page', { route });
+            this.title = CoreNavigator.getRouteParam('title', { route }) ?? '';
+            this.preview = !!CoreNavigator.getRouteBooleanParam('preview', { route });
+            this.fromIndex = !!CoreNavigator.getRouteBooleanParam('fromIndex', { route });
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            this.leave();
+        }
+    }
+
+    ngOnDestroy(): void {
+        void this.draft?.save();
+        if (this.feedback) {
+            CoreSync.unblockOperation(
+                AddonModFeedbackProvider.COMPONENT,
+                this.feedback.id,
+                undefined,
+                this.site.getId(),
+            );
+        }
+    }
+
+    ionViewWillEnter(): void {
+        this.forceLeave = false;
+    }
+
+    async canLeave(): Promise<boolean> {
+        if (this.forceLeave || this.preview || this.result?.completed || !this.originalData) {
+            return true;
+        }
+
+        if (!CoreUtils.basicLeftCompare(getPageItemsResponses(this.items), this.originalData, 3)) {
+            await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
+            await this.draft?.delete();
+        }
+
+        return true;
+    }
+
+    /** Hands over the page, and goes on or back. */
+    protected async gotoPage(goPrevious: boolean): Promise<void> {
+        const { feedback, currentPage } = this;
+        if (!feedback) {
+            return;
+        }
+
+        const responses = getPageItemsResponses(this.items);
+        const formHasErrors = this.items.some(({ isEmpty, hasError }) => isEmpty || hasError);
+        this.showErrors = formHasErrors && !goPrevious;
+
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+        try {
+            this.draft?.stop();
+            const result = await AddonModFeedback.processPage(feedback.id, currentPage, responses, {
+                ...{ goPrevious, formHasErrors },
+                cmId: this.cmId,
+                courseId: this.courseId,
+                siteId: this.site.getId(),
+            });
+
+            if (this.showErrors) {
+                this.showFirstError();
+            } else if (result.completed) {
+                await this.updateAccess(result);
+                this.result = result;
+                this.logAnalytics();
+            } else {
+                await this.loader.choose({ page: result.jumpto });
+            }
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    protected async showAnalysis(): Promise<void> {
+        const { feedback, result } = this;
+        const data = { feedbackId: feedback?.id ?? 0, tab: 'analysis', offline: !!result?.offline };
+
+        if (this.fromIndex) {
+            CoreEvents.trigger(AddonModFeedbackProvider.FORM_SUBMITTED, data, this.site.getId());
+            this.leave();
+        } else {
+            await CoreNavigator.navigateToSitePath(
+                `${AddonModFeedbackModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.cmId}`,
+                { params: { module: this.module, tab: 'analysis' } },
+            );
+        }
+    }
+
+    /** Goes where the site wants those who have finished, or back to the activity. */
+    protected async continue(): Promise<void> {
+        const { feedback, result } = this;
+        const url = result?.siteaftersubmit;
+
+        CoreEvents.trigger(
+            AddonModFeedbackProvider.FORM_SUBMITTED,
+            { feedbackId: feedback?.id ?? 0, tab: 'overview', offline: !!result?.offline },
+            this.site.getId(),
+        );
+        if (!url) {
+            this.leave();
+
+            return;
+        }
+
+        const modal = await CoreDomUtils.showModalLoading();
+        try {
+            if (!(await CoreContentLinksHelper.handleLink(url, undefined, true))) {
+                await this.site.openInBrowserWithAutoLogin(url);
+            }
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    protected async openOnSite(): Promise<void> {
+        await this.site.openInBrowserWithAutoLogin(`${this.site.getURL()}/mod/feedback/complete.php?id=${this.cmId}`);
+    }
+
+    protected changed(): void {
+        this.draft?.change();
+    }
+
+    private async fetchData(page?: number): Promise<ShowContent> {
+        const { cmId, courseId, site } = this;
+        const siteId = site.getId();
+        const options = { cmId, siteId, readingStrategy: ReadingStrategy.PREFER_NETWORK };
+        const module = this.module ?? (await CoreCourse.getModule(cmId, courseId, undefined, true, false, siteId));
+        const feedback = this.feedback ?? (await AddonModFeedback.getFeedback(courseId, cmId, { siteId }));
+        const access = this.access ?? (await AddonModFeedback.getFeedbackAccessInformation(feedback.id, options));
+
+        if (access.isempty && !access.canedititems && !access.canviewreports) {
+            throw new CoreError(Translate.instant('core.nopermissiontoaccesspage'));
+        }
+
+        const preview = this.preview || !access.cansubmit || access.isempty;
+        if (!preview && !this.feedback) {
+            // What waits is read and changed here: it isn't sent meanwhile.
+            await AddonModFeedbackSync.waitForSync(feedback.id, siteId);
+            CoreSync.blockOperation(AddonModFeedbackProvider.COMPONENT, feedback.id, undefined, siteId);
+        }
+
+        const shown = preview ? 0 : (page ?? (await AddonModFeedback.getResumePage(feedback.id, options)));
+        const { items, hasprevpage, hasnextpage } = preview
+            ? {
+                  ...(await AddonModFeedback.getItems(feedback.id, options)),
+                  ...{ hasprevpage: false, hasnextpage: false },
+              }
+            : await AddonModFeedback.getPageItemsWithValues(feedback.id, shown, options);
+
+        return () => {
+            void this.draft?.save();
+            Object.assign(this, { module, feedback, access, preview });
+            this.title = feedback.name;
+            this.currentPage = shown;
+            this.hasPrevPage = hasprevpage;
+            this.hasNextPage = hasnextpage;
+            this.items = items.flatMap(item => getItemForm(item, preview) ?? []);
+            this.originalData = preview ? undefined : getPageItemsResponses(this.items);
+            this.draft = preview
+                ? undefined
+                : new PageDraft(feedback.id, courseId, siteId, shown, () => getPageItemsResponses(this.items));
+            this.logAnalytics();
+        };
+    }
+
+    private async logView(): Promise<void> {
+        if (this.feedback) {
+            await AddonModFeedback.logFormView(this.feedback.id);
+            await ignoreErrors(CoreCourse.checkModuleCompletion(this.courseId, this.module?.completiondata));
+        }
+    }
+
+    private logAnalytics(): void {
+        const { cmId, courseId, currentPage, feedback, preview, result } = this;
+        const course = `courseid=${courseId}`;
+        const views = {
+            preview: { ws: 'mod_feedback_get_items', url: `/mod/feedback/print.php?id=${cmId}&${course}` },
+            answering: {
+                ws: 'mod_feedback_get_page_items',
+                url: `/mod/feedback/complete.php?id=${cmId}${currentPage ? `&gopage=${currentPage}` : ''}&${course}`,
+            },
+            completed: { ws: 'mod_feedback_get_feedback_access_information', url: '/mod/feedback/complete.php' },
+        };
+
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            name: feedback?.name ?? '',
+            data: { id: feedback?.id, category: 'feedback', ...(preview ? {} : { page: currentPage }) },
+            ...views[preview ? 'preview' : result?.completed ? 'completed' : 'answering'],
+        });
+    }
+
+    /** Some forms show what has come out to those who have answered. */
+    private async updateAccess({ offline }: FeedbackProcessPageResult): Promise<void> {
+        if (this.feedback && !offline) {
+            const options = { cmId: this.cmId, readingStrategy: ReadingStrategy.PREFER_NETWORK };
+
+            this.access = await ignoreErrors(
+                AddonModFeedback.getFeedbackAccessInformation(this.feedback.id, options),
+                this.access,
+            );
+        }
+    }
+
+    /** What is missing may be far below. */
+    private showFirstError(): void {
+        setTimeout(() => document.querySelector('addon-mod-feedback-item .error')?.scrollIntoView({ block: 'center' }));
+    }
+
+    private leave(): void {
+        this.forceLeave = true;
+        void CoreNavigator.back();
+    }
+}

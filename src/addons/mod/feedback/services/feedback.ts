@@ -1,0 +1,432 @@
+import { Injectable } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreSite } from '@core/classes/site/site';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
+import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
+import type { ActivityWsOptions } from '@core/features/course/services/types';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreSites } from '@core/services/sites';
+import { FEEDBACK_HIDE_NO_SELECT, FEEDBACK_SEPARATORS } from '@core/site-protocol/feedback';
+import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { FEEDBACK_COMPONENT } from '../component';
+import { AddonModFeedbackOffline } from './feedback-offline';
+import { cutPage, fillStoredValues } from './pages';
+import { processPage } from './process-page';
+import type {
+    FeedbackAccessInfo,
+    FeedbackAnalysis,
+    FeedbackAttempt,
+    FeedbackItem,
+    FeedbackNonRespondent,
+    FeedbackNonRespondents,
+    FeedbackPageItems,
+    FeedbackPageResponses,
+    FeedbackProcessPageOptions,
+    FeedbackProcessPageResult,
+    FeedbackRecord,
+    FeedbackResponsesAnalysis,
+    FeedbackValue,
+} from './types';
+
+/** Options of what is read for one group. */
+export interface FeedbackGroupOptions extends ActivityWsOptions {
+    /** 0 for all participants. */
+    groupId?: number;
+
+    /** Begins at 0. */
+    page?: number;
+}
+
+declare module '@core/singletons/events' {
+    interface CoreEventsData {
+        addon_mod_feedback_form_submitted: { feedbackId: number; tab: string; offline: boolean };
+    }
+}
+
+/** Reads feedback forms and what came out, and takes the user's answers page by page, also without a connection. */
+@Injectable({ providedIn: 'root' })
+export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<FeedbackRecord> {
+    static readonly COMPONENT = FEEDBACK_COMPONENT;
+    static readonly FORM_SUBMITTED = 'addon_mod_feedback_form_submitted';
+    static readonly PER_PAGE = 20;
+    static readonly LINE_SEP = FEEDBACK_SEPARATORS.LINE;
+    static readonly MULTICHOICE_TYPE_SEP = FEEDBACK_SEPARATORS.MULTICHOICE_TYPE;
+    static readonly MULTICHOICE_ADJUST_SEP = FEEDBACK_SEPARATORS.MULTICHOICE_ADJUST;
+    static readonly MULTICHOICERATED_VALUE_SEP = FEEDBACK_SEPARATORS.MULTICHOICERATED_VALUE;
+    static readonly MULTICHOICE_HIDENOSELECT = FEEDBACK_HIDE_NO_SELECT;
+
+    constructor() {
+        super({ modName: 'feedback', component: FEEDBACK_COMPONENT });
+    }
+
+    // Reading.
+
+    getFeedback(courseId: number, cmId: number, options?: ActivityWsOptions): Promise<FeedbackRecord> {
+        return this.getActivity(courseId, cmId, options);
+    }
+
+    getFeedbackDataByKey(
+        courseId: number,
+        key: string & keyof FeedbackRecord,
+        value: unknown,
+        options?: ActivityWsOptions,
+    ): Promise<FeedbackRecord> {
+        return this.getActivityByField(courseId, key, value, options);
+    }
+
+    getFeedbackAccessInformation(feedbackId: number, options?: ActivityWsOptions): Promise<FeedbackAccessInfo> {
+        return this.readData('feedback_access_information', feedbackId, 'access', {}, options);
+    }
+
+    /** All items of the form, page breaks included. */
+    getItems(feedbackId: number, options?: ActivityWsOptions): Promise<Pick<FeedbackPageItems, 'items' | 'warnings'>> {
+        return this.readData('items', feedbackId, 'items', {}, options, CoreSite.FREQUENCY_SOMETIMES);
+    }
+
+    /** What the site shows of a page to somebody with the user's answers. */
+    async getPageItems(feedbackId: number, page: number, siteId?: string): Promise<FeedbackPageItems> {
+        const site = await CoreSites.getSite(siteId);
+
+        return site.write('mod_feedback_get_page_items', { feedbackid: feedbackId, page });
+    }
+
+    /** What has been answered so far, summed up. */
+    getAnalysis(feedbackId: number, { groupId, ...options }: FeedbackGroupOptions = {}): Promise<FeedbackAnalysis> {
+        return this.readData(
+            'analysis',
+            feedbackId,
+            `analysis:${groupId ?? 0}`,
+            groupId ? { groupid: groupId } : {},
+            options,
+        );
+    }
+
+    getNonRespondents(feedbackId: number, options: FeedbackGroupOptions = {}): Promise<FeedbackNonRespondents> {
+        return this.readPage('non_respondents', feedbackId, 'nonrespondents', options);
+    }
+
+    getResponsesAnalysis(feedbackId: number, options: FeedbackGroupOptions = {}): Promise<FeedbackResponsesAnalysis> {
+        return this.readPage('responses_analysis', feedbackId, 'responses', options);
+    }
+
+    async getAllNonRespondents(
+        feedbackId: number,
+        options: FeedbackGroupOptions = {},
+    ): Promise<FeedbackNonRespondents & { page: number }> {
+        const users: FeedbackNonRespondent[] = [];
+
+        for (let page = 0; ; page++) {
+            const answer = await this.getNonRespondents(feedbackId, { ...options, page });
+            users.push(...answer.users);
+
+            // A site can count people that it doesn't show.
+            if (users.length >= answer.total || !answer.users.length) {
+                return { page, users, total: answer.total };
+            }
+        }
+    }
+
+    async getAllResponsesAnalysis(
+        feedbackId: number,
+        options: FeedbackGroupOptions = {},
+    ): Promise<FeedbackResponsesAnalysis & { page: number }> {
+        const attempts: FeedbackAttempt[] = [];
+        const anonattempts: FeedbackAttempt[] = [];
+
+        for (let page = 0; ; page++) {
+            const answer = await this.getResponsesAnalysis(feedbackId, { ...options, page });
+            const { totalattempts, totalanonattempts } = answer;
+            attempts.push(...answer.attempts);
+            anonattempts.push(...answer.anonattempts);
+
+            if (!hasMore(answer, attempts.length, anonattempts.length)) {
+                return { page, attempts, totalattempts, anonattempts, totalanonattempts };
+            }
+        }
+    }
+
+    /** Finds a response among all that were given. */
+    async getAttempt(
+        feedbackId: number,
+        attemptId: number,
+        options: FeedbackGroupOptions = {},
+    ): Promise<FeedbackAttempt> {
+        let [named, anonymous] = [0, 0];
+
+        for (let page = 0; ; page++) {
+            const answer = await this.getResponsesAnalysis(feedbackId, { ...options, page });
+            const found = [...answer.attempts, ...answer.anonattempts].find(({ id }) => id === attemptId);
+            if (found) {
+                return found;
+            }
+
+            named += answer.attempts.length;
+            anonymous += answer.anonattempts.length;
+            if (!hasMore(answer, named, anonymous)) {
+                throw new CoreError('Attempt not found.');
+            }
+        }
+    }
+
+    /** When the site has last heard of the user's unfinished answers, in seconds. 0 when there are none. */
+    async getCurrentCompletedTimeModified(feedbackId: number, options?: ActivityWsOptions): Promise<number> {
+        const answer = await ignoreErrors(
+            this.readData<{ feedback: { timemodified: number } }>(
+                'current_completed_tmp',
+                feedbackId,
+                'unfinished',
+                {},
+                options,
+            ),
+        );
+
+        return answer?.feedback.timemodified ?? 0;
+    }
+
+    /** Whether the user has handed in the form. */
+    isCompleted(feedbackId: number, options?: ActivityWsOptions): Promise<boolean> {
+        return promiseWorks(this.getLastCompleted(feedbackId, options));
+    }
+
+    /** The user's last finished response. Rejects when there is none. */
+    async getLastCompleted(feedbackId: number, options?: ActivityWsOptions): Promise<{ timemodified: number }> {
+        const { completed } = await this.readData<{ completed: { timemodified: number } }>(
+            'last_completed',
+            feedbackId,
+            'completed',
+            {},
+            { ...options, cmId: undefined },
+            CoreSite.FREQUENCY_RARELY,
+        );
+
+        return completed;
+    }
+
+    // Answering.
+
+    /** The page at which the user goes on. */
+    async getResumePage(feedbackId: number, options?: ActivityWsOptions): Promise<number> {
+        const [latest] = (await AddonModFeedbackOffline.getAnswers(feedbackId, options?.siteId)).sort(
+            (first, second) => second.timemodified - first.timemodified || second.page - first.page,
+        );
+        if (latest) {
+            return latest.page;
+        }
+
+        const cacheKey = this.getDataKey(feedbackId, 'resume');
+        const { gopage } = await this.read<{ gopage: number }>(
+            'mod_feedback_launch_feedback',
+            { feedbackid: feedbackId },
+            { cacheKey },
+            options,
+        );
+
+        return Math.max(gopage, 0);
+    }
+
+    /** The unfinished answers, or else those of the last response. */
+    async getCurrentValues(feedbackId: number, options?: ActivityWsOptions): Promise<FeedbackValue[]> {
+        const read = (name: string): Promise<{ responses: FeedbackValue[] }> =>
+            this.readData(name, feedbackId, 'values', {}, options);
+        const { responses } = await read('unfinished_responses');
+
+        return responses.length ? responses : (await read('finished_responses')).responses;
+    }
+
+    /** Gives items what the user has answered, on the site or on the device. */
+    async fillValues(feedbackId: number, items: FeedbackItem[], options?: ActivityWsOptions): Promise<FeedbackItem[]> {
+        const [values, pages] = await Promise.all([
+            ignoreErrors(this.getCurrentValues(feedbackId, options), []),
+            ignoreErrors(AddonModFeedbackOffline.getAnswers(feedbackId, options?.siteId), []),
+        ]);
+
+        for (const item of items.filter(({ hasvalue }) => hasvalue)) {
+            item.rawValue = values.find(value => value.item === item.id)?.value ?? item.rawValue;
+        }
+        fillStoredValues(items, pages);
+
+        return items;
+    }
+
+    /** A page with the user's answers. Without the site, the device works out what belongs on it. */
+    async getPageItemsWithValues(
+        feedbackId: number,
+        page: number,
+        options?: ActivityWsOptions,
+    ): Promise<FeedbackPageItems> {
+        try {
+            const answer = await this.getPageItems(feedbackId, page, options?.siteId);
+
+            return { ...answer, items: await this.fillValues(feedbackId, answer.items, options) };
+        } catch {
+            const { items, warnings } = await this.getItems(feedbackId, options);
+
+            return { ...cutPage(await this.fillValues(feedbackId, items, options), page), warnings };
+        }
+    }
+
+    /** The next page with something on it, beginning with `page`. */
+    async getPageJumpTo(
+        feedbackId: number,
+        page: number,
+        changePage: -1 | 1,
+        { cmId, siteId }: ActivityWsOptions = {},
+    ): Promise<number | false> {
+        const options = { cmId, siteId, readingStrategy: ReadingStrategy.PREFER_CACHE };
+        const { items, hasnextpage, hasprevpage } = await this.getPageItemsWithValues(feedbackId, page, options);
+
+        if (items.length) {
+            return page;
+        }
+
+        return (changePage > 0 ? hasnextpage : hasprevpage)
+            ? this.getPageJumpTo(feedbackId, page + changePage, changePage, options)
+            : false;
+    }
+
+    /** Takes the answers of a page, on the site or on the device, and tells where the user goes from there. */
+    processPage(
+        feedbackId: number,
+        page: number,
+        responses: FeedbackPageResponses,
+        options: FeedbackProcessPageOptions,
+    ): Promise<FeedbackProcessPageResult> {
+        return processPage(feedbackId, page, responses, options);
+    }
+
+    async processPageOnline(
+        feedbackId: number,
+        page: number,
+        responses: FeedbackPageResponses,
+        goPrevious: boolean,
+        siteId?: string,
+    ): Promise<FeedbackProcessPageResult> {
+        const site = await CoreSites.getSite(siteId);
+        const answer = await site.write<FeedbackProcessPageResult>('mod_feedback_process_page', {
+            feedbackid: feedbackId,
+            page,
+            responses: Object.entries(responses)
+                .filter(([, value]) => value !== null && value !== undefined)
+                .map(([name, value]) => ({ name, value })),
+            goprevious: goPrevious,
+        });
+
+        // Without a connection, the form is to show what the site has now.
+        await ignoreErrors(this.invalidateCurrentValuesData(feedbackId, site.getId()));
+        await ignoreErrors(this.getCurrentValues(feedbackId, { siteId: site.getId() }));
+
+        return answer;
+    }
+
+    override logView(id: number, siteId?: string): Promise<void> {
+        return this.log(id, false, siteId);
+    }
+
+    /** Tells the site that the user has seen the form itself. */
+    logFormView(id: number, siteId?: string): Promise<void> {
+        return this.log(id, true, siteId);
+    }
+
+    // Forgetting.
+
+    invalidateFeedbackData(courseId: number, siteId?: string): Promise<void> {
+        return this.invalidateActivities(courseId, siteId);
+    }
+
+    invalidateAllFeedbackData(feedbackId: number, siteId?: string): Promise<void> {
+        return this.invalidateData(feedbackId, '', siteId);
+    }
+
+    invalidateAnalysisData(feedbackId: number, siteId?: string): Promise<void> {
+        return this.invalidateData(feedbackId, 'analysis', siteId);
+    }
+
+    invalidateNonRespondentsData(feedbackId: number, siteId?: string): Promise<void> {
+        return this.invalidateData(feedbackId, 'nonrespondents', siteId);
+    }
+
+    invalidateResponsesAnalysisData(feedbackId: number, siteId?: string): Promise<void> {
+        return this.invalidateData(feedbackId, 'responses', siteId);
+    }
+
+    invalidateCurrentValuesData(feedbackId: number, siteId?: string): Promise<void> {
+        return this.invalidateData(feedbackId, 'values', siteId);
+    }
+
+    invalidateFeedbackAccessInformationData(feedbackId: number, siteId?: string): Promise<void> {
+        return this.invalidateData(feedbackId, 'access', siteId);
+    }
+
+    invalidateResumePageData(feedbackId: number, siteId?: string): Promise<void> {
+        return this.invalidateData(feedbackId, 'resume', siteId);
+    }
+
+    invalidateFiles(moduleId: number, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+        return CoreFilepool.invalidateFilesByComponent(siteId, FEEDBACK_COMPONENT, moduleId);
+    }
+
+    protected override invalidateDetails({ id }: FeedbackRecord, siteId: string): Promise<unknown> {
+        return this.invalidateAllFeedbackData(id, siteId);
+    }
+
+    private log(feedbackid: number, moduleviewed: boolean, siteId?: string): Promise<void> {
+        return CoreCourseLogHelper.log(
+            'mod_feedback_view_feedback',
+            { feedbackid, moduleviewed },
+            FEEDBACK_COMPONENT,
+            feedbackid,
+            siteId,
+        );
+    }
+
+    private readData<Answer>(
+        functionName: string,
+        feedbackId: number,
+        kind: string,
+        parameters: Record<string, unknown>,
+        options?: ActivityWsOptions,
+        updateFrequency?: number,
+    ): Promise<Answer> {
+        return this.read(
+            `mod_feedback_get_${functionName}`,
+            { feedbackid: feedbackId, ...parameters },
+            { cacheKey: this.getDataKey(feedbackId, kind), updateFrequency },
+            options,
+        );
+    }
+
+    private readPage<Answer>(
+        functionName: string,
+        feedbackId: number,
+        kind: string,
+        { groupId = 0, page = 0, ...options }: FeedbackGroupOptions,
+    ): Promise<Answer> {
+        const parameters = { groupid: groupId, page, perpage: AddonModFeedbackProvider.PER_PAGE };
+
+        return this.readData(functionName, feedbackId, `${kind}:${groupId}`, parameters, options);
+    }
+
+    /** What belongs to a feedback begins alike, so that all of it can be forgotten at once. */
+    private getDataKey(feedbackId: number, kind: string): string {
+        return this.getCacheKey('data', feedbackId, kind);
+    }
+
+    private async invalidateData(feedbackId: number, kind: string, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.invalidateWsCacheForKeyStartingWith(this.getDataKey(feedbackId, kind));
+    }
+}
+
+export const AddonModFeedback = makeSingleton(AddonModFeedbackProvider);
+
+/** Whether there are more responses than so many. A page without any is the last one, whatever the site counts. */
+function hasMore(
+    { attempts, anonattempts, totalattempts, totalanonattempts }: FeedbackResponsesAnalysis,
+    named: number,
+    anonymous: number,
+): boolean {
+    return attempts.length + anonattempts.length > 0 && (named < totalattempts || anonymous < totalanonattempts);
+}
