@@ -1,0 +1,73 @@
+import { glossaryEntries } from '../demo-site/content/activities/glossary';
+import { expect, TABLET, test } from './kit/test';
+
+test('People look words up on the plane and add one, which reaches the site once', async ({ app, site }) => {
+    test.setTimeout(180_000);
+    const { page } = app;
+    const entry = page.locator('page-addon-mod-glossary-entry');
+    const form = page.locator('page-addon-mod-glossary-edit');
+    const getNew = () => site.rows(glossaryEntries).where({ glossary: 1 }).slice(3);
+
+    await app.signIn();
+    await app.open('/main/home/mod_glossary/2/10001');
+    await expect(page.getByText('Heron')).toBeVisible();
+    await app.expectAccessible();
+    await page.getByRole('button', { name: 'Information' }).click();
+    await page.getByText('Download', { exact: true }).click();
+    await expect(page.getByText('Last downloaded')).toBeVisible();
+    await page.getByRole('button', { name: 'Close' }).click();
+
+    await app.setOffline(true);
+    await page.getByRole('searchbox').fill('FISH forgets');
+    await page.getByText('Heron').click();
+    await expect(entry.getByText('until a fish forgets it')).toBeVisible();
+    await expect(entry.getByRole('img', { name: 'Its footprint' })).toBeVisible();
+    await app.expectAccessible();
+    await page.getByRole('button', { name: 'Back' }).click();
+
+    await page.getByRole('button', { name: 'Add an entry' }).click();
+    await form.getByRole('textbox', { name: 'Word', exact: true }).fill('Heron');
+    await form.getByRole('textbox', { name: 'What it means' }).fill('Grey & patient.');
+    await form.getByRole('button', { name: 'Save' }).click();
+    await page.getByRole('alertdialog').getByText('There is an entry for this word already.').waitFor();
+    await page.getByRole('alertdialog').getByRole('button').click();
+    await form.getByRole('textbox', { name: 'Word', exact: true }).fill('a/../../b');
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(page.getByText('Not sent yet')).toBeVisible();
+    expect(getNew()).toEqual([]);
+    await app.takeScreenshot('glossary-offline');
+
+    await page.getByRole('searchbox').fill('');
+    await app.setOffline(false);
+    await expect(page.getByText('Not sent yet')).toHaveCount(0, { timeout: 60_000 });
+    await expect(page.getByText('a/../../b')).toBeVisible();
+    expect(getNew()).toMatchObject([{ concept: 'a/../../b', definition: '<p>Grey &amp; patient.</p>' }]);
+});
+
+test.describe('On a tablet', () => {
+    test.use(TABLET);
+
+    test('A teacher corrects an entry in two languages and loses neither, and reads 5,000 words', async ({
+        app,
+        site,
+    }) => {
+        const { page } = app;
+        const form = page.locator('page-addon-mod-glossary-edit');
+        const getReed = () => site.rows(glossaryEntries).all.find(({ concept }) => concept.includes('Schilf'))!;
+
+        await app.signIn('teacher');
+        await app.open('/main/home/mod_glossary/2/10001');
+        await page.locator('ion-item', { hasText: 'Reed' }).click();
+        await page.getByRole('button', { name: 'Edit the entry' }).click();
+        await form.getByRole('textbox', { name: 'What it means' }).press('Control+Home');
+        await page.keyboard.type('Sway! ');
+        await form.getByRole('button', { name: 'Save' }).click();
+        await expect(page.locator('page-addon-mod-glossary-entry').getByText('Sway!')).toBeVisible();
+        expect(getReed().definition).toContain('grows taller than you');
+        expect(getReed().definition).toContain('größer wird als du');
+
+        await app.open('/main/home/mod_glossary/10/10002');
+        await expect(page.locator('addon-mod-glossary-index ion-item').nth(20)).toBeAttached();
+        await app.takeScreenshot('glossary-tablet');
+    });
+});

@@ -1,0 +1,145 @@
+import {
+    CoreRoutedItemsManagerSource,
+    type LoadedItemsPage,
+} from '@core/classes/items-management/routed-items-manager-source';
+import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
+import { CoreNetwork } from '@core/services/network';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { OFFLINE_ENTRY_PREFIX } from '../component';
+import type { GlossaryOfflineRow } from '../services/database/glossary';
+import { AddonModGlossary, type GlossaryEntriesReadOptions } from '../services/glossary';
+import { AddonModGlossaryOffline } from '../services/glossary-offline';
+import type { GlossaryEntriesPage, GlossaryEntry, GlossaryRecord } from '../services/types';
+
+export type GlossaryListItem = GlossaryEntry | GlossaryOfflineRow;
+
+/** An order in which a glossary can be read. */
+export interface GlossaryFetchMode {
+    key: string;
+
+    /** The site's name of it, which a teacher can allow. */
+    viewMode: string;
+    label: string;
+    read(glossaryId: number, options: GlossaryEntriesReadOptions): Promise<GlossaryEntriesPage>;
+
+    /** What stands above the entries that belong together. */
+    getDivider?(entry: GlossaryEntry): string;
+
+    /** By what they belong together, if not by that text: people can share a name. */
+    getGroup?(entry: GlossaryEntry): number;
+}
+
+export const GLOSSARY_FETCH_MODES: GlossaryFetchMode[] = [
+    {
+        key: 'letter_all',
+        viewMode: 'letter',
+        label: 'addon.mod_glossary.byalphabet',
+        read: (id, options) => AddonModGlossary.getEntriesByLetter(id, options),
+        getDivider: ({ concept }) => getFirstLetter(concept),
+    },
+    {
+        key: 'cat_all',
+        viewMode: 'cat',
+        label: 'addon.mod_glossary.bycategory',
+        read: (id, options) => AddonModGlossary.getEntriesByCategory(id, options),
+        getDivider: ({ categoryname }) => categoryname ?? '',
+    },
+    {
+        key: 'newest_first',
+        viewMode: 'date',
+        label: 'addon.mod_glossary.bynewestfirst',
+        read: (id, options) => AddonModGlossary.getEntriesByDate(id, 'CREATION', options),
+    },
+    {
+        key: 'recently_updated',
+        viewMode: 'date',
+        label: 'addon.mod_glossary.byrecentlyupdated',
+        read: (id, options) => AddonModGlossary.getEntriesByDate(id, 'UPDATE', options),
+    },
+    {
+        key: 'author_all',
+        viewMode: 'author',
+        label: 'addon.mod_glossary.byauthor',
+        read: (id, options) => AddonModGlossary.getEntriesByAuthor(id, options),
+        getDivider: ({ userfullname }) => userfullname,
+        getGroup: ({ userid }) => userid,
+    },
+];
+
+/** The entries of a glossary in the order that the user has chosen, or those that were found. The pages of the glossary share it. */
+export class AddonModGlossaryEntriesSource extends CoreRoutedItemsManagerSource<GlossaryListItem> {
+    glossary?: GlossaryRecord;
+    fetchMode = GLOSSARY_FETCH_MODES[0];
+
+    /** What is searched for. Without it the whole glossary is shown. */
+    query = '';
+
+    /** @param GLOSSARY_PATH_PREFIX Of the entries' pages, where they are below a page that isn't the glossary's own. */
+    constructor(
+        readonly COURSE_ID: number,
+        readonly CM_ID: number,
+        readonly GLOSSARY_PATH_PREFIX = '',
+    ) {
+        super();
+    }
+
+    /** The first of those that the glossary allows comes first. */
+    get modes(): GlossaryFetchMode[] {
+        const allowed = this.glossary?.browsemodes ?? [];
+
+        return allowed.flatMap(viewMode => GLOSSARY_FETCH_MODES.filter(mode => mode.viewMode === viewMode));
+    }
+
+    override getItemPath(item: GlossaryListItem): string {
+        const slug = isOfflineEntry(item) ? `${OFFLINE_ENTRY_PREFIX}${item.timecreated}` : String(item.id);
+
+        return `${this.GLOSSARY_PATH_PREFIX}entry/${slug}`;
+    }
+
+    async loadGlossary(): Promise<GlossaryRecord> {
+        return (this.glossary = await AddonModGlossary.getGlossary(this.COURSE_ID, this.CM_ID));
+    }
+
+    async invalidateCache(): Promise<void> {
+        await allPromises([
+            AddonModGlossary.invalidateCourseGlossaries(this.COURSE_ID),
+            this.glossary && AddonModGlossary.invalidateLists(this.glossary.id),
+            this.glossary && AddonModGlossary.invalidateCategories(this.glossary.id),
+        ]);
+    }
+
+    protected override async loadPageItems(page: number): Promise<LoadedItemsPage<GlossaryListItem>> {
+        const { id } = this.glossary ?? (await this.loadGlossary());
+        const from = (this.getItems() ?? []).filter(item => page && !isOfflineEntry(item)).length;
+        const options = { cmId: this.CM_ID, from };
+        const [answer, waiting] = await Promise.all([
+            this.query ? this.search(id, options) : this.fetchMode.read(id, options),
+            page ? [] : ignoreErrors(AddonModGlossaryOffline.getGlossaryOfflineEntries(id), []),
+        ]);
+
+        return {
+            items: [...waiting.sort((first, second) => first.concept.localeCompare(second.concept)), ...answer.entries],
+            hasMoreItems: answer.entries.length > 0 && from + answer.entries.length < answer.count,
+        };
+    }
+
+    private search(glossaryId: number, options: GlossaryEntriesReadOptions): Promise<GlossaryEntriesPage> {
+        return CoreNetwork.isOnline()
+            ? AddonModGlossary.getEntriesBySearch(glossaryId, this.query, true, options)
+            : AddonModGlossary.getStoredEntriesBySearch(glossaryId, this.query, options);
+    }
+}
+
+/** Leads from one entry to the next. */
+export class AddonModGlossaryEntryEntriesSwipeManager extends CoreSwipeNavigationItemsManager<
+    GlossaryListItem,
+    AddonModGlossaryEntriesSource
+> {}
+
+export const isOfflineEntry = (item: GlossaryListItem): item is GlossaryOfflineRow => !('id' in item);
+
+function getFirstLetter(concept: string): string {
+    const text = concept.replace(/<[^>]*>/g, '').trim() || concept;
+
+    return [...text][0]?.toLocaleUpperCase() ?? '';
+}

@@ -1,0 +1,242 @@
+import { type AfterViewInit, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
+import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import type { ShowContent } from '@core/classes/loader/loader';
+import { CoreComboboxComponent } from '@core/components/combobox/combobox';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import {
+    CoreCourseModuleMainActivityComponent,
+    type WorkOfScreen,
+} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
+import { AddonModGlossaryEntriesSource, type GlossaryListItem, isOfflineEntry } from '../../classes/entries-source';
+import {
+    GLOSSARY_ENTRY_ADDED,
+    GLOSSARY_ENTRY_DELETED,
+    GLOSSARY_ENTRY_UPDATED,
+    type GlossaryEntryChange,
+} from '../../services/events';
+import { AddonModGlossary, AddonModGlossaryProvider } from '../../services/glossary';
+import { AddonModGlossarySync, type GlossarySyncResult } from '../../services/glossary-sync';
+import { AddonModGlossaryModuleHandlerService } from '../../services/handlers/module';
+import type { GlossaryRecord } from '../../services/types';
+
+/** An entry with what stands above it, where a new group begins. */
+interface ListedEntry {
+    item: GlossaryListItem;
+    isWaiting: boolean;
+    divider?: string;
+}
+
+/** A glossary, to look things up and to leaf through; on tablets with an entry beside the list. */
+@Component({
+    selector: 'addon-mod-glossary-index',
+    imports: [
+        CoreComboboxComponent,
+        CoreCourseModuleInfoComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+        CoreSplitViewComponent,
+        FORM_PARTS,
+        LIST_PARTS,
+        PAGE_PARTS,
+    ],
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+})
+export class AddonModGlossaryIndexComponent
+    extends CoreCourseModuleMainActivityComponent<GlossarySyncResult>
+    implements AfterViewInit, OnDestroy, OnInit
+{
+    @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
+
+    override component = AddonModGlossaryProvider.COMPONENT;
+    override pluginName = 'glossary';
+    protected override checkCompletionAfterLog = false;
+    protected override fetchContentDefaultError = 'addon.mod_glossary.errorloadingglossary';
+
+    glossary?: GlossaryRecord;
+    canAdd = false;
+    loadMoreError = false;
+    entries?: CoreListItemsManager<GlossaryListItem, AddonModGlossaryEntriesSource>;
+    protected listed: ListedEntry[] = [];
+
+    private readonly route = inject(ActivatedRoute);
+    private observers: ListenerHandle[] = [];
+    private sourceUnsubscribe?: () => void;
+
+    constructor() {
+        super('AddonModGlossaryIndexComponent');
+    }
+
+    protected get source(): AddonModGlossaryEntriesSource | undefined {
+        return this.entries?.getSource();
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+
+        const source = CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonModGlossaryEntriesSource, [
+            this.courseId,
+            this.module.id,
+            '',
+        ]);
+        const follow = ({ glossaryId }: GlossaryEntryChange): void => {
+            if (glossaryId === this.glossary?.id) {
+                void this.refreshContent(false);
+            }
+        };
+
+        // A search belongs to the visit in which it was made.
+        source.query = '';
+        this.entries = new CoreListItemsManager<GlossaryListItem, AddonModGlossaryEntriesSource>(source, this.route);
+        this.sourceUnsubscribe = source.addListener({ onItemsUpdated: items => this.showItems(items) });
+        this.observers = [
+            CoreEvents.on(GLOSSARY_ENTRY_ADDED, follow, this.siteId),
+            CoreEvents.on(GLOSSARY_ENTRY_DELETED, follow, this.siteId),
+            CoreEvents.on(GLOSSARY_ENTRY_UPDATED, follow, this.siteId),
+        ];
+
+        await this.loadContent(false, true);
+        if (!this.isDestroyed) {
+            await this.entries.start(this.splitView);
+        }
+    }
+
+    ngAfterViewInit(): void {
+        this.content = this.splitView.menuContent;
+    }
+
+    override ngOnDestroy(): void {
+        super.ngOnDestroy();
+        this.observers.forEach(observer => observer.off());
+        this.sourceUnsubscribe?.();
+        this.entries?.destroy();
+    }
+
+    protected async open(item: GlossaryListItem): Promise<void> {
+        await this.entries?.select(item);
+    }
+
+    protected async addEntry(): Promise<void> {
+        const { PAGE_NAME } = AddonModGlossaryModuleHandlerService;
+
+        await CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${this.courseId}/${this.module.id}/new`);
+    }
+
+    protected async switchMode(key: string): Promise<void> {
+        const { source } = this;
+        const mode = source?.modes.find(one => one.key === key);
+
+        if (mode && mode !== source!.fetchMode) {
+            source!.fetchMode = mode;
+            source!.query = '';
+            await this.showLoadingAndFetch();
+        }
+    }
+
+    protected async search(query: string): Promise<void> {
+        const { source } = this;
+
+        if (source && source.query !== query.trim()) {
+            source.query = query.trim();
+            await this.showLoadingAndFetch();
+        }
+    }
+
+    protected async loadMoreEntries(complete: () => void): Promise<void> {
+        this.loadMoreError = false;
+        try {
+            await this.entries?.load();
+        } catch (error) {
+            this.loadMoreError = true;
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_glossary.errorloadingentries', true);
+        } finally {
+            complete();
+        }
+    }
+
+    protected async tryAgain(): Promise<void> {
+        await this.showLoadingAndFetch();
+    }
+
+    protected override getWork(): WorkOfScreen<GlossarySyncResult> {
+        return {
+            service: AddonModGlossarySync.instance,
+            syncId: AddonModGlossarySync.getGlossarySyncId(this.module.instance ?? 0),
+        };
+    }
+
+    protected override async sync(): Promise<GlossarySyncResult> {
+        return AddonModGlossarySync.syncGlossary(this.module.instance ?? 0, this.module.id, this.siteId);
+    }
+
+    protected override async invalidateContent(): Promise<void> {
+        await this.source?.invalidateCache();
+    }
+
+    protected override async fetchContent(): Promise<ShowContent> {
+        const entries = this.entries!;
+        const source = entries.getSource();
+        const glossary = await source.loadGlossary();
+
+        if (source.modes.length && !source.modes.includes(source.fetchMode)) {
+            source.fetchMode = source.modes[0];
+        }
+        const [hasRatings] = await Promise.all([
+            AddonModGlossarySync.hasRatings(this.module.id, this.siteId),
+            entries.reload(),
+        ]);
+
+        return () => {
+            this.glossary = glossary;
+            this.description = glossary.intro || this.module.description;
+            this.canAdd = !!glossary.canaddentry;
+            this.hasOffline ||= hasRatings;
+            this.loadMoreError = false;
+            this.dataRetrieved.emit(glossary);
+        };
+    }
+
+    protected override async logActivity(): Promise<void> {
+        const mode = this.source?.fetchMode.viewMode ?? '';
+
+        if (this.glossary) {
+            await ignoreErrors(AddonModGlossary.logModeView(this.glossary.id, mode));
+            this.checkCompletion();
+            this.analyticsLogEvent('mod_glossary_view_glossary', { data: { mode } });
+        }
+    }
+
+    private showItems(items: GlossaryListItem[]): void {
+        const { fetchMode, query } = this.source!;
+        let last: number | string | undefined;
+
+        this.listed = items.map(item => {
+            if (isOfflineEntry(item)) {
+                return { item, isWaiting: true };
+            }
+
+            const divider = query ? undefined : fetchMode.getDivider?.(item);
+            const group = fetchMode.getGroup?.(item) ?? divider;
+            const isNew = group !== last;
+            last = group;
+
+            return { item, isWaiting: false, divider: isNew ? divider : undefined };
+        });
+    }
+}

@@ -1,0 +1,349 @@
+import { Component, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { FormControl, FormsModule } from '@angular/forms';
+import { ActivatedRoute } from '@angular/router';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
+import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
+import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
+import { TextDraft } from '@core/features/editor/classes/text-draft';
+import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
+import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import type { CanLeave } from '@core/guards/can-leave';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import type { FileItem } from '@core/services/file-helper';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreSync } from '@core/services/sync';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreEvents } from '@core/singletons/events';
+import { CoreForms } from '@core/singletons/forms';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { OFFLINE_ENTRY_PREFIX } from '../../component';
+import type { GlossaryOfflineRow } from '../../services/database/glossary';
+import { AddonModGlossary, AddonModGlossaryProvider } from '../../services/glossary';
+import { AddonModGlossaryOffline, type GlossaryEntryOptions } from '../../services/glossary-offline';
+import { AddonModGlossarySync } from '../../services/glossary-sync';
+import type { GlossaryCategory, GlossaryEntry, GlossaryRecord } from '../../services/types';
+
+interface EntryForm {
+    concept: string;
+
+    /** Markup. */
+    definition: string;
+    attachments: FileItem[];
+    categories: number[];
+
+    /** One in each line. */
+    aliases: string;
+    usedynalink: boolean;
+    casesensitive: boolean;
+    fullmatch: boolean;
+}
+
+/** Where people write an entry, or change one. */
+@Component({
+    selector: 'page-addon-mod-glossary-edit',
+    imports: [
+        CoreAttachmentsComponent,
+        CoreEditorRichTextEditorComponent,
+        CoreLoadedComponent,
+        CoreUnsentWorkComponent,
+        FORM_PARTS,
+        FormsModule,
+        PAGE_PARTS,
+    ],
+    templateUrl: './edit.html',
+    styleUrl: './edit.scss',
+})
+export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
+    @ViewChild('form') protected formElement?: ElementRef<HTMLFormElement>;
+
+    courseId!: number;
+    cmId!: number;
+    glossary?: GlossaryRecord;
+
+    /** The entry on the site that is changed. */
+    entry?: GlossaryEntry;
+
+    /** The entry that waits and is changed. */
+    stored?: GlossaryOfflineRow;
+    categories: GlossaryCategory[] = [];
+    data = getEmptyForm();
+
+    protected readonly component = AddonModGlossaryProvider.COMPONENT;
+    protected readonly definitionControl = new FormControl<string | null>('');
+    protected readonly sync = AddonModGlossarySync.instance;
+    protected readonly loader = new CoreLoader({
+        read: () => this.fetchData(),
+        errorText: 'addon.mod_glossary.errorloadingglossary',
+        logView: () => this.logView(),
+    });
+
+    private slug = '';
+    private originalData = getEmptyForm();
+    private saved = false;
+    private conceptDraft?: TextDraft;
+    private readonly route = inject(ActivatedRoute);
+    private readonly siteId = CoreSites.getCurrentSiteId();
+
+    protected get syncId(): string {
+        return AddonModGlossarySync.getGlossarySyncId(this.glossary?.id ?? 0);
+    }
+
+    /** Tells the drafts of different entries apart. */
+    protected get editorId(): string {
+        return `glossary_definition_${this.slug || 'new'}`;
+    }
+
+    ngOnInit(): void {
+        const { route } = this;
+
+        try {
+            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route });
+            this.cmId = CoreNavigator.getRequiredRouteNumberParam('cmId', { route });
+            this.slug = CoreNavigator.getRouteParam('entrySlug', { route }) ?? '';
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            this.goBack();
+        }
+    }
+
+    ngOnDestroy(): void {
+        CoreFileUploader.clearTmpFiles(this.data.attachments);
+        if (this.glossary) {
+            CoreSync.unblockOperation(this.component, this.syncId, this.editorId, this.siteId);
+        }
+    }
+
+    async canLeave(): Promise<boolean> {
+        if (!this.saved) {
+            if (this.hasDataChanged()) {
+                await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
+            }
+            CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
+            this.conceptDraft?.replace('');
+        }
+
+        return true;
+    }
+
+    protected onDefinitionChange(text: string | null): void {
+        this.data.definition = text ?? '';
+    }
+
+    protected changeConcept(concept: string): void {
+        this.data.concept = concept;
+        this.conceptDraft?.change(concept);
+    }
+
+    protected async save(): Promise<void> {
+        const { data, glossary } = this;
+        if (!data.concept.trim() || !data.definition) {
+            await CoreDomUtils.showErrorModal('addon.mod_glossary.fillfields', true);
+
+            return;
+        }
+        if (!glossary) {
+            return;
+        }
+
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+        try {
+            const isOnSite = await (this.entry ? this.update(glossary, this.entry) : this.add(glossary));
+
+            this.saved = true;
+            CoreForms.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
+            this.conceptDraft?.replace('');
+            void CoreDomUtils.showSaved(isOnSite);
+            if (isOnSite) {
+                CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'glossary' });
+            }
+            this.goBack();
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_glossary.cannoteditentry', true);
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    private async add(glossary: GlossaryRecord): Promise<boolean> {
+        const { concept, definition, attachments } = this.data;
+        const timeCreated = this.stored?.timecreated;
+
+        // The site says it itself.
+        if (
+            !CoreNetwork.isOnline() &&
+            !glossary.allowduplicatedentries &&
+            (await AddonModGlossary.isConceptUsed(glossary.id, concept, { cmId: this.cmId, timeCreated }))
+        ) {
+            throw new CoreError(Translate.instant('addon.mod_glossary.errconceptalreadyexists'));
+        }
+
+        const newId = await AddonModGlossary.addEntry(
+            {
+                glossaryid: glossary.id,
+                courseid: this.courseId,
+                concept,
+                definition: CoreTextUtils.formatHtmlLines(definition),
+                options: this.getSaveOptions(glossary),
+                files: attachments,
+            },
+            this.stored,
+            this.siteId,
+        );
+
+        return newId !== undefined;
+    }
+
+    private async update(glossary: GlossaryRecord, entry: GlossaryEntry): Promise<boolean> {
+        const { concept, definition, attachments } = this.data;
+        if (!CoreNetwork.isOnline()) {
+            throw new CoreNetworkError();
+        }
+
+        const hasOtherFiles = CoreFileUploader.areFileListDifferent(attachments, this.originalData.attachments);
+        await AddonModGlossary.updateEntry(
+            glossary.id,
+            entry.id,
+            concept,
+            CoreTextUtils.restorePluginfileUrls(CoreTextUtils.formatHtmlLines(definition), entry.definitioninlinefiles),
+            this.getSaveOptions(glossary),
+            // An empty area takes away the last file.
+            hasOtherFiles || attachments.length
+                ? await CoreFileUploader.uploadOrReuploadFiles(attachments, this.component, glossary.id, this.siteId)
+                : undefined,
+            this.siteId,
+        );
+
+        return true;
+    }
+
+    /** Only what the form offers: the site keeps the rest. */
+    private getSaveOptions({ usedynalink }: GlossaryRecord): GlossaryEntryOptions {
+        const { aliases, categories, ...data } = this.data;
+
+        return {
+            ...(this.entry
+                ? {}
+                : {
+                      aliases: aliases
+                          .trim()
+                          .split(/\s*\n\s*/)
+                          .join(),
+                  }),
+            ...(this.categories.length && !this.entry ? { categories: categories.join() } : {}),
+            ...(usedynalink
+                ? {
+                      usedynalink: data.usedynalink,
+                      casesensitive: data.usedynalink && data.casesensitive,
+                      fullmatch: data.usedynalink && data.fullmatch,
+                  }
+                : {}),
+        };
+    }
+
+    private hasDataChanged(): boolean {
+        const { data, originalData } = this;
+
+        return (
+            data.concept !== originalData.concept ||
+            data.definition !== originalData.definition ||
+            CoreFileUploader.areFileListDifferent(data.attachments, originalData.attachments)
+        );
+    }
+
+    private async fetchData(): Promise<ShowContent> {
+        const { courseId, cmId, siteId, slug } = this;
+        const glossary = await AddonModGlossary.getGlossary(courseId, cmId);
+        const isNew = !slug || slug.startsWith(OFFLINE_ENTRY_PREFIX);
+        const categories = isNew
+            ? await ignoreErrors(AddonModGlossary.getAllCategories(glossary.id, { cmId }), [])
+            : [];
+        let data = getEmptyForm();
+        let entry: GlossaryEntry | undefined;
+        let stored: GlossaryOfflineRow | undefined;
+
+        if (!isNew) {
+            entry = (await AddonModGlossary.getEntryToEdit(Number(slug), siteId)).entry;
+            data = readEntry(entry);
+        } else if (slug) {
+            const syncId = AddonModGlossarySync.getGlossarySyncId(glossary.id);
+            // It isn't sent while somebody changes it.
+            CoreSync.blockOperation(this.component, syncId, this.editorId, siteId);
+            await AddonModGlossarySync.waitForSync(syncId, siteId);
+            stored = await AddonModGlossaryOffline.getOfflineEntry(
+                glossary.id,
+                Number(slug.slice(OFFLINE_ENTRY_PREFIX.length)),
+                siteId,
+            );
+            data = readStoredEntry(stored, await AddonModGlossaryOffline.getFiles(stored, siteId));
+        }
+
+        const conceptDraft = new TextDraft(['module', cmId, `${this.editorId}_concept`, undefined], siteId);
+        await conceptDraft.load();
+
+        return () => {
+            Object.assign(this, { glossary, categories, entry, stored, conceptDraft });
+            this.originalData = { ...data, attachments: [...data.attachments] };
+            this.data = { ...data, concept: conceptDraft.text || data.concept };
+            this.definitionControl.setValue(data.definition);
+        };
+    }
+
+    private logView(): void {
+        const { cmId, entry, glossary } = this;
+
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            ws: 'mod_glossary_get_glossaries_by_courses',
+            name: glossary?.name ?? '',
+            data: { id: glossary?.id, category: 'glossary' },
+            url: `/mod/glossary/edit.php${entry ? `?cmid=${cmId}&id=${entry.id}` : ''}`,
+        });
+    }
+
+    private goBack(): void {
+        void CoreNavigator.back();
+    }
+}
+
+function getEmptyForm(): EntryForm {
+    return {
+        ...{ concept: '', definition: '', attachments: [], categories: [], aliases: '' },
+        ...{ usedynalink: false, casesensitive: false, fullmatch: false },
+    };
+}
+
+function readEntry(entry: GlossaryEntry): EntryForm {
+    const { concept, definition, definitioninlinefiles, attachments = [], usedynalink } = entry;
+
+    return {
+        ...getEmptyForm(),
+        concept,
+        definition: CoreTextUtils.replacePluginfileUrls(definition, definitioninlinefiles),
+        attachments: [...attachments],
+        usedynalink,
+        casesensitive: usedynalink && entry.casesensitive,
+        fullmatch: usedynalink && entry.fullmatch,
+    };
+}
+
+function readStoredEntry({ concept, definition, options }: GlossaryOfflineRow, attachments: FileItem[]): EntryForm {
+    const { aliases = '', categories = '', ...others } = CoreTextUtils.parseJSON<GlossaryEntryOptions>(options, {});
+
+    return {
+        ...getEmptyForm(),
+        ...{ concept, definition, attachments },
+        aliases: String(aliases).split(',').join('\n'),
+        categories: String(categories).split(',').filter(Boolean).map(Number),
+        usedynalink: !!others['usedynalink'],
+        casesensitive: !!others['casesensitive'],
+        fullmatch: !!others['fullmatch'],
+    };
+}

@@ -1,0 +1,236 @@
+import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreFileComponent } from '@core/components/file/file';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
+import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
+import { PAGE_PARTS } from '@core/components/parts';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
+import { CoreCommentsCommentsComponent } from '@core/features/comments/components/comments/comments';
+import { CoreComments } from '@core/features/comments/services/comments';
+import { CoreRatingAggregateComponent } from '@core/features/rating/components/aggregate/aggregate';
+import { CoreRatingRateComponent } from '@core/features/rating/components/rate/rate';
+import type { RatingInfo } from '@core/features/rating/services/types';
+import { CoreTagListComponent } from '@core/features/tag/components/tag-list/tag-list';
+import { CoreTag } from '@core/features/tag/services/tag';
+import type { FileEntry } from '@core/native/file-system';
+import { CoreFormatDatePipe } from '@core/pipes/format-date';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import type { FileItem, RemoteFileInfo } from '@core/services/file-helper';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { GLOSSARY_FORMATS_WITH_AUTHOR, GLOSSARY_FORMATS_WITH_DATE } from '@core/site-protocol/glossary';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
+import { valueIsFileEntry } from '@core/utils/values';
+import { AddonModGlossaryEntriesSource, AddonModGlossaryEntryEntriesSwipeManager } from '../../classes/entries-source';
+import { OFFLINE_ENTRY_PREFIX } from '../../component';
+import type { GlossaryOfflineRow } from '../../services/database/glossary';
+import { GLOSSARY_ENTRY_UPDATED } from '../../services/events';
+import { AddonModGlossary, AddonModGlossaryProvider } from '../../services/glossary';
+import { AddonModGlossaryOffline } from '../../services/glossary-offline';
+import type { GlossaryEntry, GlossaryRecord } from '../../services/types';
+
+/** An entry of a glossary, with all that belongs to it. One swipes to the next. */
+@Component({
+    selector: 'page-addon-mod-glossary-entry',
+    imports: [
+        CoreCommentsCommentsComponent,
+        CoreFileComponent,
+        CoreFormatDatePipe,
+        CoreFormatTextDirective,
+        CoreLoadedComponent,
+        CoreLocalFileComponent,
+        CoreRatingAggregateComponent,
+        CoreRatingRateComponent,
+        CoreSwipeNavigationDirective,
+        CoreTagListComponent,
+        CoreUserAvatarComponent,
+        PAGE_PARTS,
+    ],
+    templateUrl: './entry.html',
+    styleUrl: './entry.scss',
+})
+export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
+    @ViewChild(CoreCommentsCommentsComponent) protected comments?: CoreCommentsCommentsComponent;
+
+    courseId!: number;
+    cmId!: number;
+    glossary?: GlossaryRecord;
+    onlineEntry?: GlossaryEntry;
+    offlineEntry?: GlossaryOfflineRow;
+    offlineEntryFiles: FileItem[] = [];
+    ratingInfo?: RatingInfo;
+    canEdit = false;
+    canDelete = false;
+    entries?: AddonModGlossaryEntryEntriesSwipeManager;
+
+    protected readonly component = AddonModGlossaryProvider.COMPONENT;
+    protected readonly commentsEnabled = !CoreComments.areCommentsDisabledInSite();
+    protected readonly tagsEnabled = CoreTag.areTagsAvailableInSite();
+    protected readonly loader = new CoreLoader({
+        read: () => (this.timeCreated ? this.loadOfflineEntry() : this.loadOnlineEntry()),
+        forget: async () => {
+            void ignoreErrors(this.comments?.doRefresh());
+            await AddonModGlossary.invalidateEntry(Number(this.slug));
+        },
+        errorText: 'addon.mod_glossary.errorloadingentry',
+        logView: () => this.logView(),
+    });
+
+    private slug = '';
+    private entryUpdatedObserver?: ListenerHandle;
+    private readonly route = inject(ActivatedRoute);
+
+    protected get entry(): GlossaryEntry | GlossaryOfflineRow | undefined {
+        return this.onlineEntry ?? this.offlineEntry;
+    }
+
+    protected get showAuthor(): boolean {
+        return GLOSSARY_FORMATS_WITH_AUTHOR.includes(this.glossary?.displayformat ?? '');
+    }
+
+    protected get showDate(): boolean {
+        return GLOSSARY_FORMATS_WITH_DATE.includes(this.glossary?.displayformat ?? '');
+    }
+
+    /** Of an entry that waits: when it was written. */
+    private get timeCreated(): number {
+        return this.slug.startsWith(OFFLINE_ENTRY_PREFIX) ? Number(this.slug.slice(OFFLINE_ENTRY_PREFIX.length)) : 0;
+    }
+
+    ngOnInit(): void {
+        const { route } = this;
+
+        try {
+            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route });
+            this.cmId = CoreNavigator.getRequiredRouteNumberParam('cmId', { route });
+            this.slug = CoreNavigator.getRequiredRouteParam('entrySlug', { route });
+        } catch (error) {
+            void CoreDomUtils.showErrorModal(error);
+            void CoreNavigator.back();
+
+            return;
+        }
+
+        this.entries = new AddonModGlossaryEntryEntriesSwipeManager(
+            CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonModGlossaryEntriesSource, [
+                this.courseId,
+                this.cmId,
+                route.snapshot.data['glossaryPathPrefix'] ?? '',
+            ]),
+        );
+        void this.entries.start();
+        this.entryUpdatedObserver = CoreEvents.on(
+            GLOSSARY_ENTRY_UPDATED,
+            ({ glossaryId, entryId, timecreated }) => {
+                const isShown = this.onlineEntry
+                    ? this.onlineEntry.id === entryId
+                    : !!timecreated && timecreated === this.timeCreated;
+
+                if (glossaryId === this.glossary?.id && isShown) {
+                    void this.loader.setOutdated();
+                }
+            },
+            CoreSites.getCurrentSiteId(),
+        );
+    }
+
+    ngOnDestroy(): void {
+        this.entries?.destroy();
+        this.entryUpdatedObserver?.off();
+    }
+
+    protected async editEntry(): Promise<void> {
+        await CoreNavigator.navigate('./edit');
+    }
+
+    protected async deleteEntry(): Promise<void> {
+        const { glossary, offlineEntry, onlineEntry } = this;
+        if (!glossary) {
+            return;
+        }
+
+        await CoreDomUtils.showDeleteConfirm('addon.mod_glossary.areyousuredelete');
+
+        const modal = await CoreDomUtils.showModalLoading();
+        try {
+            if (onlineEntry) {
+                await AddonModGlossary.deleteEntry(glossary.id, onlineEntry.id);
+            } else if (offlineEntry) {
+                await AddonModGlossaryOffline.deleteOfflineEntry(offlineEntry);
+            }
+        } finally {
+            await modal.dismiss();
+        }
+
+        void CoreDomUtils.showToast('addon.mod_glossary.entrydeleted', true);
+        await CoreNavigator.back();
+    }
+
+    protected ratingUpdated(): void {
+        if (this.onlineEntry) {
+            void ignoreErrors(AddonModGlossary.invalidateEntry(this.onlineEntry.id));
+        }
+    }
+
+    protected isLocal(file: FileItem): file is FileEntry {
+        return valueIsFileEntry(file);
+    }
+
+    protected asRemote(file: FileItem): RemoteFileInfo {
+        return file as RemoteFileInfo;
+    }
+
+    private async loadOnlineEntry(): Promise<ShowContent> {
+        const [{ entry, permissions, ratinginfo }, glossary] = await Promise.all([
+            AddonModGlossary.getEntry(Number(this.slug), { cmId: this.cmId }),
+            AddonModGlossary.getGlossary(this.courseId, this.cmId),
+        ]);
+        const [canDelete, canEdit] = CoreNetwork.isOnline()
+            ? await Promise.all([AddonModGlossary.canDeleteEntries(), AddonModGlossary.canUpdateEntries()])
+            : [false, false];
+
+        return () => {
+            this.glossary = glossary;
+            this.onlineEntry = entry;
+            this.ratingInfo = ratinginfo;
+            this.canDelete = canDelete && !!permissions?.candelete;
+            this.canEdit = canEdit && !!permissions?.canupdate;
+        };
+    }
+
+    private async loadOfflineEntry(): Promise<ShowContent> {
+        const glossary = await AddonModGlossary.getGlossary(this.courseId, this.cmId);
+        const entry = await AddonModGlossaryOffline.getOfflineEntry(glossary.id, this.timeCreated);
+        const files = await AddonModGlossaryOffline.getFiles(entry);
+
+        return () => {
+            this.glossary = glossary;
+            this.offlineEntry = entry;
+            this.offlineEntryFiles = files;
+            this.canDelete = this.canEdit = true;
+        };
+    }
+
+    private async logView(): Promise<void> {
+        const { glossary, onlineEntry } = this;
+        if (!glossary || !onlineEntry) {
+            return;
+        }
+
+        await ignoreErrors(AddonModGlossary.logEntryView(onlineEntry.id, glossary.id));
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            ws: 'mod_glossary_get_entry_by_id',
+            name: onlineEntry.concept,
+            data: { id: onlineEntry.id, glossaryid: glossary.id, category: 'glossary' },
+            url: `/mod/glossary/showentry.php?eid=${onlineEntry.id}`,
+        });
+    }
+}

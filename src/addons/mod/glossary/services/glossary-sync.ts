@@ -1,0 +1,117 @@
+import { Injectable } from '@angular/core';
+import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
+import { isSameText } from '@core/classes/outbox/same-text';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
+import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { CoreRatingOffline } from '@core/features/rating/services/rating-offline';
+import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { GLOSSARY_RATINGS } from '@core/site-protocol/glossary';
+import { makeSingleton } from '@core/singletons/singletons';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { GLOSSARY_COMPONENT, OFFLINE_ENTRY_PREFIX } from '../component';
+import { type GlossaryOfflineRow, OFFLINE_ENTRIES_TABLE_NAME } from './database/glossary';
+import { AddonModGlossary } from './glossary';
+import { AddonModGlossaryOffline, getFilesFolder, type GlossaryEntryOptions } from './glossary-offline';
+
+export interface GlossarySyncResult extends SyncResult {
+    /** Of the entry that was sent last. */
+    newId?: number;
+}
+
+export const GLOSSARY_AUTO_SYNCED = 'addon_mod_glossary_auto_synced';
+
+export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = {
+    table: OFFLINE_ENTRIES_TABLE_NAME,
+    getItem: row => ({
+        syncId: AddonModGlossarySync.getGlossarySyncId(row.glossaryid, row.userid),
+        instanceId: row.glossaryid,
+        name: row.concept,
+        text: `<h3>${CoreTextUtils.escapeHTML(row.concept)}</h3>${row.definition}`,
+        page: `entry/${OFFLINE_ENTRY_PREFIX}${row.timecreated}/edit`,
+        folder: getFilesFolder(row),
+        courseId: row.courseid,
+        userId: row.userid,
+        event: { glossaryId: row.glossaryid, userId: row.userid },
+    }),
+
+    async send(row, siteId) {
+        const { glossaryid, concept, definition } = row;
+        const options = CoreTextUtils.parseJSON<GlossaryEntryOptions>(row.options, {});
+        const files = await AddonModGlossaryOffline.getFiles(row, siteId);
+        const attachId = files.length
+            ? await CoreFileUploader.uploadOrReuploadFiles(files, GLOSSARY_COMPONENT, glossaryid, siteId)
+            : undefined;
+        const newId = await AddonModGlossary.addEntryOnline(
+            ...([glossaryid, concept, definition, options, attachId, siteId] as const),
+        );
+
+        await ignoreErrors(AddonModGlossary.invalidateLists(glossaryid, siteId));
+
+        return { newId };
+    },
+
+    async isOnSite(row, siteId) {
+        const { entries } = await AddonModGlossary.getEntriesByDate(row.glossaryid, 'CREATION', {
+            readingStrategy: ReadingStrategy.ONLY_NETWORK,
+            siteId,
+        });
+
+        return entries.some(
+            entry =>
+                entry.userid === row.userid &&
+                isSameText(
+                    { html: entry.concept + entry.definition, time: entry.timecreated },
+                    { html: CoreTextUtils.escapeHTML(row.concept) + row.definition, time: row.timecreated / 1000 },
+                ),
+        );
+    },
+
+    removeFiles: (row, siteId) => AddonModGlossaryOffline.removeFiles(row, siteId),
+};
+
+/** Sends the entries that people have written in glossaries, and their ratings. */
+@Injectable({ providedIn: 'root' })
+export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProvider<GlossarySyncResult> {
+    override readonly syncedEvent = GLOSSARY_AUTO_SYNCED;
+    protected override readonly componentTranslatableString = 'glossary';
+    protected override readonly blockedComponent = GLOSSARY_COMPONENT;
+    protected override readonly outboxes = [GLOSSARY_ENTRIES];
+
+    constructor() {
+        super('AddonModGlossarySyncProvider');
+    }
+
+    /** Of somebody's entries in a glossary. */
+    getGlossarySyncId(glossaryId: number, userId = CoreSites.getCurrentSiteUserId()): string {
+        return `glossary#${glossaryId}#${userId}`;
+    }
+
+    hasRatings(cmId: number, siteId?: string): Promise<boolean> {
+        const { AREA, COMPONENT } = GLOSSARY_RATINGS;
+
+        return CoreRatingOffline.hasRatings(COMPONENT, AREA, 'module', cmId, undefined, siteId);
+    }
+
+    /** Sends all that waits of a glossary: entries and ratings. */
+    async syncGlossary(
+        glossaryId: number,
+        cmId: number,
+        siteId = CoreSites.getCurrentSiteId(),
+    ): Promise<GlossarySyncResult> {
+        const { AREA, COMPONENT } = GLOSSARY_RATINGS;
+        const userId = (await CoreSites.getSite(siteId)).getUserId();
+        let result: GlossarySyncResult = { updated: false, warnings: [] };
+
+        await allPromises([
+            this.syncItem(this.getGlossarySyncId(glossaryId, userId), siteId).then(entries => (result = entries)),
+            CoreRatingSync.syncRatings(COMPONENT, AREA, 'module', cmId, undefined, true, siteId),
+        ]);
+
+        return result;
+    }
+}
+
+export const AddonModGlossarySync = makeSingleton(AddonModGlossarySyncProvider);

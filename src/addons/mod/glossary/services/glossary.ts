@@ -1,0 +1,444 @@
+import { Injectable } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreSite } from '@core/classes/site/site';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
+import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
+import type { ActivityWsOptions } from '@core/features/course/services/types';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { GLOSSARY_ALL_CATEGORIES } from '@core/site-protocol/glossary';
+import { CoreEvents } from '@core/singletons/events';
+import { makeSingleton } from '@core/singletons/singletons';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { GLOSSARY_COMPONENT } from '../component';
+import { ENTRIES_TABLE_NAME, type GlossaryEntryIndexRow } from './database/glossary';
+import { GLOSSARY_ENTRY_ADDED, GLOSSARY_ENTRY_DELETED, GLOSSARY_ENTRY_UPDATED } from './events';
+import { AddonModGlossaryOffline, type GlossaryEntryOptions, type UnsentGlossaryEntry } from './glossary-offline';
+import { AddonModGlossarySync, GLOSSARY_ENTRIES } from './glossary-sync';
+import type {
+    GlossaryCategory,
+    GlossaryEntriesPage,
+    GlossaryEntry,
+    GlossaryEntryResult,
+    GlossaryRecord,
+} from './types';
+
+export interface GlossaryEntriesReadOptions extends ActivityWsOptions {
+    /** How many entries come before. */
+    from?: number;
+    limit?: number;
+}
+
+/** Whether the newest come first, or what has changed last. */
+export type GlossaryDateOrder = 'CREATION' | 'UPDATE';
+
+/** Reads glossaries in their orders, and takes new entries, also without a connection. */
+@Injectable({ providedIn: 'root' })
+export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<GlossaryRecord> {
+    static readonly COMPONENT = GLOSSARY_COMPONENT;
+    static readonly LIMIT_ENTRIES = 25;
+    static readonly LIMIT_CATEGORIES = 50;
+    static readonly SHOW_ALL_CATEGORIES = GLOSSARY_ALL_CATEGORIES;
+
+    constructor() {
+        super({ modName: 'glossary', component: GLOSSARY_COMPONENT, listName: 'glossaries' });
+    }
+
+    getGlossary(courseId: number, cmId: number, options?: ActivityWsOptions): Promise<GlossaryRecord> {
+        return this.getActivity(courseId, cmId, options);
+    }
+
+    getGlossaryById(courseId: number, glossaryId: number, options?: ActivityWsOptions): Promise<GlossaryRecord> {
+        return this.getActivityByField(courseId, 'id', glossaryId, options);
+    }
+
+    // Lists.
+
+    /** All entries by their concepts. The device remembers where each stands, to find it again without a connection. */
+    async getEntriesByLetter(
+        glossaryId: number,
+        options: GlossaryEntriesReadOptions = {},
+    ): Promise<GlossaryEntriesPage> {
+        const page = await this.readEntries('letter', glossaryId, { letter: 'ALL' }, options);
+
+        if ((options.limit ?? AddonModGlossaryProvider.LIMIT_ENTRIES) === AddonModGlossaryProvider.LIMIT_ENTRIES) {
+            void ignoreErrors(this.storeEntries(glossaryId, page.entries, options.from ?? 0, options.siteId));
+        }
+
+        return page;
+    }
+
+    getEntriesByCategory(glossaryId: number, options?: GlossaryEntriesReadOptions): Promise<GlossaryEntriesPage> {
+        return this.readEntries('category', glossaryId, { categoryid: GLOSSARY_ALL_CATEGORIES }, options);
+    }
+
+    getEntriesByDate(
+        glossaryId: number,
+        order: GlossaryDateOrder,
+        options?: GlossaryEntriesReadOptions,
+    ): Promise<GlossaryEntriesPage> {
+        return this.readEntries('date', glossaryId, { order, sort: 'DESC' }, options, [order]);
+    }
+
+    getEntriesByAuthor(glossaryId: number, options?: GlossaryEntriesReadOptions): Promise<GlossaryEntriesPage> {
+        return this.readEntries('author', glossaryId, { letter: 'ALL', field: 'LASTNAME', sort: 'ASC' }, options);
+    }
+
+    getEntriesBySearch(
+        glossaryId: number,
+        query: string,
+        fullSearch: boolean,
+        options?: GlossaryEntriesReadOptions,
+    ): Promise<GlossaryEntriesPage> {
+        const parameters = { query, fullsearch: fullSearch, order: 'CONCEPT', sort: 'ASC' };
+
+        return this.readEntries('search', glossaryId, parameters, options, [query, String(fullSearch)]);
+    }
+
+    /** Searches what is on the device, as the site would: all words of the query, in concepts and definitions. */
+    async getStoredEntriesBySearch(
+        glossaryId: number,
+        query: string,
+        options?: ActivityWsOptions,
+    ): Promise<GlossaryEntriesPage> {
+        const words = fold(query).split(/\s+/).filter(Boolean);
+        const all = await this.fetchAllEntries(page => this.getEntriesByLetter(glossaryId, page), {
+            ...options,
+            readingStrategy: ReadingStrategy.PREFER_CACHE,
+        });
+        const entries = all.filter(({ concept, definition }) => {
+            const text = fold(`${concept} ${definition}`);
+
+            return words.every(word => text.includes(word));
+        });
+
+        return { entries, count: entries.length };
+    }
+
+    /** All pages of a list, one after the other. */
+    async fetchAllEntries(
+        fetchPage: (options: GlossaryEntriesReadOptions) => Promise<GlossaryEntriesPage>,
+        options: ActivityWsOptions = {},
+    ): Promise<GlossaryEntry[]> {
+        const entries: GlossaryEntry[] = [];
+
+        for (;;) {
+            const page = await fetchPage({ ...options, from: entries.length });
+            entries.push(...page.entries);
+
+            // A site can count entries that it doesn't show.
+            if (!page.entries.length || entries.length >= page.count) {
+                return entries;
+            }
+        }
+    }
+
+    async getAllCategories(glossaryId: number, options: ActivityWsOptions = {}): Promise<GlossaryCategory[]> {
+        const limit = AddonModGlossaryProvider.LIMIT_CATEGORIES;
+        const categories: GlossaryCategory[] = [];
+
+        for (let from = 0; ; from += limit) {
+            const page = await this.read<{ count: number; categories: GlossaryCategory[] }>(
+                'mod_glossary_get_categories',
+                { id: glossaryId, from, limit },
+                {
+                    cacheKey: this.getCacheKey('categories', glossaryId),
+                    updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+                },
+                options,
+            );
+            categories.push(...page.categories);
+
+            if (from + limit >= page.count) {
+                return categories;
+            }
+        }
+    }
+
+    // Single entries.
+
+    /** An entry by its id. Where the site doesn't tell, it is looked for in the lists that the device has. */
+    async getEntry(entryId: number, options: ActivityWsOptions = {}): Promise<GlossaryEntryResult> {
+        try {
+            return await this.readEntry(entryId, options);
+        } catch (error) {
+            const place = await ignoreErrors(this.getStoredDataForEntry(entryId, options.siteId));
+            const entry =
+                place &&
+                ((await ignoreErrors(this.getEntryFromList(place.glossaryId, entryId, place.from, false, options))) ??
+                    (await ignoreErrors(this.getEntryFromList(place.glossaryId, entryId, 0, true, options))));
+
+            if (!entry) {
+                throw error;
+            }
+
+            return entry;
+        }
+    }
+
+    /** The entry as it was written, in all its languages, so that it can be changed. */
+    getEntryToEdit(entryId: number, siteId?: string): Promise<GlossaryEntryResult> {
+        return this.readEntry(entryId, { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId }, true);
+    }
+
+    async getStoredDataForEntry(entryId: number, siteId?: string): Promise<{ glossaryId: number; from: number }> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const row = await db.getRecord<GlossaryEntryIndexRow>(ENTRIES_TABLE_NAME, { entryid: entryId });
+
+        return { glossaryId: row.glossaryid, from: row.pagefrom };
+    }
+
+    async getEntryFromList(
+        glossaryId: number,
+        entryId: number,
+        from: number,
+        loadNext: boolean,
+        { cmId, siteId }: ActivityWsOptions = {},
+    ): Promise<GlossaryEntryResult> {
+        const readingStrategy = ReadingStrategy.ONLY_CACHE;
+        const { count, entries } = await this.getEntriesByLetter(glossaryId, { cmId, siteId, from, readingStrategy });
+        const entry = entries.find(({ id }) => id === entryId);
+
+        if (entry) {
+            return { entry, from };
+        }
+        if (loadNext && entries.length && from + entries.length < count) {
+            return this.getEntryFromList(glossaryId, entryId, from + entries.length, true, { cmId, siteId });
+        }
+
+        throw new CoreError('Entry not found.');
+    }
+
+    // Writing.
+
+    /**
+     * Takes a new entry.
+     *
+     * @param stored The entry whose place it takes, when that one still waits.
+     * @returns The id that the site has given it. Nothing when the site gets it later.
+     */
+    async addEntry(
+        entry: UnsentGlossaryEntry,
+        stored: { timecreated: number } | undefined,
+        siteId = CoreSites.getCurrentSiteId(),
+    ): Promise<number | undefined> {
+        const old =
+            stored && (await AddonModGlossaryOffline.getOfflineEntry(entry.glossaryid, stored.timecreated, siteId));
+        const row = old
+            ? await AddonModGlossaryOffline.updateOfflineEntry(old, entry, siteId)
+            : await AddonModGlossaryOffline.addOfflineEntry(entry, undefined, siteId);
+
+        return (await AddonModGlossarySync.deliverForAnswer(GLOSSARY_ENTRIES, row, siteId))?.newId;
+    }
+
+    /** @param attachId The draft area with the entry's files. */
+    async addEntryOnline(
+        glossaryId: number,
+        concept: string,
+        definition: string,
+        options: GlossaryEntryOptions = {},
+        attachId?: number,
+        siteId?: string,
+    ): Promise<number> {
+        const site = await CoreSites.getSite(siteId);
+        const { entryid: entryId } = await site.write<{ entryid: number }>('mod_glossary_add_entry', {
+            glossaryid: glossaryId,
+            ...getContent(concept, definition, options, attachId),
+        });
+
+        CoreEvents.trigger(GLOSSARY_ENTRY_ADDED, { glossaryId, entryId }, site.getId());
+
+        return entryId;
+    }
+
+    async updateEntry(
+        glossaryId: number,
+        entryId: number,
+        concept: string,
+        definition: string,
+        options: GlossaryEntryOptions = {},
+        attachId?: number,
+        siteId?: string,
+    ): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        const { result, warnings } = await site.write<{ result: boolean; warnings?: { message: string }[] }>(
+            'mod_glossary_update_entry',
+            { entryid: entryId, ...getContent(concept, definition, options, attachId) },
+        );
+
+        if (!result) {
+            throw new CoreError(warnings?.[0]?.message ?? 'Error updating entry');
+        }
+
+        await ignoreErrors(this.invalidateEntry(entryId, site.getId()));
+        CoreEvents.trigger(GLOSSARY_ENTRY_UPDATED, { glossaryId, entryId }, site.getId());
+    }
+
+    async deleteEntry(glossaryId: number, entryId: number): Promise<void> {
+        const site = CoreSites.getRequiredCurrentSite();
+
+        await site.write('mod_glossary_delete_entry', { entryid: entryId });
+        CoreEvents.trigger(GLOSSARY_ENTRY_DELETED, { glossaryId, entryId }, site.getId());
+    }
+
+    /** Whether an entry that the device knows of has the concept. */
+    async isConceptUsed(
+        glossaryId: number,
+        concept: string,
+        { cmId, siteId, timeCreated }: { cmId?: number; siteId?: string; timeCreated?: number } = {},
+    ): Promise<boolean> {
+        if (await AddonModGlossaryOffline.isConceptUsed(glossaryId, concept, timeCreated, siteId)) {
+            return true;
+        }
+
+        const entries = await ignoreErrors(
+            this.fetchAllEntries(options => this.getEntriesByLetter(glossaryId, options), {
+                readingStrategy: ReadingStrategy.PREFER_CACHE,
+                cmId,
+                siteId,
+            }),
+            [],
+        );
+
+        return entries.some(entry => entry.concept === concept);
+    }
+
+    async canDeleteEntries(siteId?: string): Promise<boolean> {
+        return (await CoreSites.getSite(siteId)).wsAvailable('mod_glossary_delete_entry');
+    }
+
+    async canUpdateEntries(siteId?: string): Promise<boolean> {
+        return (await CoreSites.getSite(siteId)).wsAvailable('mod_glossary_update_entry');
+    }
+
+    // What the site is told.
+
+    /** @param mode How the user leafs through it, such as "letter". */
+    logModeView(glossaryId: number, mode: string, siteId?: string): Promise<void> {
+        return CoreCourseLogHelper.log(
+            'mod_glossary_view_glossary',
+            { id: glossaryId, mode },
+            GLOSSARY_COMPONENT,
+            glossaryId,
+            siteId,
+        );
+    }
+
+    logEntryView(entryId: number, glossaryId: number, siteId?: string): Promise<void> {
+        return CoreCourseLogHelper.log(
+            'mod_glossary_view_entry',
+            { id: entryId },
+            GLOSSARY_COMPONENT,
+            glossaryId,
+            siteId,
+        );
+    }
+
+    // Forgetting.
+
+    invalidateCourseGlossaries(courseId: number, siteId?: string): Promise<void> {
+        return this.invalidateActivities(courseId, siteId);
+    }
+
+    invalidateCategories(glossaryId: number, siteId?: string): Promise<void> {
+        return this.invalidate(this.getCacheKey('categories', glossaryId), siteId);
+    }
+
+    invalidateEntry(entryId: number, siteId?: string): Promise<void> {
+        return this.invalidate(this.getCacheKey('entry', entryId), siteId);
+    }
+
+    async invalidateEntries(entries: GlossaryEntry[], siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        await site.invalidateMultipleWsCacheForKey(entries.map(({ id }) => this.getCacheKey('entry', id)));
+    }
+
+    /** All lists of a glossary, searches included. */
+    async invalidateLists(glossaryId: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        await site.invalidateWsCacheForKeyStartingWith(this.getCacheKey('entries', glossaryId, ''));
+    }
+
+    protected override async invalidateDetails(glossary: GlossaryRecord, siteId: string): Promise<void> {
+        const entries = await ignoreErrors(
+            this.fetchAllEntries(options => this.getEntriesByLetter(glossary.id, options), {
+                cmId: glossary.coursemodule,
+                readingStrategy: ReadingStrategy.ONLY_CACHE,
+                siteId,
+            }),
+            [],
+        );
+
+        await allPromises([
+            this.invalidateEntries(entries, siteId),
+            this.invalidateLists(glossary.id, siteId),
+            this.invalidateCategories(glossary.id, siteId),
+        ]);
+    }
+
+    private readEntry(entryId: number, options: ActivityWsOptions, asWritten = false): Promise<GlossaryEntryResult> {
+        return this.read(
+            'mod_glossary_get_entry_by_id',
+            { id: entryId },
+            {
+                cacheKey: this.getCacheKey('entry', entryId),
+                updateFrequency: CoreSite.FREQUENCY_RARELY,
+                // What is shown is another text.
+                ...(asWritten ? { filter: false, rewriteurls: false, saveToCache: false } : {}),
+            },
+            options,
+        );
+    }
+
+    private readEntries(
+        kind: string,
+        glossaryId: number,
+        parameters: Record<string, unknown>,
+        { from = 0, limit = AddonModGlossaryProvider.LIMIT_ENTRIES, ...options }: GlossaryEntriesReadOptions = {},
+        details: string[] = [],
+    ): Promise<GlossaryEntriesPage> {
+        return this.read(
+            `mod_glossary_get_entries_by_${kind}`,
+            { id: glossaryId, ...parameters, from, limit },
+            {
+                cacheKey: this.getCacheKey('entries', glossaryId, kind, ...details),
+                updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+            },
+            options,
+        );
+    }
+
+    private async storeEntries(
+        glossaryid: number,
+        entries: GlossaryEntry[],
+        pagefrom: number,
+        siteId?: string,
+    ): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+        await db.insertRecords(
+            ENTRIES_TABLE_NAME,
+            entries.map(({ id }) => ({ entryid: id, glossaryid, pagefrom })),
+        );
+    }
+}
+
+export const AddonModGlossary = makeSingleton(AddonModGlossaryProvider);
+
+function getContent(concept: string, definition: string, options: GlossaryEntryOptions, attachId?: number): object {
+    const all = attachId ? { ...options, attachmentsid: attachId } : options;
+
+    return {
+        concept,
+        definition,
+        definitionformat: 1,
+        options: Object.entries(all).map(([name, value]) => ({
+            name,
+            value: typeof value === 'boolean' ? Number(value) : value,
+        })),
+    };
+}
+
+/** People look for "Über" as "uber", and not for the names of tags. */
+const fold = (html: string): string =>
+    CoreTextUtils.cleanTags(html).normalize('NFKD').replace(/\p{M}/gu, '').toLocaleLowerCase();
