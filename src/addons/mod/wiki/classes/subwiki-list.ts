@@ -1,0 +1,36 @@
+import { CoreError } from '@core/classes/errors/error';
+import { CoreUser } from '@core/features/user/services/user';
+import { CoreGroups } from '@core/services/groups';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import type { WikiRecord, WikiSubwiki, WikiSubwikiListEntry } from '../services/types';
+
+/** Names the parts of a wiki by the people or groups whose they are: everybody's first, then groups, then people by name. */
+export async function readSubwikiList(wiki: WikiRecord, subwikis: WikiSubwiki[]): Promise<WikiSubwikiListEntry[]> {
+    const { groups, separateGroups } = await CoreGroups.getActivityGroupInfo(wiki.coursemodule);
+    if (separateGroups && !groups.length) {
+        throw new CoreError(Translate.instant('addon.mod_wiki.cannotviewpage'));
+    }
+
+    const getGroup = (id: number): string =>
+        (id ? groups.find(group => group.id === id)?.name : '') || Translate.instant('addon.mod_wiki.notingroup');
+    const entries = await Promise.all(
+        subwikis.map(async (subwiki): Promise<WikiSubwikiListEntry> => {
+            const { userid, groupid } = subwiki;
+            if (!userid) {
+                return { subwiki, name: groupid ? getGroup(groupid) : Translate.instant('core.allparticipants') };
+            }
+
+            const profile = await ignoreErrors(CoreUser.getProfile(userid, wiki.course, true));
+            const name = profile?.fullname ?? String(userid);
+
+            return { subwiki, name: groupid ? `${name} (${getGroup(groupid)})` : name };
+        }),
+    );
+
+    return entries.sort(
+        (first, second) => getRank(first.subwiki) - getRank(second.subwiki) || first.name.localeCompare(second.name),
+    );
+}
+
+const getRank = ({ userid, groupid }: WikiSubwiki): number => (userid ? 2 : groupid ? 1 : 0);

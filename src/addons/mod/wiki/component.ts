@@ -1,0 +1,2 @@
+/** Names wikis among stored files, work that waits and reminders. */
+export const WIKI_COMPONENT = 'zqaModWiki';

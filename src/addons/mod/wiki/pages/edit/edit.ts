@@ -1,0 +1,320 @@
+import { Component, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { FormControl, FormsModule } from '@angular/forms';
+import { ActivatedRoute } from '@angular/router';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
+import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
+import { CoreCourse } from '@core/features/course/services/course';
+import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
+import type { CanLeave } from '@core/guards/can-leave';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import type { RemoteFileInfo } from '@core/services/file-helper';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreSync } from '@core/services/sync';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreEvents } from '@core/singletons/events';
+import { CoreForms } from '@core/singletons/forms';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import type { WikiNewPageRow } from '../../services/database/wiki';
+import type { SubwikiKey } from '../../services/types';
+import { AddonModWiki, AddonModWikiProvider } from '../../services/wiki';
+import { AddonModWikiOffline } from '../../services/wiki-offline';
+import { AddonModWikiSync } from '../../services/wiki-sync';
+
+/** The site gives a page back to others when its writer hasn't been heard of for some time. Milliseconds. */
+const RENEW_LOCK_TIME = 30_000;
+
+/** Screens that come into view again have taken what was written by then. Milliseconds. */
+const HAND_OVER_TIME = 200;
+
+/** Where people write a page of a wiki, or one of its sections. */
+@Component({
+    selector: 'page-addon-mod-wiki-edit',
+    imports: [
+        CoreEditorRichTextEditorComponent,
+        CoreLoadedComponent,
+        CoreNoticeComponent,
+        CoreUnsentWorkComponent,
+        FORM_PARTS,
+        FormsModule,
+        PAGE_PARTS,
+    ],
+    templateUrl: './edit.html',
+})
+export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
+    @ViewChild('form') protected formElement?: ElementRef<HTMLFormElement>;
+
+    cmId = 0;
+    courseId = 0;
+    pageTitle = '';
+    content = '';
+
+    /** The title is the user's to choose. */
+    canEditTitle = false;
+
+    /** Somebody else has changed the page meanwhile. */
+    wrongVersionLock = false;
+
+    /** The page that waits and is changed. */
+    stored?: WikiNewPageRow;
+
+    protected readonly component = AddonModWikiProvider.COMPONENT;
+    protected readonly contentControl = new FormControl<string | null>('');
+    protected readonly sync = AddonModWikiSync.instance;
+    protected readonly loader = new CoreLoader({
+        read: () => this.fetchWikiPageData(),
+        errorText: 'addon.mod_wiki.errorloadingpage',
+        logView: () => this.logView(),
+    });
+
+    private pageId?: number;
+    private section?: string;
+    private subwiki: SubwikiKey = {};
+    private original = { title: '', content: '' };
+    private version?: string;
+    private subwikiFiles: RemoteFileInfo[] = [];
+    private forceLeave = false;
+    private renewLockInterval?: ReturnType<typeof setInterval>;
+    private readonly route = inject(ActivatedRoute);
+    private readonly siteId = CoreSites.getCurrentSiteId();
+
+    protected get blockId(): string {
+        return AddonModWikiSync.getSubwikiBlockId(this.subwiki);
+    }
+
+    /** Tells the drafts of different pages and sections apart. */
+    protected get editorId(): string {
+        return ['wiki', this.pageId ?? this.original.title, this.section].filter(Boolean).join('_');
+    }
+
+    protected get editorExtraParams(): Record<string, unknown> {
+        const { pageId, section } = this;
+
+        return pageId ? { pageid: pageId, section } : { pagetitle: this.original.title };
+    }
+
+    ngOnInit(): void {
+        const { route } = this;
+        const getNumber = (name: string): number | undefined => CoreNavigator.getRouteNumberParam(name, { route });
+        const title = CoreNavigator.getRouteParam('pageTitle', { route }) ?? '';
+
+        this.cmId = getNumber('cmId') ?? 0;
+        this.courseId = getNumber('courseId') ?? 0;
+        this.pageId = getNumber('pageId');
+        this.section = CoreNavigator.getRouteParam('section', { route });
+        this.subwiki = {
+            subwikiId: getNumber('subwikiId'),
+            wikiId: getNumber('wikiId'),
+            userId: getNumber('userId'),
+            groupId: getNumber('groupId'),
+        };
+        this.pageTitle = this.original.title = title.replace(/\s+/g, ' ').trim();
+        this.canEditTitle = !title;
+        // What waits is changed here: it isn't sent meanwhile.
+        CoreSync.blockOperation(this.component, this.blockId, undefined, this.siteId);
+    }
+
+    ngOnDestroy(): void {
+        clearInterval(this.renewLockInterval);
+        CoreSync.unblockOperation(this.component, this.blockId, undefined, this.siteId);
+    }
+
+    ionViewDidLeave(): void {
+        setTimeout(() => AddonModWiki.consumeEditedPageData(), HAND_OVER_TIME);
+    }
+
+    async canLeave(): Promise<boolean> {
+        if (!this.forceLeave) {
+            if (this.hasDataChanged()) {
+                await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
+            }
+            CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
+        }
+
+        return true;
+    }
+
+    protected async save(): Promise<void> {
+        const title = this.pageTitle.trim();
+        if (!title) {
+            await CoreDomUtils.showErrorModal('addon.mod_wiki.titleshouldnotbeempty', true);
+
+            return;
+        }
+
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+        try {
+            const content = CoreTextUtils.restorePluginfileUrls(
+                CoreTextUtils.formatHtmlLines(this.content),
+                this.subwikiFiles,
+            );
+            const isOnSite = await (this.pageId ? this.sendChange(this.pageId, content) : this.create(title, content));
+
+            CoreForms.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
+            void CoreDomUtils.showSaved(isOnSite);
+            if (isOnSite) {
+                CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'wiki' });
+            }
+            this.goToPage(title);
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_wiki.errorsavingpage', true);
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    /** The user has read that the page was changed, and puts this text in its place. */
+    protected async keepOwnVersion(): Promise<void> {
+        await CoreDomUtils.showConfirm(Translate.instant('addon.mod_wiki.replaceversion'));
+        this.version = undefined;
+        this.wrongVersionLock = false;
+    }
+
+    private async sendChange(pageId: number, content: string): Promise<boolean> {
+        if (!CoreNetwork.isOnline()) {
+            throw new CoreNetworkError();
+        }
+
+        // Somebody may have saved a moment ago.
+        await this.renewLock();
+        if (this.wrongVersionLock) {
+            throw new CoreError(Translate.instant('addon.mod_wiki.wrongversionlock'));
+        }
+        await AddonModWiki.editPage(pageId, content, this.section, this.siteId);
+
+        return true;
+    }
+
+    private async create(title: string, content: string): Promise<boolean> {
+        const { cmId, courseId, siteId, stored, subwiki } = this;
+        const isTaken =
+            stored?.title !== title && (await ignoreErrors(AddonModWikiOffline.getNewPage(title, subwiki, siteId)));
+
+        // Two pages of a title would be one.
+        if (isTaken) {
+            throw new CoreError(Translate.instant('addon.mod_wiki.pageexists'));
+        }
+
+        const pageId = await AddonModWiki.newPage(title, content, { ...subwiki, cmId, courseId, siteId });
+        if (pageId > 0) {
+            this.pageId = pageId;
+        }
+
+        return pageId > 0;
+    }
+
+    private async renewLock(): Promise<void> {
+        if (this.pageId) {
+            const { version } = await AddonModWiki.getPageForEditing(this.pageId, this.section, true, this.siteId);
+
+            this.version ??= version;
+            this.wrongVersionLock = String(version) !== String(this.version);
+        }
+    }
+
+    private hasDataChanged(): boolean {
+        return this.pageTitle.trim() !== this.original.title || this.content !== this.original.content;
+    }
+
+    private async fetchWikiPageData(): Promise<ShowContent> {
+        const { pageId, section, siteId } = this;
+        const contents = pageId ? await AddonModWiki.getPageContents(pageId, { siteId }) : undefined;
+        const subwiki = contents
+            ? {
+                  subwikiId: contents.subwikiid,
+                  wikiId: contents.wikiid,
+                  userId: contents.userid,
+                  groupId: contents.groupid,
+              }
+            : this.subwiki;
+        const module = await this.fetchModuleAndCourseId(subwiki.wikiId);
+
+        if (!pageId) {
+            await AddonModWikiSync.waitForSync(this.blockId, siteId);
+            const stored = await ignoreErrors(AddonModWikiOffline.getNewPage(this.original.title, subwiki, siteId));
+
+            return () => {
+                Object.assign(this, module, { stored });
+                this.setContent(stored?.cachedcontent ?? '');
+            };
+        }
+
+        const [page, files] = await Promise.all([
+            AddonModWiki.getPageForEditing(pageId, section, false, siteId),
+            ignoreErrors(
+                AddonModWiki.getSubwikiFiles(subwiki.wikiId ?? 0, { ...subwiki, cmId: module.cmId, siteId }),
+                [],
+            ),
+        ]);
+
+        return () => {
+            Object.assign(this, module, { subwikiFiles: files });
+            this.block(subwiki);
+            this.version = page.version;
+            this.pageTitle = this.original.title = contents?.title ?? '';
+            this.canEditTitle = false;
+            this.setContent(CoreTextUtils.replacePluginfileUrls(page.content ?? '', files));
+            this.renewLockInterval ??= setInterval(() => void ignoreErrors(this.renewLock()), RENEW_LOCK_TIME);
+        };
+    }
+
+    /** Links name the wiki only. */
+    private async fetchModuleAndCourseId(wikiId?: number): Promise<{ cmId: number; courseId: number }> {
+        const { cmId, courseId, siteId } = this;
+        if (!wikiId || (cmId && courseId)) {
+            return { cmId, courseId };
+        }
+
+        const readingStrategy = ReadingStrategy.PREFER_CACHE;
+        const module = await CoreCourse.getModuleBasicInfoByInstance(wikiId, 'wiki', { readingStrategy, siteId });
+
+        return { cmId: module.id, courseId: module.course };
+    }
+
+    private setContent(content: string): void {
+        this.content = this.original.content = content;
+        this.contentControl.setValue(content);
+    }
+
+    private block(subwiki: SubwikiKey): void {
+        CoreSync.unblockOperation(this.component, this.blockId, undefined, this.siteId);
+        this.subwiki = subwiki;
+        CoreSync.blockOperation(this.component, this.blockId, undefined, this.siteId);
+    }
+
+    /** Hands the page over to the screen below, which shows it. */
+    private goToPage(pageTitle: string): void {
+        AddonModWiki.setEditedPageData({ ...this.subwiki, cmId: this.cmId, pageId: this.pageId, pageTitle });
+        this.forceLeave = true;
+        void CoreNavigator.back();
+    }
+
+    private logView(): void {
+        const { pageId, section, subwiki } = this;
+        const title = encodeURIComponent(this.original.title);
+        const { subwikiId, wikiId, groupId = 0, userId = 0 } = subwiki;
+
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            ws: pageId ? 'mod_wiki_edit_page' : 'mod_wiki_new_page',
+            name: this.original.title || Translate.instant('addon.mod_wiki.newpagehdr'),
+            data: { id: wikiId, subwiki: subwikiId, category: 'wiki' },
+            url: pageId
+                ? `/mod/wiki/edit.php?pageid=${pageId}${section ? `&section=${encodeURIComponent(section)}` : ''}`
+                : !title
+                  ? `/mod/wiki/create.php?action=new&wid=${wikiId}&swid=${subwikiId}`
+                  : subwikiId
+                    ? `/mod/wiki/create.php?swid=${subwikiId}&title=${title}&action=new`
+                    : `/mod/wiki/create.php?wid=${wikiId}&group=${groupId}&uid=${userId}&title=${title}`,
+        });
+    }
+}

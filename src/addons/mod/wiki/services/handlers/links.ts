@@ -1,0 +1,133 @@
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreContentLinksHandlerBase } from '@core/features/contentlinks/classes/base-handler';
+import type { ContentLinkAction } from '@core/features/contentlinks/services/contentlinks-delegate';
+import { CoreCourse } from '@core/features/course/services/course';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { AddonModWikiModuleHandlerService } from './module';
+
+type LinkParams = Record<string, string>;
+
+/** The map that the site shows as a list of pages, as the app does. */
+const PAGE_LIST_OPTION = '5';
+
+/** Opens a page of a wiki, or its form, that a link of the site leads to. */
+class WikiLinkHandler extends CoreContentLinksHandlerBase {
+    override featureName = 'CoreCourseModuleDelegate_AddonModWiki';
+
+    constructor(
+        override name: string,
+        override pattern: RegExp,
+        private readonly openLink: (params: LinkParams, url: string, siteId?: string) => Promise<unknown>,
+    ) {
+        super();
+    }
+
+    override getActions(_siteIds: string[], url: string, params: LinkParams): ContentLinkAction[] {
+        return [{ action: siteId => this.tryToOpen(() => this.openLink(params, url, siteId)) }];
+    }
+
+    private async tryToOpen(open: () => Promise<unknown>): Promise<void> {
+        const modal = await CoreDomUtils.showModalLoading();
+
+        try {
+            await open();
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_wiki.errorloadingpage', true);
+        } finally {
+            await modal.dismiss();
+        }
+    }
+}
+
+class WikiPageOrMapLinkHandler extends WikiLinkHandler {
+    override async isEnabled(_siteId: string, url: string, { id, option }: LinkParams): Promise<boolean> {
+        return isMap(url) ? !option || option === PAGE_LIST_OPTION : !id;
+    }
+}
+
+export const AddonModWikiPageOrMapLinkHandler = new WikiPageOrMapLinkHandler(
+    'AddonModWikiPageOrMapLinkHandler',
+    /\/mod\/wiki\/(view|map)\.php.*([&?]pageid=\d+)/,
+    async ({ pageid }, url, siteId) => {
+        const { AddonModWiki } = await import('../wiki');
+        const { openWikiPage } = await import('../../classes/open-page');
+        const page = await AddonModWiki.getPageContents(parseInt(pageid, 10), { siteId });
+        const { course: courseId, id: cmId } = await findModule(page.wikiid, siteId);
+
+        await openWikiPage(
+            { courseId, cmId },
+            {
+                pageId: page.id,
+                pageTitle: page.title,
+                subwikiId: page.subwikiid,
+                action: isMap(url) ? 'map' : 'page',
+            },
+            { siteId },
+        );
+    },
+);
+
+export const AddonModWikiEditLinkHandler = new WikiLinkHandler(
+    'AddonModWikiEditLinkHandler',
+    /\/mod\/wiki\/edit\.php.*([&?]pageid=\d+)/,
+    async ({ pageid, section }, _url, siteId) => {
+        const { AddonModWiki } = await import('../wiki');
+        const { wikiid } = await AddonModWiki.getPageContents(parseInt(pageid, 10), { siteId });
+
+        await openForm(wikiid, { pageId: Number(pageid), section }, siteId);
+    },
+);
+
+/** The site links so to pages that nobody has written yet. */
+export const AddonModWikiCreateLinkHandler = new WikiLinkHandler(
+    'AddonModWikiCreateLinkHandler',
+    /\/mod\/wiki\/create\.php.*([&?](swid|wid)=\d+)/,
+    async ({ swid, wid, group, uid, title }, _url, siteId) => {
+        const subwikiId = Number(swid) || undefined;
+        const wikiId = Number(wid) || (await findCurrentWiki(subwikiId, siteId));
+
+        await openForm(
+            wikiId,
+            {
+                ...{ subwikiId, wikiId },
+                groupId: Number(group) || undefined,
+                userId: Number(uid) || undefined,
+                pageTitle: title,
+            },
+            siteId,
+        );
+    },
+);
+
+const isMap = (url: string): boolean => url.includes('mod/wiki/map.php');
+
+function findModule(wikiId: number, siteId?: string): Promise<{ course: number; id: number }> {
+    const readingStrategy = ReadingStrategy.PREFER_CACHE;
+
+    return CoreCourse.getModuleBasicInfoByInstance(wikiId, 'wiki', { readingStrategy, siteId });
+}
+
+async function openForm(wikiId: number, params: object, siteId?: string): Promise<void> {
+    const { course, id } = await findModule(wikiId, siteId);
+
+    await CoreNavigator.navigateToSitePath(`${AddonModWikiModuleHandlerService.PAGE_NAME}/${course}/${id}/edit`, {
+        params: { wikiId, ...params },
+        siteId,
+    });
+}
+
+/** Such a link stands on a page of the wiki that it means, and the site doesn't tell to which wiki a part belongs. */
+async function findCurrentWiki(subwikiId?: number, siteId?: string): Promise<number> {
+    const cmId = CoreNavigator.getRouteNumberParam('cmId');
+    const courseId = CoreNavigator.getRouteNumberParam('courseId');
+    const { AddonModWiki } = await import('../wiki');
+    const wiki = await AddonModWiki.getWiki(courseId ?? 0, cmId ?? 0, { siteId });
+    const subwikis = await AddonModWiki.getSubwikis(wiki.id, { siteId });
+
+    if (!subwikis.some(({ id }) => id === subwikiId)) {
+        throw new Error();
+    }
+
+    return wiki.id;
+}

@@ -1,0 +1,26 @@
+import { Injectable, type Type } from '@angular/core';
+import { CoreConstants } from '@core/constants';
+import { ACTIVITY_FEATURES, CoreModuleHandlerBase } from '@core/features/course/classes/module-base-handler';
+import type { ActivityTypeHandler } from '@core/features/course/services/module-delegate';
+import { makeSingleton } from '@core/singletons/singletons';
+
+@Injectable({ providedIn: 'root' })
+export class AddonModWikiModuleHandlerService extends CoreModuleHandlerBase implements ActivityTypeHandler {
+    static readonly PAGE_NAME = 'mod_wiki';
+
+    readonly name = 'AddonModWiki';
+    readonly modName = 'wiki';
+    protected override readonly pageName = AddonModWikiModuleHandlerService.PAGE_NAME;
+
+    readonly supportedFeatures = {
+        ...ACTIVITY_FEATURES,
+        [CoreConstants.FEATURE_GROUPS]: true,
+        [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_COLLABORATION,
+    };
+
+    async getMainComponent(): Promise<Type<unknown>> {
+        return (await import('../../components/index/index')).AddonModWikiIndexComponent;
+    }
+}
+
+export const AddonModWikiModuleHandler = makeSingleton(AddonModWikiModuleHandlerService);

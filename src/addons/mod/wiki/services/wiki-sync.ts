@@ -1,0 +1,106 @@
+import { Injectable } from '@angular/core';
+import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
+import { isSameText } from '@core/classes/outbox/same-text';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
+import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreEvents } from '@core/singletons/events';
+import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
+import { WIKI_COMPONENT } from '../component';
+import { NEW_PAGES_TABLE_NAME, type WikiNewPageRow } from './database/wiki';
+import type { SubwikiKey } from './types';
+import { AddonModWiki, AddonModWikiProvider } from './wiki';
+import { AddonModWikiOffline, toSubwikiKey } from './wiki-offline';
+
+export interface WikiSyncResult extends SyncResult {
+    /** Of the page that was sent last. */
+    newId?: number;
+}
+
+export const NEW_PAGES: Outbox<WikiNewPageRow, WikiSyncResult> = {
+    table: NEW_PAGES_TABLE_NAME,
+    getItem: row => ({
+        syncId: AddonModWikiSync.getSubwikiBlockId(getSubwiki(row)),
+        instanceId: row.wikiid,
+        name: row.title,
+        text: `<h3>${CoreTextUtils.escapeHTML(row.title)}</h3>${row.cachedcontent}`,
+        page: `edit?${new URLSearchParams({
+            pageTitle: row.title,
+            subwikiId: String(row.subwikiid),
+            wikiId: String(row.wikiid),
+            userId: String(row.userid),
+            groupId: String(row.groupid),
+        })}`,
+        courseId: row.courseid ?? undefined,
+        event: { wikiId: row.wikiid, subwikiId: row.subwikiid, userId: row.userid, groupId: row.groupid },
+    }),
+
+    async send(row, siteId) {
+        const pageId = await AddonModWiki.newPageOnline(row.title, row.cachedcontent, getSubwiki(row), siteId);
+
+        await ignoreErrors(AddonModWiki.invalidateLists(row.wikiid, siteId));
+        CoreEvents.trigger(
+            AddonModWikiProvider.PAGE_CREATED_EVENT,
+            { pageId, pageTitle: row.title, subwikiId: row.subwikiid },
+            siteId,
+        );
+
+        return { newId: pageId };
+    },
+
+    /** Titles are unique: what has the title and the text is the page. */
+    async isOnSite({ wikiid, groupid: groupId, userid: userId, title, cachedcontent }, siteId) {
+        const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+        const pages = await AddonModWiki.getSubwikiPages(wikiid, { ...options, groupId, userId });
+        const page = pages.find(found => found.title === title);
+        const contents = page && (await AddonModWiki.getPageContents(page.id, options));
+
+        return !!contents && isSameText({ html: contents.cachedcontent, time: 0 }, { html: cachedcontent, time: 0 });
+    },
+};
+
+/** Sends the pages that people have written in wikis. */
+@Injectable({ providedIn: 'root' })
+export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider<WikiSyncResult> {
+    static readonly AUTO_SYNCED = 'addon_mod_wiki_autom_synced';
+
+    override readonly syncedEvent = AddonModWikiSyncProvider.AUTO_SYNCED;
+    protected override readonly componentTranslatableString = 'wiki';
+    protected override readonly blockedComponent = WIKI_COMPONENT;
+    protected override readonly outboxes = [NEW_PAGES];
+
+    constructor() {
+        super('AddonModWikiSyncProvider');
+    }
+
+    /** Names a subwiki: by its id, or where the site hasn't made it yet by whose it will be. */
+    getSubwikiBlockId({ subwikiId, wikiId, userId, groupId }: SubwikiKey): string {
+        const [id, ...others] = [subwikiId, wikiId, userId, groupId].map(value =>
+            AddonModWikiOffline.convertToPositiveNumber(value),
+        );
+
+        return id ? String(id) : others.join(':');
+    }
+
+    /** Sends all that waits of a wiki. */
+    async syncWiki(wikiId: number, cmId?: number, siteId = CoreSites.getCurrentSiteId()): Promise<WikiSyncResult> {
+        await ignoreErrors(CoreCourseLogHelper.syncActivity(WIKI_COMPONENT, wikiId, siteId));
+
+        const subwikis = await AddonModWiki.getSubwikis(wikiId, { cmId, siteId });
+        const results = await Promise.all(
+            subwikis.map(subwiki => this.syncItem(this.getSubwikiBlockId(toSubwikiKey(subwiki)), siteId)),
+        );
+
+        return {
+            updated: results.some(({ updated }) => updated),
+            warnings: results.flatMap(({ warnings }) => warnings),
+        };
+    }
+}
+
+export const AddonModWikiSync = makeSingleton(AddonModWikiSyncProvider);
+
+const getSubwiki = ({ subwikiid, ...row }: WikiNewPageRow): SubwikiKey => toSubwikiKey({ id: subwikiid, ...row });
