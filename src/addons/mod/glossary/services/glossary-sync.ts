@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
-import { isSameText } from '@core/classes/outbox/same-text';
+import { findSent } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
@@ -53,19 +53,21 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
         return { newId };
     },
 
-    async isOnSite(row, siteId) {
+    async isOnSite(row, siteId, lastId) {
         const { entries } = await AddonModGlossary.getEntriesByDate(row.glossaryid, 'CREATION', {
             readingStrategy: ReadingStrategy.ONLY_NETWORK,
             siteId,
         });
 
-        return entries.some(
-            entry =>
-                entry.userid === row.userid &&
-                isSameText(
-                    { html: entry.concept + entry.definition, time: entry.timecreated },
-                    { html: CoreTextUtils.escapeHTML(row.concept) + row.definition, time: row.timecreated / 1000 },
-                ),
+        return findSent(
+            entries
+                .filter(({ userid }) => userid === row.userid)
+                .map(({ id, concept, definition, timecreated }) => ({
+                    ...{ id, html: concept + definition },
+                    time: timecreated,
+                })),
+            { html: CoreTextUtils.escapeHTML(row.concept) + row.definition, time: row.timecreated / 1000 },
+            lastId,
         );
     },
 

@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
-import { isSameText } from '@core/classes/outbox/same-text';
+import { hasSameWords } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
@@ -58,7 +58,7 @@ export const NEW_PAGES: Outbox<WikiNewPageRow, WikiSyncResult> = {
         const page = pages.find(found => found.title === title);
         const contents = page && (await AddonModWiki.getPageContents(page.id, options));
 
-        return !!contents && isSameText({ html: contents.cachedcontent, time: 0 }, { html: cachedcontent, time: 0 });
+        return !!contents && hasSameWords(contents.cachedcontent, cachedcontent);
     },
 };
 

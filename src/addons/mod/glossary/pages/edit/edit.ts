@@ -5,6 +5,7 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
+import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
@@ -206,6 +207,17 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         if (!CoreNetwork.isOnline()) {
             throw new CoreNetworkError();
         }
+
+        await confirmReplacing({
+            known: this.originalData.concept + this.originalData.definition,
+            own: concept + definition,
+            readOnSite: async () => {
+                const { entry: onSite } = await AddonModGlossary.getEntryToEdit(entry.id, this.siteId);
+                const data = readEntry(onSite);
+
+                return data.concept + data.definition;
+            },
+        });
 
         const hasOtherFiles = CoreFileUploader.areFileListDifferent(attachments, this.originalData.attachments);
         await AddonModGlossary.updateEntry(
