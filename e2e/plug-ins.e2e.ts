@@ -79,6 +79,9 @@ test('Plug-ins add to the dashboard, to courses and to people', async ({ app }) 
     await app.signIn();
     await expect(page.getByText('High water at 11:40')).toBeVisible();
     await app.takeScreenshot('plug-in-block');
+    await page.getByRole('tab', { name: 'Boot size' }).click();
+    await expect(page.getByText('Everybody gets a pair that fits.')).toBeVisible();
+    await page.getByRole('tab', { name: 'Dashboard' }).click();
 
     await openCourse(app, 'Wetland Ecology');
     await page.getByRole('tab', { name: 'Boots', exact: true }).click();

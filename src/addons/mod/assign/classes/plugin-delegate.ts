@@ -1,4 +1,5 @@
 import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import type { AssignPluginRecord } from '../services/types';
 
 /** What the plug-ins of submissions and those of feedback have in common: each serves one type. */
@@ -24,6 +25,9 @@ export abstract class AddonModAssignPluginDelegate<
     ): Promise<Answer | undefined> {
         // Which plug-ins the site has is found out with the first use.
         await this.handlersInitPromise;
+        if (!this.hasHandler(type)) {
+            await untilSitePluginsLoaded();
+        }
 
         return this.executeFunctionOnEnabled<Answer | Promise<Answer>>(type, functionName, args);
     }

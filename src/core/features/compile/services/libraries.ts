@@ -1,4 +1,4 @@
-import { FormBuilder, Validators } from '@angular/forms';
+import { Validators } from '@angular/forms';
 import { Md5 } from 'ts-md5';
 import { CoreSyncBaseProvider } from '@core/classes/base-sync';
 import { CoreCache } from '@core/classes/cache';
@@ -141,7 +141,6 @@ import { CoreMath } from '@core/singletons/math';
 import { CoreMedia } from '@core/singletons/media';
 import { CoreObject } from '@core/singletons/object';
 import { CorePath } from '@core/singletons/path';
-import { makeSingleton } from '@core/singletons/singletons';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import { CoreText } from '@core/singletons/text';
 import { CoreTime } from '@core/singletons/time';
@@ -150,6 +149,7 @@ import { CoreUrl } from '@core/singletons/url';
 import { CoreWindow } from '@core/singletons/window';
 import { dayjs } from '@core/utils/dates';
 import { CorePromisedValue } from '@core/utils/promised-value';
+import { FormBuilder } from './form-builder';
 
 /**
  * What scripts and templates of sites may use, by these names. Sites rely on them: a name that goes, or a method that changes,
@@ -312,7 +312,7 @@ export const LIBRARIES = {
     Translate,
     ActionSheetController,
     AlertController,
-    FormBuilder: makeSingleton(FormBuilder),
+    FormBuilder,
     LoadingController,
     ModalController,
     PopoverController,

@@ -1,7 +1,3 @@
-import { isStandalone, type Type } from '@angular/core';
-// Templates of sites may use any control of the screen kit. This file is only loaded for them.
-// eslint-disable-next-line no-restricted-imports
-import * as controls from '@ionic/angular';
 import { CoreBlockComponentsModule } from '@core/features/block/components/components.module';
 import { CoreCourseComponentsModule } from '@core/features/course/components/components.module';
 import { CoreCourseDirectivesModule } from '@core/features/course/directives/directives.module';
@@ -13,11 +9,12 @@ import { CoreUserComponentsModule } from '@core/features/user/components/compone
 import { CoreFeatures } from '@core/utils/feature';
 import { CoreSharedModule } from '../../../shared.module';
 import { OFFERED_PARTS, type TemplateParts } from '../template-parts';
+import { CONTROLS } from './controls';
 import { FORM_PARTS } from './forms';
 
 const PARTS: TemplateParts = [
     FORM_PARTS,
-    ...Object.values<unknown>(controls).filter(isPart),
+    CONTROLS,
     CoreSharedModule,
     CoreCourseComponentsModule,
     CoreCoursesComponentsModule,
@@ -34,9 +31,4 @@ export async function getTemplateParts(template: string): Promise<TemplateParts>
     const offered = CoreFeatures.getProvided(OFFERED_PARTS).filter(({ prefix }) => template.includes(prefix));
 
     return [...PARTS, ...(await Promise.all(offered.map(parts => parts.load())))];
-}
-
-/** The kit's package also exports services and functions. */
-function isPart(value: unknown): value is Type<unknown> {
-    return typeof value === 'function' && isStandalone(value as Type<unknown>);
 }

@@ -1,5 +1,6 @@
 import { Injectable, type Type } from '@angular/core';
 import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CoreQuestionDefaultHandler } from '../classes/base-question-handler';
@@ -115,6 +116,10 @@ export class CoreQuestionDelegateService extends CoreDelegate<QuestionTypeHandle
 
     /** Resolves with nothing when the question can't be shown. */
     async getComponent(question: AttemptQuestion): Promise<Type<unknown> | undefined> {
+        if (!this.hasHandler(this.getTypeName(question))) {
+            await untilSitePluginsLoaded();
+        }
+
         return this.ask(question, 'getComponent', []);
     }
 

@@ -1,5 +1,6 @@
 import { Injectable, type Type } from '@angular/core';
 import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { makeSingleton } from '@core/singletons/singletons';
 
 /** A field that a site adds to its users' profiles. */
@@ -68,7 +69,12 @@ export class CoreUserProfileFieldDelegateService extends CoreDelegate<ProfileFie
 
     /** Nothing when the app doesn't know the kind. */
     async getFieldComponent(field: UserProfileField): Promise<Type<object> | undefined> {
-        return this.getHandler(getType(field))?.getComponent();
+        const type = getType(field);
+        if (!this.hasHandler(type)) {
+            await untilSitePluginsLoaded();
+        }
+
+        return this.getHandler(type)?.getComponent();
     }
 
     /** Resolves when the fields can be shown at once. Without it, each pushes the rest of the page when it comes. */

@@ -1,4 +1,5 @@
 import { CoreQuestionBehaviourDelegate } from '@core/features/question/services/behaviour-delegate';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { QUIZ_GRADE_METHODS, QUIZ_MARK_LEVELS, QUIZ_REVIEW_OPTIONS } from '@core/site-protocol/quiz';
 import { Translate } from '@core/singletons/translate';
 import { AddonModQuiz } from '../../services/quiz';
@@ -68,6 +69,8 @@ export async function readOverview(quiz: QuizRecord, siteId: string): Promise<Qu
         AddonModQuiz.getUserBestGrade(quiz.id, options),
         AddonModQuiz.getAttemptAccessInformation(quiz.id, 0, options),
         AddonModQuiz.getUserAttempts(quiz.id, options),
+        // They may know types of questions and rules that the app doesn't.
+        untilSitePluginsLoaded(),
     ]);
     const unsupportedQuestions = AddonModQuiz.getUnsupportedQuestions(types);
     const lastAttempt = attempts.at(-1);
