@@ -1,8 +1,9 @@
+import { ReadingStrategy } from '@core/classes/site/types';
 import type { PageProgram } from '@core/services/framed-pages';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreAttemptSession } from '@core/features/attempts/classes/session';
-import { SCORM_MODES, SCORM_START_TIME } from '@core/site-protocol/scorm';
+import { SCORM_FORCED_ATTEMPTS, SCORM_MODES, SCORM_START_TIME } from '@core/site-protocol/scorm';
 import { ignoreErrors } from '@core/utils/promises';
 import { SCORM_COMPONENT } from '../component';
 import type { ScormAttemptRow } from '../services/database/offline';
@@ -22,6 +23,9 @@ export interface PlayWish {
     mode: string;
     newAttempt: boolean;
     organization: string;
+
+    /** The last attempt when this was wished. One that follows it has been begun since, by the same wish. */
+    after?: number;
 }
 
 /**
@@ -70,23 +74,26 @@ export class PlayedPackage {
         this.scorm = scorm;
         await session.begin(SCORM_COMPONENT, scorm.id, AddonModScormSync.instance);
 
+        // The user may have gone on with it elsewhere.
+        const fresh = { ...this.options, readingStrategy: ReadingStrategy.PREFER_NETWORK };
         const [attempts, access] = await session.whileOpen(
             Promise.all([
-                AddonModScorm.getAttemptCount(scorm.id, this.options),
+                AddonModScorm.getAttemptCount(scorm.id, fresh),
                 AddonModScorm.getAccessInformation(scorm.id, this.options),
             ]),
         );
-        const last = await session.whileOpen(determineAttemptToContinue(scorm, attempts, this.options));
+        const last = await session.whileOpen(determineAttemptToContinue(scorm, attempts, fresh));
         const isIncomplete =
             last.num > 0 &&
             (await session.whileOpen(
                 AddonModScorm.isAttemptIncomplete(scorm.id, last.num, { ...this.options, offline: last.offline }),
             ));
+        const isBegun = wish.after !== undefined && last.num > wish.after;
         const { mode, attempt, newAttempt } = determineAttemptAndMode(
-            scorm,
+            isBegun ? { ...scorm, forcenewattempt: SCORM_FORCED_ATTEMPTS.NEVER } : scorm,
             wish.mode,
             last.num,
-            wish.newAttempt,
+            wish.newAttempt && !isBegun,
             isIncomplete,
             access.cansavetrack,
         );

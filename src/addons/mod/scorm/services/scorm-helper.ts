@@ -61,7 +61,8 @@ export async function openOnDevice(
         return stored;
     }
 
-    const options = { cmId: scorm.coursemodule, siteId };
+    // The user may have gone on with it elsewhere.
+    const options = { cmId: scorm.coursemodule, readingStrategy: ReadingStrategy.PREFER_NETWORK, siteId };
     const userData = await ignoreErrors(
         isNew
             ? searchOnlineAttemptUserData(scorm.id, attempt, options)

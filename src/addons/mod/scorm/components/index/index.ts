@@ -153,6 +153,7 @@ export class AddonModScormIndexComponent
                     params: {
                         mode: door.mode ?? SCORM_MODES.NORMAL,
                         newAttempt: door.newAttempt || undefined,
+                        after: this.overview?.last.num,
                         organizationId: this.organization,
                         scoId,
                     },

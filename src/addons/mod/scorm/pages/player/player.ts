@@ -109,8 +109,8 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
                 CoreSites.getRequiredCurrentSite().getId(),
                 {
                     mode: CoreNavigator.getRouteParam('mode') || SCORM_MODES.NORMAL,
-                    // It has begun already when somebody comes back.
-                    newAttempt: !this.played && !!CoreNavigator.getRouteBooleanParam('newAttempt'),
+                    newAttempt: !!CoreNavigator.getRouteBooleanParam('newAttempt'),
+                    after: CoreNavigator.getRouteNumberParam('after'),
                     organization: CoreNavigator.getRouteParam('organizationId') ?? '',
                 },
             );
