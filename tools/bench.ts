@@ -1,8 +1,10 @@
 import { spawnSync } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { format } from 'prettier';
+import { createZip } from '../demo-site/kit/zip';
 import { measureStarts, type Row } from './bench-starts';
 import { APP_FOLDER, build, BUILD_SETTINGS, finishBuild } from './build';
 import { findChromium, provideChromium } from './chromium';
@@ -83,6 +85,11 @@ async function inBrowser(
             '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><circle r="90"/></svg>'.padEnd(20_000),
         ),
     });
+
+    // A learning package with more in it.
+    servers.site.files.first({ filename: 'FIRE.ZIP' })!.content = createZip(
+        Object.fromEntries(Array.from({ length: 400 }, (_, index) => [`${index}.bin`, randomBytes(50_000)])),
+    );
 
     try {
         return await measure(browser, servers);

@@ -6,6 +6,7 @@ import type { ScormAttemptRow } from './database/offline';
 import { AddonModScormProvider } from './scorm';
 import { openOnDevice } from './scorm-helper';
 import { AddonModScormOffline } from './scorm-offline';
+import type { ScormTrack } from './types';
 
 /** What the saved tracks belong to. The attempt may have got another number since. */
 export interface AboutTracks extends Pick<ScormAttemptRow, 'scormid' | 'courseid' | 'attempt' | 'timecreated'> {
@@ -32,16 +33,24 @@ export function keepTracks(result: ProgramResult<ScoTracks, AboutTracks>): Promi
 
 async function keep({ siteId, about, data }: ProgramResult<ScoTracks, AboutTracks>): Promise<void> {
     const { scormid, courseid, cmId, isForcedComplete } = about;
+    const tracks = readTracks(data.tracks);
 
-    if (data.tracks.length) {
+    if (tracks.length) {
         const attempts = await AddonModScormOffline.getAttempts(scormid, siteId);
         const attempt =
             attempts.find(({ timecreated }) => timecreated === about.timecreated) ??
             // The app ended while the package was open, and the site had all that was known then.
             (await openOnDevice({ id: scormid, course: courseid, coursemodule: cmId }, about.attempt, false, siteId));
 
-        await AddonModScormOffline.saveTracks(attempt, data.scoId, data.tracks, isForcedComplete, siteId);
+        await AddonModScormOffline.saveTracks(attempt, Number(data.scoId), tracks, isForcedComplete, siteId);
         CoreOutboxJob.sendSoon();
     }
     CoreEvents.trigger(AddonModScormProvider.TRACKS_KEPT, { scormId: scormid, scoId: data.scoId, go: data.go }, siteId);
+}
+
+/** The pages of a package reach their program, and could hand over anything in its name. */
+function readTracks(tracks: unknown): ScormTrack[] {
+    return (Array.isArray(tracks) ? tracks : [])
+        .filter((track?: Partial<ScormTrack>) => String(track?.element).startsWith('cmi.'))
+        .map(({ element, value }: ScormTrack) => ({ element: String(element), value: String(value) }));
 }

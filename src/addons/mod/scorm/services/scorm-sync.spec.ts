@@ -34,12 +34,8 @@ describe('Attempts at learning packages that wait for the site', () => {
     /** Opens an attempt and saves something in it, as a package does. */
     const play = async (attempt: number, values: Record<string, string>, isNew = false): Promise<void> => {
         const row = await openOnDevice(scorm, attempt, isNew, siteId);
-        await keepTracks({
-            id: '',
-            siteId,
-            about: { ...row, cmId: 50, isForcedComplete: false },
-            data: { scoId: PART, tracks: Object.entries(values).map(([element, value]) => ({ element, value })) },
-        });
+        const tracks = Object.entries(values).map(([element, value]) => ({ element, value }));
+        await AddonModScormOffline.saveTracks(row, PART, tracks, false, siteId);
     };
     const sync = () => AddonModScormSync.syncItem(scorm.id, siteId);
     const getNumbers = async (): Promise<number[]> =>

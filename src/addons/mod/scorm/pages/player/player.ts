@@ -13,6 +13,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { SCORM_MODES } from '@core/site-protocol/scorm';
+import { NgZone } from '@core/singletons/angular';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
@@ -66,7 +67,8 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
                 if (this.played && scormId === this.played.scorm?.id) {
                     this.played.send();
                     if (scoId === this.current?.id) {
-                        void this.follow(go);
+                        // Frames work outside of what redraws the app.
+                        void NgZone.run(() => this.follow(go));
                     }
                 }
             },
@@ -118,7 +120,7 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
             await played.begin();
             this.toc = await played.readToc();
 
-            const wanted = played.isNew ? played.scorm.launch : scoId;
+            const wanted = scoId ?? (played.isNew ? played.scorm.launch : undefined);
             const first =
                 this.toc.find(({ id, isOpen }) => isOpen && id === wanted) ??
                 getFirstSco(this.toc, played.mode === SCORM_MODES.NORMAL);
