@@ -142,7 +142,9 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
 
     private async addCopy(file: FileEntry): Promise<void> {
         await this.restored;
-        this.update([...this.files, await this.keep(file)]);
+        const kept = await this.keep(file);
+        // Others may have come meanwhile.
+        this.update([...this.files, kept]);
     }
 
     private update(files: FileItem[]): void {

@@ -30,6 +30,9 @@ const ANIMATION_DURATION = 220;
 /** After the app's own way back through pages, before the handler that closes the app. */
 const BACK_BUTTON_PRIORITY = -10;
 
+/** Courses and activities have bars of their own, and one is enough, however somebody got there. */
+const PAGE_WITH_OWN_BAR = /^\/main\/[^/]+\/(course|mod_\w+)\//;
+
 /** The bar of tabs around all that a signed-in user sees. Each tab keeps its own pages. */
 @Component({
     selector: 'page-core-mainmenu',
@@ -215,7 +218,8 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
     }
 
     protected updateScreen(): void {
-        this.isMainScreen = !this.mainTabs?.outlet?.canGoBack();
+        this.isMainScreen =
+            !this.mainTabs?.outlet?.canGoBack() && !PAGE_WITH_OWN_BAR.test(CoreNavigator.getCurrentPath());
         this.updateVisibility();
     }
 
