@@ -1,6 +1,6 @@
 import { defineTable } from '../kit/table';
 import { COURSES, multilang } from './courses';
-import { STUDENT_ID } from './people';
+import { AUDIENCE_IDS, STUDENT_ID } from './people';
 
 /** People of a course who work together. */
 export interface Group {
@@ -17,4 +17,6 @@ export const groups = defineTable<Group>('groups', () => [
     { id: 4, course: COURSES.weather, name: 'Thursday', members: [STUDENT_ID, 10, 11] },
     { id: 5, course: COURSES.german, name: multilang('Kitchen table', 'Küchentisch'), members: [STUDENT_ID, 4] },
     { id: 6, course: COURSES.german, name: multilang('Window table', 'Fenstertisch'), members: [6, 7, 9] },
+    { id: 7, course: COURSES.lectures, name: 'First row', members: AUDIENCE_IDS.slice(0, 25) },
+    { id: 8, course: COURSES.lectures, name: 'Balcony', members: AUDIENCE_IDS.slice(25) },
 ]);

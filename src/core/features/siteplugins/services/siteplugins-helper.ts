@@ -3,6 +3,7 @@ import { AddonMessageOutputDelegate } from '@addons/messageoutput/services/messa
 import { AddonModAssignFeedbackDelegate } from '@addons/mod/assign/services/feedback-delegate';
 import { AddonModAssignSubmissionDelegate } from '@addons/mod/assign/services/submission-delegate';
 import { AddonModQuizAccessRuleDelegate } from '@addons/mod/quiz/services/access-rules-delegate';
+import { AddonWorkshopAssessmentStrategyDelegate } from '@addons/mod/workshop/services/strategy-delegate';
 import type { CoreDelegate, DelegateHandler } from '@core/classes/delegate';
 import { CoreCompile } from '@core/features/compile/services/compile';
 import { CoreCourseOptionsDelegate } from '@core/features/course/services/course-options-delegate';
@@ -46,6 +47,7 @@ import { CoreSitePluginsQuizAccessRuleHandler } from '../classes/handlers/quiz-a
 import { CoreSitePluginsSettingsHandler } from '../classes/handlers/settings-handler';
 import { CoreSitePluginsUserProfileHandler } from '../classes/handlers/user-handler';
 import { CoreSitePluginsUserProfileFieldHandler } from '../classes/handlers/user-profile-field-handler';
+import { CoreSitePluginsWorkshopAssessmentStrategyHandler } from '../classes/handlers/workshop-assessment-strategy-handler';
 import { parse } from './siteplugins/plugin-list';
 import { downloadStyles, loadStyles } from './siteplugins/styles';
 import type { PluginContentResult, PluginHandlerDeclaration, SitePluginDescriptor } from './types';
@@ -66,6 +68,7 @@ const REGISTER_FUNCTIONS = {
     AddonModAssignFeedbackDelegate: 'registerAssignFeedbackHandler',
     AddonModAssignSubmissionDelegate: 'registerAssignSubmissionHandler',
     AddonModQuizAccessRuleDelegate: 'registerQuizAccessRuleHandler',
+    AddonWorkshopAssessmentStrategyDelegate: 'registerWorkshopAssessmentStrategyHandler',
     CoreBlockDelegate: 'registerBlockHandler',
     CoreCourseFormatDelegate: 'registerCourseFormatHandler',
     CoreCourseModuleDelegate: 'registerModuleHandler',
@@ -274,6 +277,18 @@ export class CoreSitePluginsHelperProvider {
             AddonModQuizAccessRuleDelegate,
             (uniqueName, { templates }) =>
                 new CoreSitePluginsQuizAccessRuleHandler(uniqueName, ruleName, templates.length > 0),
+        );
+    }
+
+    registerWorkshopAssessmentStrategyHandler(...[plugin, name, schema]: InitDeclaration): Promise<string | undefined> {
+        const strategyName = removeFirst(plugin, schema, 'workshopform_');
+
+        return this.registerComponentInitHandler(
+            plugin,
+            name,
+            schema,
+            AddonWorkshopAssessmentStrategyDelegate,
+            uniqueName => new CoreSitePluginsWorkshopAssessmentStrategyHandler(uniqueName, strategyName),
         );
     }
 

@@ -1,0 +1,53 @@
+import { AddonModWorkshopSubmissionType } from '../../src/core/site-protocol/workshop';
+import { workshops } from '../content/activities/workshop';
+import { defineInstancesFunction } from '../kit/instances-function';
+import { bool, int, text } from '../kit/types';
+
+export default defineInstancesFunction(
+    workshops,
+    'workshops',
+    {
+        instructauthors: text(),
+        instructreviewers: text(),
+        conclusion: text(),
+        phase: int(),
+        useexamples: bool(),
+        examplesmode: int(),
+        usepeerassessment: bool(),
+        useselfassessment: bool(),
+        grade: int(),
+        gradinggrade: int(),
+        strategy: text(),
+        evaluation: text(),
+        gradedecimals: int(),
+        submissiontypetext: int().optional(),
+        submissiontypefile: int().optional(),
+        nattachments: int(),
+        latesubmissions: bool(),
+        maxbytes: int(),
+        overallfeedbackmode: int(),
+        overallfeedbackfiles: int(),
+        overallfeedbackmaxbytes: int(),
+    },
+    (workshop, call) => ({
+        instructauthors: call.html(workshop.instructauthors ?? ''),
+        instructreviewers: call.html(workshop.instructreviewers ?? ''),
+        conclusion: call.html(workshop.conclusion ?? ''),
+        phase: workshop.phase,
+        useexamples: workshop.examplesmode !== undefined,
+        examplesmode: workshop.examplesmode ?? 0,
+        ...{ usepeerassessment: true, useselfassessment: false },
+        grade: workshop.grade ?? 80,
+        gradinggrade: workshop.gradinggrade,
+        strategy: workshop.strategy,
+        evaluation: 'best',
+        gradedecimals: 0,
+        submissiontypetext: workshop.text,
+        submissiontypefile: workshop.attachments,
+        nattachments: workshop.attachments === AddonModWorkshopSubmissionType.SUBMISSION_TYPE_DISABLED ? 0 : 2,
+        latesubmissions: false,
+        maxbytes: 0,
+        overallfeedbackmode: workshop.feedbackmode,
+        ...{ overallfeedbackfiles: 1, overallfeedbackmaxbytes: 0 },
+    }),
+);

@@ -1,0 +1,106 @@
+import { workshopAssessments, workshopSubmissions } from '../demo-site/content/activities/workshop';
+import { expect, TABLET, test } from './kit/test';
+
+const FIELD_BOOK = '/main/home/mod_workshop/2/23002';
+const LETTERS = '/main/home/mod_workshop/2/23003';
+
+test('A learner hands in work and assesses that of two others on the way, and the site gets all of it once', async ({
+    app,
+    site,
+}) => {
+    test.setTimeout(240_000);
+    const download = async (path: string): Promise<void> => {
+        await app.open(path);
+        await app.page.getByRole('button', { name: 'Information' }).click();
+        await app.page.getByText('Download', { exact: true }).click();
+        await expect(app.page.getByText('Last downloaded')).toBeVisible();
+        await app.page.getByRole('button', { name: 'Close' }).click();
+    };
+    const assess = async (title: string, feedback: string): Promise<void> => {
+        const form = app.page.locator('addon-mod-workshop-assessment-strategy');
+
+        await app.page.getByText(title).click();
+        await form.getByText('All of it: who, where and when.').click();
+        await form.getByRole('button', { name: 'Save the assessment' }).click();
+        await expect(form.getByRole('alert')).toHaveText(['Please choose one.', 'Please write something here.']);
+        await form.getByText('Not yet.').click();
+        await form.getByRole('textbox').fill(feedback);
+        await form.getByRole('button', { name: 'Save the assessment' }).click();
+        await expect(form).toHaveCount(0);
+    };
+    const getOwn = () => site.rows(workshopAssessments).where({ reviewer: 2 }).slice(0, 2);
+
+    await app.signIn();
+    await download(FIELD_BOOK);
+    await download(LETTERS);
+    await app.setOffline(true);
+
+    await assess('News from the reeds', 'More wind, please.');
+    await assess('To the toad under the stairs', 'I hear it too.');
+    await expect(app.page.getByText('Not sent yet')).toHaveCount(2);
+    await app.expectAccessible();
+
+    await app.open(FIELD_BOOK);
+    await app.page.getByRole('button', { name: 'Hand in your work' }).click();
+    const form = app.page.locator('page-addon-mod-workshop-edit');
+    await form.getByRole('textbox', { name: 'Title' }).fill('Morning');
+    await form.getByRole('textbox', { name: 'Your text' }).fill('Mist, then geese.');
+    const chooser = app.page.waitForEvent('filechooser');
+    await form.getByRole('button', { name: 'Add a file' }).click();
+    await (await chooser).setFiles({ name: 'mist.txt', mimeType: 'text/plain', buffer: Buffer.from('grey') });
+    await expect(form.getByText('mist.txt')).toBeVisible();
+
+    // What was typed is there again, and what was saved goes by itself.
+    await app.page.waitForTimeout(1000);
+    await app.kill();
+    await app.open(FIELD_BOOK);
+    await app.page.getByRole('button', { name: 'Hand in your work' }).click();
+    await expect(form.getByRole('textbox', { name: 'Title' })).toHaveValue('Morning');
+    await expect(form.getByText('mist.txt')).toBeVisible();
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(app.page.getByText('Not sent yet')).toBeVisible();
+    await app.kill();
+    expect(getOwn()).toMatchObject([{ answers: [] }, { answers: [] }]);
+
+    await app.page.context().setOffline(false);
+    await app.open(FIELD_BOOK);
+    await expect
+        .poll(() => getOwn().map(({ feedback }) => feedback), { timeout: 60_000 })
+        .toEqual(['<p>More wind, please.</p>', '<p>I hear it too.</p>']);
+    await expect.poll(() => site.rows(workshopSubmissions).where({ workshop: 2 }).length).toBe(1);
+    await expect(app.page.getByText('Not sent yet')).toHaveCount(0);
+    expect(getOwn()[0].answers).toEqual([{ level: 3 }, { level: 1 }]);
+    expect(site.rows(workshopSubmissions).where({ workshop: 2 })).toMatchObject([
+        { title: 'Morning', content: '<p>Mist, then geese.</p>' },
+    ]);
+    expect(site.files.where({ filearea: 'submission_attachment', filename: 'mist.txt' })).toHaveLength(1);
+});
+
+test.describe('On a tablet', () => {
+    test.use(TABLET);
+
+    test('A teacher sees the grades, changes one and reads what a reviewer has said', async ({ app, site }) => {
+        const { page } = app;
+        const submission = page.locator('page-addon-mod-workshop-submission');
+        const evaluation = submission.locator('addon-mod-workshop-evaluation');
+
+        await app.signIn('teacher');
+        await app.open('/main/home/mod_workshop/2/23007');
+        await page.locator('ion-item', { hasText: 'The dry way round' }).click();
+        await expect(submission.getByText('Sofia Rossi')).toBeVisible();
+        await submission.getByText('Tomás Herrera').click();
+        await expect(page.getByText('I got home dry.')).toBeVisible();
+        await app.expectAccessible();
+        await page.getByRole('button', { name: 'Back' }).click();
+
+        await evaluation.getByRole('button', { name: 'Your own grade for the submission' }).click();
+        await page.getByRole('radio', { name: '75 / 80' }).click();
+        await evaluation.getByRole('textbox').fill('A good map.');
+        await evaluation.getByRole('button', { name: 'Save' }).click();
+        await expect(page.getByText('75 / 80')).toBeVisible();
+        expect(site.rows(workshopSubmissions).all.find(({ title }) => title === 'The dry way round')).toMatchObject({
+            gradeover: 75,
+            feedback: '<p>A good map.</p>',
+        });
+    });
+});

@@ -1,0 +1,91 @@
+import { TextDraft } from '@core/features/editor/classes/text-draft';
+import { CoreSites } from '@core/services/sites';
+import { CoreSync } from '@core/services/sync';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { WORKSHOP_COMPONENT } from '../component';
+
+/** What a form began with. */
+interface Beginning<Values> {
+    values: Values;
+
+    /** The state of the site that it was made of. */
+    version: string;
+}
+
+/**
+ * What somebody enters into a form. It is on the device within a second, and back in the form when the app was closed. As long
+ * as the form is open, what waits of the same thing isn't sent.
+ */
+export class FormDraft<Values extends object> {
+    values!: Values;
+
+    private beginning?: Beginning<Values>;
+    private last = '';
+    private readonly draft: TextDraft;
+    private readonly siteId = CoreSites.getCurrentSiteId();
+
+    /** @param blockId Under which the outbox knows the thing. */
+    constructor(
+        cmId: number,
+        private readonly blockId: string,
+    ) {
+        this.draft = new TextDraft(['module', cmId, blockId, undefined], this.siteId);
+        CoreSync.blockOperation(WORKSHOP_COMPONENT, blockId, 'form', this.siteId);
+    }
+
+    get version(): string {
+        return this.beginning?.version ?? '';
+    }
+
+    get original(): Values {
+        return this.beginning!.values;
+    }
+
+    /** Fills the form, unless somebody has changed it. Resolves with whether it did. */
+    async load(values: Values, version: string): Promise<boolean> {
+        await this.draft.load();
+        if (this.hasChanged()) {
+            return false;
+        }
+
+        const stored = CoreTextUtils.parseJSON<(Beginning<Values> & { current: Values }) | null>(this.draft.text, null);
+
+        // What has changed on the site since is found when the form is sent.
+        this.beginning = stored ? { values: stored.values, version: stored.version } : { values, version };
+        this.values = structuredClone(stored?.current ?? values);
+        this.last = JSON.stringify(this.values);
+
+        return true;
+    }
+
+    hasChanged(): boolean {
+        return !!this.beginning && JSON.stringify(this.values) !== JSON.stringify(this.beginning.values);
+    }
+
+    /** Keeps what is new. Cheap enough for each redraw. */
+    check(): void {
+        const current = this.beginning ? JSON.stringify(this.values) : '';
+
+        if (current !== this.last) {
+            this.last = current;
+            if (this.hasChanged()) {
+                this.draft.change(JSON.stringify({ ...this.beginning, current: this.values }));
+            } else {
+                this.draft.replace('');
+            }
+        }
+    }
+
+    /** The form was handed over, or given up. */
+    drop(): void {
+        this.beginning = undefined;
+        this.last = '';
+        this.draft.replace('');
+    }
+
+    /** The form is closed. */
+    close(): void {
+        this.draft.save();
+        CoreSync.unblockOperation(WORKSHOP_COMPONENT, this.blockId, 'form', this.siteId);
+    }
+}

@@ -1,0 +1,312 @@
+import {
+    Component,
+    type DoCheck,
+    ElementRef,
+    EventEmitter,
+    inject,
+    Input,
+    type OnDestroy,
+    type OnInit,
+    Output,
+    type Type,
+} from '@angular/core';
+import { FormControl } from '@angular/forms';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
+import { CoreFileComponent } from '@core/components/file/file';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
+import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
+import { confirmReplacing } from '@core/components/newer-version/newer-version';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
+import { BASIC_PARTS } from '@core/components/parts';
+import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
+import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
+import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import type { FileEntry } from '@core/native/file-system';
+import type { FileItem } from '@core/services/file-helper';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { AddonModWorkshopOverallFeedbackMode } from '@core/site-protocol/workshop';
+import { Translate } from '@core/singletons/translate';
+import { valueIsFileEntry } from '@core/utils/values';
+import { FormDraft } from '../../classes/form-draft';
+import { WORKSHOP_COMPONENT } from '../../component';
+import type { WorkshopAssessmentRow } from '../../services/database/workshop';
+import { parseFields } from '../../services/form-fields';
+import { saveAssessment } from '../../services/hand-over';
+import { getAssessmentBlockId } from '../../services/outboxes';
+import {
+    AddonWorkshopAssessmentStrategyDelegate,
+    type WorkshopAssessmentStrategyHandler,
+    type WorkshopFieldErrors,
+} from '../../services/strategy-delegate';
+import type { WorkshopRecord } from '../../services/types';
+import { getVersion } from '../../services/versions';
+import { AddonModWorkshopHelper, type WorkshopAssessmentWithForm } from '../../services/workshop-helper';
+import { AddonModWorkshopOffline, readAssessment } from '../../services/workshop-offline';
+import { AddonModWorkshopSync } from '../../services/workshop-sync';
+
+interface Assessed {
+    /** Of the workshop's way to assess. Its component changes them. */
+    answers: object[];
+
+    /** Markup. */
+    feedback: string;
+}
+
+const { DISABLED, ENABLED_REQUIRED } = AddonModWorkshopOverallFeedbackMode;
+
+/** An assessment: shows what somebody has said of a submission, or lets the user say it. */
+@Component({
+    selector: 'addon-mod-workshop-assessment-strategy',
+    imports: [
+        BASIC_PARTS,
+        CoreAttachmentsComponent,
+        CoreDynamicComponent,
+        CoreEditorRichTextEditorComponent,
+        CoreFileComponent,
+        CoreFormatTextDirective,
+        CoreLoadedComponent,
+        CoreLocalFileComponent,
+        CoreNoticeComponent,
+        CoreUnsentWorkComponent,
+    ],
+    templateUrl: './assessment-strategy.html',
+    styleUrl: './assessment-strategy.scss',
+})
+export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnDestroy, OnInit {
+    @Input({ required: true }) workshop!: WorkshopRecord;
+    @Input({ required: true }) assessmentId!: number;
+    @Input() edit = false;
+
+    /** It is on the device, or on the site. */
+    @Output() readonly saved = new EventEmitter<void>();
+
+    protected readonly component = WORKSHOP_COMPONENT;
+    protected readonly sync = AddonModWorkshopSync.instance;
+    protected readonly feedbackControl = new FormControl<string | null>('');
+    protected readonly loader = new CoreLoader({ read: () => this.fetchAssessment() });
+    protected componentClass?: Type<object>;
+    protected assessment?: WorkshopAssessmentWithForm;
+
+    /** What waits to be sent. */
+    protected stored?: WorkshopAssessmentRow;
+
+    /** The inputs of the component with the questions. */
+    protected data?: Record<string, unknown>;
+    protected files: readonly FileItem[] = [];
+    protected feedback = '';
+    protected feedbackError = '';
+
+    private strategy?: WorkshopAssessmentStrategyHandler;
+    private draft?: FormDraft<Assessed>;
+    private originalFiles: readonly FileItem[] = [];
+    private readonly siteId = CoreSites.getCurrentSiteId();
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+
+    protected get hasFeedback(): boolean {
+        return this.workshop.overallfeedbackmode !== DISABLED;
+    }
+
+    protected get takesFiles(): boolean {
+        return this.hasFeedback && this.workshop.overallfeedbackfiles !== 0;
+    }
+
+    ngOnInit(): void {
+        this.loader.isPart = true;
+        if (this.edit) {
+            this.draft = new FormDraft(this.workshop.coursemodule, getAssessmentBlockId(this.assessmentId));
+        }
+        void this.loader.load();
+    }
+
+    ngDoCheck(): void {
+        this.draft?.check();
+    }
+
+    ngOnDestroy(): void {
+        CoreFileUploader.clearTmpFiles(this.files);
+        this.draft?.close();
+    }
+
+    /** What the user has changed stays. */
+    async reload(): Promise<void> {
+        await this.loader.load({ isQuiet: true });
+    }
+
+    hasDataChanged(): boolean {
+        return (
+            this.edit &&
+            (!!this.draft?.hasChanged() || CoreFileUploader.areFileListDifferent(this.files, this.originalFiles))
+        );
+    }
+
+    /** The user leaves the form as it is. */
+    giveUp(): void {
+        this.draft?.drop();
+    }
+
+    protected isLocal(file: FileItem): file is FileEntry {
+        return valueIsFileEntry(file);
+    }
+
+    protected changeFeedback(text: string | null): void {
+        this.draft!.values.feedback = text ?? '';
+        this.feedbackError &&= text ? '' : this.feedbackError;
+    }
+
+    protected async save(): Promise<void> {
+        const { assessment, draft, siteId, strategy, workshop } = this;
+        if (!assessment || !draft || !strategy) {
+            return;
+        }
+
+        const { feedback } = draft.values;
+        const fields = await this.prepare(strategy, assessment);
+        if (!fields) {
+            return;
+        }
+
+        const describe = (values: Assessed): string =>
+            `${strategy.describe?.(values.answers, assessment.form) ?? ''}${values.feedback}`;
+        await confirmReplacing({
+            known: describe(draft.original),
+            own: describe(draft.values),
+            readOnSite: async () => {
+                const onSite = await AddonModWorkshopHelper.getAssessmentWithForm(workshop.id, assessment.id, true, {
+                    readingStrategy: ReadingStrategy.ONLY_NETWORK,
+                });
+
+                return describe({
+                    answers: await strategy.getOriginalValues(onSite.form),
+                    feedback: onSite.feedbackauthor,
+                });
+            },
+        });
+
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+        try {
+            const isOnSite = await saveAssessment(
+                {
+                    ...{ workshopid: workshop.id, courseid: workshop.course },
+                    ...{ assessmentid: assessment.id, submissionid: assessment.submissionid },
+                    version: draft.version,
+                    fields,
+                    feedback: CoreTextUtils.restorePluginfileUrls(
+                        feedback && CoreTextUtils.formatHtmlLines(feedback),
+                        assessment.feedbackcontentfiles,
+                    ),
+                },
+                this.takesFiles ? this.files : undefined,
+                siteId,
+            );
+
+            draft.drop();
+            void CoreDomUtils.showSaved(isOnSite);
+            this.saved.emit();
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    /** Nothing when something is missing: the form shows it. */
+    private async prepare(
+        strategy: WorkshopAssessmentStrategyHandler,
+        { form }: WorkshopAssessmentWithForm,
+    ): Promise<Record<string, string | number> | undefined> {
+        const { answers, feedback } = this.draft!.values;
+        let fields: Record<string, string | number> | undefined;
+        let errors: WorkshopFieldErrors = {};
+
+        try {
+            fields = { ...(await strategy.prepareAssessmentData(answers, form)), nodims: form.dimenssionscount };
+        } catch (error) {
+            if (error instanceof Error) {
+                throw error;
+            }
+            errors = error as WorkshopFieldErrors;
+        }
+
+        this.feedbackError =
+            this.workshop.overallfeedbackmode === ENABLED_REQUIRED && !feedback
+                ? Translate.instant('addon.mod_workshop.commentrequired')
+                : '';
+        this.data!['fieldErrors'] = errors;
+        if (fields && !this.feedbackError) {
+            return fields;
+        }
+
+        // Once they are on the screen.
+        setTimeout(() => this.element.querySelector('[role="alert"]')?.scrollIntoView({ block: 'center' }));
+
+        return undefined;
+    }
+
+    private async fetchAssessment(): Promise<ShowContent> {
+        const { assessmentId, draft, edit, workshop } = this;
+        const strategy = await AddonWorkshopAssessmentStrategyDelegate.getStrategy(workshop.strategy);
+        if (draft) {
+            // What is under way is read here when it is done.
+            await AddonModWorkshopSync.waitForSync(workshop.id, this.siteId);
+        }
+
+        const [assessment, rows, componentClass] = await Promise.all([
+            AddonModWorkshopHelper.getAssessmentWithForm(workshop.id, assessmentId, edit, {
+                cmId: workshop.coursemodule,
+            }),
+            AddonModWorkshopOffline.getAssessments(workshop.id),
+            strategy?.getComponent() as Promise<Type<object> | undefined> | undefined,
+        ]);
+        const stored = rows.find(({ assessmentid }) => assessmentid === assessmentId);
+        const waiting = stored && readAssessment(stored);
+        const form = waiting
+            ? {
+                  ...assessment.form,
+                  current: parseFields(
+                      Object.entries(waiting.fields).map(([name, value]) => ({ name, value: String(value) })),
+                  ),
+              }
+            : assessment.form;
+        const read: Assessed = {
+            answers: (await strategy?.getOriginalValues(form)) ?? [],
+            feedback: waiting
+                ? waiting.feedback
+                : CoreTextUtils.replacePluginfileUrls(assessment.feedbackauthor, assessment.feedbackcontentfiles),
+        };
+        const files = waiting
+            ? await AddonModWorkshopOffline.getAssessmentFiles(stored, waiting.files)
+            : (assessment.feedbackattachmentfiles ?? []);
+        const isFilled =
+            !draft || (!this.hasDataChanged() && (await draft.load(read, stored?.version ?? getVersion(assessment))));
+
+        return () => {
+            this.stored = stored;
+            if (!isFilled) {
+                return;
+            }
+
+            const values = draft?.values ?? read;
+            this.strategy = strategy;
+            this.componentClass = componentClass;
+            this.assessment = { ...assessment, form };
+            this.feedback = values.feedback;
+            this.originalFiles = files;
+            this.files = [...files];
+            this.feedbackControl.setValue(values.feedback);
+            this.data = {
+                workshopId: workshop.id,
+                assessment: this.assessment,
+                edit,
+                selectedValues: values.answers,
+                fieldErrors: {},
+                strategy: workshop.strategy,
+                moduleId: workshop.coursemodule,
+                courseId: workshop.course,
+            };
+        };
+    }
+}

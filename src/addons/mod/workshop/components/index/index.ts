@@ -1,0 +1,291 @@
+import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import type { ShowContent } from '@core/classes/loader/loader';
+import { CorePages } from '@core/classes/loader/pages';
+import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import {
+    CoreCourseModuleMainActivityComponent,
+    type WorkOfScreen,
+} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { CoreUser } from '@core/features/user/services/user';
+import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
+import { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
+import { formatFloat } from '@core/utils/numbers';
+import { WORKSHOP_COMPONENT } from '../../component';
+import { WORKSHOP_CHANGED } from '../../services/events';
+import { AddonModWorkshopModuleHandlerService } from '../../services/handlers/module';
+import { canAssess, canSubmit, getTasks } from '../../services/rules';
+import type {
+    ShownWorkshopSubmission,
+    WorkshopAccessInfo,
+    WorkshopGrades,
+    WorkshopPhaseInfo,
+    WorkshopPhaseTask,
+    WorkshopRecord,
+    WorkshopReportGrade,
+    WorkshopReview,
+    WorkshopSubmission,
+} from '../../services/types';
+import { AddonModWorkshop, AddonModWorkshopProvider } from '../../services/workshop';
+import { AddonModWorkshopHelper } from '../../services/workshop-helper';
+import { AddonModWorkshopOffline } from '../../services/workshop-offline';
+import { AddonModWorkshopSync } from '../../services/workshop-sync';
+import { AddonModWorkshopPhaseComponent } from '../phase-info/phase-info';
+
+const { PHASE_ASSESSMENT, PHASE_CLOSED, PHASE_SETUP, PHASE_SUBMISSION } = AddonModWorkshopPhase;
+
+interface ShownReview extends WorkshopReview {
+    /** It is on the device only. */
+    isWaiting: boolean;
+}
+
+/** A person of the report. */
+interface ReportRow extends WorkshopReportGrade {
+    name: string;
+
+    /** How many have assessed the submission, and how many are to. */
+    done: number;
+    all: number;
+    shownGrade?: string;
+}
+
+/** A workshop in its current phase: first what is to be done now. */
+@Component({
+    selector: 'addon-mod-workshop-index',
+    imports: [
+        AddonModWorkshopPhaseComponent,
+        BASIC_PARTS,
+        CoreCourseModuleInfoComponent,
+        CoreFormatTextDirective,
+        CoreGroupSelectorComponent,
+        CoreLoadedComponent,
+        CoreLoadingComponent,
+        CoreNoticeComponent,
+        LIST_PARTS,
+    ],
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+})
+export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivityComponent implements OnDestroy, OnInit {
+    override component = WORKSHOP_COMPONENT;
+    override pluginName = 'workshop';
+    protected override checkCompletionAfterLog = false;
+
+    workshop?: WorkshopRecord;
+    access?: WorkshopAccessInfo;
+    phases: WorkshopPhaseInfo[] = [];
+    phase?: WorkshopPhaseInfo;
+    groupInfo?: ActivityGroupInfo;
+    submission?: ShownWorkshopSubmission;
+    reviews: ShownReview[] = [];
+    publishedSubmissions: WorkshopSubmission[] = [];
+    grades: WorkshopGrades = {};
+
+    /** Whether the user may write now: a new submission, or changes of the own. */
+    canEdit = false;
+    canAssess = false;
+
+    /** Texts of the teacher for this phase. */
+    instructions = '';
+
+    protected readonly report = new CorePages<ReportRow, { groupId: number }>(
+        (page, { groupId }) => this.readReport(page, groupId),
+        ({ userid }) => userid,
+    );
+
+    /** The rest of the screen goes on without it. */
+    protected readonly reportLoader = this.loader.addPart({ list: this.report });
+
+    private readonly route = inject(ActivatedRoute);
+    private changeObserver?: ListenerHandle;
+
+    constructor() {
+        super('AddonModWorkshopIndexComponent');
+    }
+
+    protected get hasBegun(): boolean {
+        return !!this.workshop && this.workshop.phase > PHASE_SETUP;
+    }
+
+    protected get isAssessing(): boolean {
+        return this.workshop?.phase === PHASE_ASSESSMENT;
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+
+        this.loader.choice.groupId = CoreNavigator.getRouteNumberParam('group', { route: this.route }) ?? 0;
+        this.changeObserver = CoreEvents.on(
+            WORKSHOP_CHANGED,
+            ({ workshopId }) => {
+                if (workshopId === this.workshop?.id) {
+                    void this.refreshContent(false);
+                }
+            },
+            this.siteId,
+        );
+
+        await this.loadContent(false, true);
+    }
+
+    override ngOnDestroy(): void {
+        super.ngOnDestroy();
+        this.changeObserver?.off();
+    }
+
+    protected async gotoSubmit(): Promise<void> {
+        await this.open(`${this.submission?.id ?? 0}/edit`);
+    }
+
+    protected async openSubmission(id: number): Promise<void> {
+        await this.open(String(id));
+    }
+
+    protected async runTask({ code, link }: WorkshopPhaseTask): Promise<void> {
+        await (code === 'submit' ? this.gotoSubmit() : CoreUtils.openInBrowser(link));
+    }
+
+    protected async viewPhaseInfo(): Promise<void> {
+        const { AddonModWorkshopPhaseInfoComponent } = await import('../phase-info/phase-info-modal');
+
+        await CoreDomUtils.openModal({
+            component: AddonModWorkshopPhaseInfoComponent,
+            componentProps: { phases: this.phases, workshopPhase: this.workshop?.phase },
+        });
+    }
+
+    protected override getWork(): WorkOfScreen {
+        return { service: AddonModWorkshopSync.instance, syncId: this.module.instance ?? 0 };
+    }
+
+    protected override async invalidateContent(): Promise<void> {
+        await Promise.all([
+            AddonModWorkshop.invalidateContent(this.module.id, this.courseId),
+            CoreGroups.invalidateActivityGroupInfo(this.module.id),
+        ]);
+    }
+
+    protected override async fetchContent(): Promise<ShowContent> {
+        const cmId = this.module.id;
+        const options = { cmId };
+        const workshop = await AddonModWorkshop.getWorkshop(this.courseId, cmId);
+        const { id, phase } = workshop;
+        const [access, phases, rows] = await Promise.all([
+            AddonModWorkshop.getWorkshopAccessInformation(id, options),
+            AddonModWorkshop.getUserPlanPhases(id, options),
+            AddonModWorkshopOffline.getSubmissions(id),
+        ]);
+        const tasks = getTasks(phases);
+        const assesses = phase >= PHASE_ASSESSMENT && canAssess(workshop, access, tasks);
+        const submits = canSubmit(workshop, access, tasks);
+        const [submissions, reviews, grades, groupInfo] = await Promise.all([
+            phase > PHASE_SETUP && !access.canviewallsubmissions ? AddonModWorkshop.getSubmissions(id, options) : [],
+            assesses ? this.readReviews(id) : [],
+            phase === PHASE_CLOSED && !access.canviewallsubmissions ? AddonModWorkshop.getGrades(id, options) : {},
+            access.canviewallsubmissions ? CoreGroups.getActivityGroupInfo(cmId) : undefined,
+        ]);
+        const userId = CoreSites.getCurrentSiteUserId();
+        const own = submissions.find(({ authorid }) => authorid === userId);
+        const submission = await AddonModWorkshopHelper.applyOfflineData(own, rows);
+
+        if (submits && phase === PHASE_SUBMISSION) {
+            // To go on with it without a connection, as it was written.
+            void ignoreErrors(AddonModWorkshop.getSubmissions(id, { ...options, asWritten: true }));
+        }
+        // The site's own examples have no address.
+        tasks.forEach(task => {
+            if (task.code === 'examples' || task.code === 'prepareexamples') {
+                task.link ||= this.module.url ?? '';
+            }
+        });
+
+        return () => {
+            Object.assign(this, { access, grades, groupInfo, phases, reviews, submission, workshop });
+            this.phase = phases.find(({ code }) => code === phase);
+            this.canAssess = assesses;
+            this.canEdit = submits && (own ? access.modifyingsubmissionallowed : access.creatingsubmissionallowed);
+            this.publishedSubmissions = phase === PHASE_CLOSED ? submissions.filter(({ published }) => published) : [];
+            this.instructions = getInstructions(workshop);
+            this.description = workshop.intro;
+            this.loader.choice.groupId = groupInfo
+                ? CoreGroups.validateGroupId(this.loader.choice.groupId, groupInfo)
+                : 0;
+            this.dataRetrieved.emit(workshop);
+        };
+    }
+
+    protected override async logActivity(): Promise<void> {
+        if (this.workshop) {
+            await ignoreErrors(AddonModWorkshop.logView(this.workshop.id));
+            this.checkCompletion();
+            this.analyticsLogEvent('mod_workshop_view_workshop');
+        }
+    }
+
+    private async open(path: string): Promise<void> {
+        const { PAGE_NAME } = AddonModWorkshopModuleHandlerService;
+
+        await CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${this.courseId}/${this.module.id}/${path}`);
+    }
+
+    private async readReviews(workshopId: number): Promise<ShownReview[]> {
+        const [reviews, rows] = await Promise.all([
+            AddonModWorkshopHelper.getReviews(workshopId, { cmId: this.module.id }),
+            AddonModWorkshopOffline.getAssessments(workshopId),
+        ]);
+
+        return reviews.map(review => ({
+            ...review,
+            isWaiting: rows.some(({ assessmentid }) => assessmentid === review.id),
+        }));
+    }
+
+    private async readReport(page: number, groupId: number): Promise<{ items: ReportRow[]; hasMoreItems: boolean }> {
+        const { access, courseId, workshop } = this;
+        if (!workshop || !access?.canviewallsubmissions || workshop.phase === PHASE_SETUP) {
+            return { items: [], hasMoreItems: false };
+        }
+
+        const { grades, totalcount } = await AddonModWorkshop.getGradesReport(workshop.id, groupId, page, {
+            cmId: this.module.id,
+        });
+        const items = await Promise.all(
+            grades.map(async row => {
+                const { reviewedby = [], submissiongrade, submissiongradeover, userid } = row;
+                const grade = submissiongradeover ?? submissiongrade;
+
+                return {
+                    ...row,
+                    name: await CoreUser.getUserFullNameWithDefault(userid, courseId),
+                    done: reviewedby.filter(review => review.grade != null).length,
+                    all: reviewedby.length,
+                    shownGrade: grade == null ? undefined : `${formatFloat(grade)} / ${workshop.grade}`,
+                };
+            }),
+        );
+
+        return { items, hasMoreItems: (page + 1) * AddonModWorkshopProvider.PER_PAGE < totalcount };
+    }
+}
+
+function getInstructions({ conclusion, instructauthors, instructreviewers, phase }: WorkshopRecord): string {
+    const texts: Partial<Record<AddonModWorkshopPhase, string>> = {
+        [PHASE_SUBMISSION]: instructauthors,
+        [PHASE_ASSESSMENT]: instructreviewers,
+        [PHASE_CLOSED]: conclusion,
+    };
+
+    return texts[phase] ?? '';
+}

@@ -1,0 +1,271 @@
+import { Component, type DoCheck, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { FormControl, FormsModule } from '@angular/forms';
+import { ActivatedRoute } from '@angular/router';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
+import { confirmReplacing } from '@core/components/newer-version/newer-version';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
+import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
+import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
+import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import type { CanLeave } from '@core/guards/can-leave';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import type { FileItem } from '@core/services/file-helper';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { AddonModWorkshopSubmissionType } from '@core/site-protocol/workshop';
+import { CoreEvents } from '@core/singletons/events';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { FormDraft } from '../../classes/form-draft';
+import { WORKSHOP_COMPONENT } from '../../component';
+import type { WorkshopSubmissionRow } from '../../services/database/workshop';
+import { saveSubmission } from '../../services/hand-over';
+import { getSubmissionBlockId } from '../../services/outboxes';
+import type { WorkshopRecord, WorkshopSubmission } from '../../services/types';
+import { getVersion } from '../../services/versions';
+import { AddonModWorkshop } from '../../services/workshop';
+import { AddonModWorkshopHelper } from '../../services/workshop-helper';
+import { AddonModWorkshopOffline } from '../../services/workshop-offline';
+import { AddonModWorkshopSync } from '../../services/workshop-sync';
+
+interface SubmissionForm {
+    title: string;
+
+    /** Markup. */
+    content: string;
+}
+
+const { SUBMISSION_TYPE_DISABLED, SUBMISSION_TYPE_REQUIRED } = AddonModWorkshopSubmissionType;
+
+/** Where people write their submission, or change it. */
+@Component({
+    selector: 'page-addon-mod-workshop-edit',
+    imports: [
+        CoreAttachmentsComponent,
+        CoreEditorRichTextEditorComponent,
+        CoreFormatTextDirective,
+        CoreLoadedComponent,
+        CoreNoticeComponent,
+        CoreUnsentWorkComponent,
+        FORM_PARTS,
+        FormsModule,
+        PAGE_PARTS,
+    ],
+    templateUrl: './edit.html',
+})
+export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, OnDestroy, OnInit {
+    courseId!: number;
+    cmId!: number;
+    workshop?: WorkshopRecord;
+
+    /** The one on the site that is changed. */
+    submission?: WorkshopSubmission;
+
+    /** What waits to be sent, and is changed. */
+    stored?: WorkshopSubmissionRow;
+    attachments: FileItem[] = [];
+
+    protected draft?: FormDraft<SubmissionForm>;
+    protected readonly component = WORKSHOP_COMPONENT;
+    protected readonly sync = AddonModWorkshopSync.instance;
+    protected readonly contentControl = new FormControl<string | null>('');
+    protected readonly loader = new CoreLoader({
+        read: () => this.fetchSubmission(),
+        errorText: 'addon.mod_workshop.errorloadingsubmission',
+        logView: () => this.logView(),
+    });
+
+    private originalFiles: FileItem[] = [];
+    private saved = false;
+    private readonly route = inject(ActivatedRoute);
+    private readonly siteId = CoreSites.getCurrentSiteId();
+
+    protected get takesText(): boolean {
+        return this.workshop?.submissiontypetext !== SUBMISSION_TYPE_DISABLED;
+    }
+
+    protected get takesFiles(): boolean {
+        return this.workshop?.submissiontypefile !== SUBMISSION_TYPE_DISABLED;
+    }
+
+    ngOnInit(): void {
+        const { route } = this;
+
+        try {
+            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route });
+            this.cmId = CoreNavigator.getRequiredRouteNumberParam('cmId', { route });
+        } catch (error) {
+            this.loader.leave(error);
+        }
+    }
+
+    ngDoCheck(): void {
+        this.draft?.check();
+    }
+
+    ngOnDestroy(): void {
+        CoreFileUploader.clearTmpFiles(this.attachments);
+        this.draft?.close();
+    }
+
+    async canLeave(): Promise<boolean> {
+        if (!this.saved && this.hasDataChanged()) {
+            await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
+            this.draft?.drop();
+        }
+
+        return true;
+    }
+
+    protected async save(): Promise<void> {
+        const { attachments, draft, siteId, submission, workshop } = this;
+        if (!draft || !workshop) {
+            return;
+        }
+
+        const { content, title } = draft.values;
+        const problem = this.findProblem(workshop, draft.values);
+        if (problem) {
+            await CoreDomUtils.showErrorModal(problem, true);
+
+            return;
+        }
+
+        const describe = (form: SubmissionForm): string =>
+            `<h3>${CoreTextUtils.escapeHTML(form.title)}</h3>${form.content}`;
+        await confirmReplacing({
+            known: describe(draft.original),
+            own: describe(draft.values),
+            readOnSite: async () => {
+                const onSite = await AddonModWorkshopHelper.getUserSubmission(workshop.id, {
+                    readingStrategy: ReadingStrategy.ONLY_NETWORK,
+                    asWritten: true,
+                });
+
+                return onSite && describe(toForm(onSite));
+            },
+        });
+
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+        try {
+            const isOnSite = await saveSubmission(
+                {
+                    ...{ workshopid: workshop.id, courseid: this.courseId },
+                    submissionid: submission?.id ?? 0,
+                    version: draft.version,
+                    title,
+                    content: CoreTextUtils.restorePluginfileUrls(
+                        content && CoreTextUtils.formatHtmlLines(content),
+                        submission?.contentfiles,
+                    ),
+                },
+                this.takesFiles ? attachments : undefined,
+                siteId,
+            );
+
+            this.saved = true;
+            draft.drop();
+            void CoreDomUtils.showSaved(isOnSite);
+            if (isOnSite) {
+                CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'workshop' });
+            }
+            await CoreNavigator.back();
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    private findProblem(workshop: WorkshopRecord, { content, title }: SubmissionForm): string | undefined {
+        if (!title.trim()) {
+            return 'addon.mod_workshop.submissionrequiredtitle';
+        }
+        if (workshop.submissiontypetext === SUBMISSION_TYPE_REQUIRED && !content) {
+            return 'addon.mod_workshop.submissionrequiredcontent';
+        }
+        if (workshop.submissiontypefile === SUBMISSION_TYPE_REQUIRED && !this.attachments.length) {
+            return 'addon.mod_workshop.submissionrequiredfile';
+        }
+
+        return content || this.attachments.length ? undefined : 'addon.mod_workshop.submissionrequiredcontent';
+    }
+
+    private hasDataChanged(): boolean {
+        return (
+            !!this.draft?.hasChanged() || CoreFileUploader.areFileListDifferent(this.attachments, this.originalFiles)
+        );
+    }
+
+    private async fetchSubmission(): Promise<ShowContent> {
+        const { cmId, courseId, siteId } = this;
+        const workshop = await AddonModWorkshop.getWorkshop(courseId, cmId);
+
+        this.draft ??= new FormDraft(cmId, getSubmissionBlockId(workshop.id));
+        // What is under way is read here when it is done.
+        await AddonModWorkshopSync.waitForSync(workshop.id, siteId);
+
+        const [submission, rows] = await Promise.all([
+            this.readSubmission(workshop.id),
+            AddonModWorkshopOffline.getSubmissions(workshop.id),
+        ]);
+        const stored = rows.find(({ action }) => action !== 'delete');
+        const files = stored
+            ? await AddonModWorkshopOffline.getSubmissionFiles(stored)
+            : (submission?.attachmentfiles ?? []);
+        const form = stored ? { title: stored.title, content: stored.content } : toForm(submission);
+        const isFilled = await this.draft.load(form, stored?.version ?? getVersion(submission));
+
+        return () => {
+            Object.assign(this, { stored, submission, workshop });
+            if (isFilled) {
+                this.originalFiles = files;
+                this.attachments = [...files];
+                this.contentControl.setValue(this.draft!.values.content);
+            }
+        };
+    }
+
+    /** As it was written, in all its languages. Where the device only knows that there is none, one can be begun. */
+    private async readSubmission(workshopId: number): Promise<WorkshopSubmission | undefined> {
+        const { cmId } = this;
+
+        try {
+            return await AddonModWorkshopHelper.getUserSubmission(workshopId, { cmId, asWritten: true });
+        } catch (error) {
+            const shown = await ignoreErrors(
+                AddonModWorkshopHelper.getUserSubmission(workshopId, { cmId }).then(submission => ({ submission })),
+            );
+            if (!shown || shown.submission) {
+                throw error;
+            }
+
+            return undefined;
+        }
+    }
+
+    private logView(): void {
+        const { cmId, submission, workshop } = this;
+        const id = submission?.id ?? 0;
+
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            ws: id ? 'mod_workshop_update_submission' : 'mod_workshop_add_submission',
+            name: workshop?.name ?? '',
+            data: { id: workshop?.id, submissionid: id, category: 'workshop' },
+            url: `/mod/workshop/submission.php?cmid=${cmId}&id=${id}&edit=on`,
+        });
+    }
+}
+
+function toForm(submission?: WorkshopSubmission): SubmissionForm {
+    return {
+        title: submission?.title ?? '',
+        content: submission ? CoreTextUtils.replacePluginfileUrls(submission.content, submission.contentfiles) : '',
+    };
+}

@@ -1,0 +1,278 @@
+import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreFileComponent } from '@core/components/file/file';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
+import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
+import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreUser } from '@core/features/user/services/user';
+import type { CanLeave } from '@core/guards/can-leave';
+import type { FileEntry } from '@core/native/file-system';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import type { FileItem } from '@core/services/file-helper';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { formatFloat } from '@core/utils/numbers';
+import { valueIsFileEntry } from '@core/utils/values';
+import { AddonModWorkshopAssessmentStrategyComponent } from '../../components/assessment-strategy/assessment-strategy';
+import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation/evaluation';
+import { WORKSHOP_COMPONENT } from '../../component';
+import { SUBMISSIONS_TABLE, type WorkshopSubmissionRow } from '../../services/database/workshop';
+import { WORKSHOP_CHANGED } from '../../services/events';
+import { deleteSubmission } from '../../services/hand-over';
+import { toRealGrade } from '../../services/rules';
+import type {
+    ShownWorkshopSubmission,
+    WorkshopAccessInfo,
+    WorkshopAssessment,
+    WorkshopRecord,
+} from '../../services/types';
+import { getVersion } from '../../services/versions';
+import { AddonModWorkshop } from '../../services/workshop';
+import { AddonModWorkshopHelper } from '../../services/workshop-helper';
+import { AddonModWorkshopOffline } from '../../services/workshop-offline';
+import { AddonModWorkshopSync, WORKSHOP_AUTO_SYNCED } from '../../services/workshop-sync';
+
+const { PHASE_ASSESSMENT, PHASE_CLOSED, PHASE_EVALUATION } = AddonModWorkshopPhase;
+
+/** What others have said, with their names where they may be known. */
+interface Review extends WorkshopAssessment {
+    reviewer?: string;
+    shownGrade?: string;
+}
+
+/** A submission with all that belongs to it: to read, to assess, and to evaluate. */
+@Component({
+    selector: 'page-addon-mod-workshop-submission',
+    imports: [
+        AddonModWorkshopAssessmentStrategyComponent,
+        AddonModWorkshopEvaluationComponent,
+        CoreFileComponent,
+        CoreFormatTextDirective,
+        CoreLoadedComponent,
+        CoreLocalFileComponent,
+        CoreNoticeComponent,
+        CoreUnsentWorkComponent,
+        CoreUserAvatarComponent,
+        LIST_PARTS,
+        PAGE_PARTS,
+    ],
+    templateUrl: './submission.html',
+    styleUrl: './submission.scss',
+})
+export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnInit {
+    @ViewChild(AddonModWorkshopAssessmentStrategyComponent)
+    protected assessmentForm?: AddonModWorkshopAssessmentStrategyComponent;
+    @ViewChild(AddonModWorkshopEvaluationComponent) protected evaluation?: AddonModWorkshopEvaluationComponent;
+
+    courseId!: number;
+    cmId!: number;
+    workshop?: WorkshopRecord;
+    access?: WorkshopAccessInfo;
+    submission?: ShownWorkshopSubmission;
+    author = '';
+
+    /** What the user has done to the own submission, and the site doesn't have yet. */
+    rows: WorkshopSubmissionRow[] = [];
+
+    /** That of the user, who is to say something of the submission. */
+    ownAssessment?: WorkshopAssessment;
+    reviews: Review[] = [];
+    isOwn = false;
+    canEdit = false;
+    canEvaluate = false;
+
+    protected readonly component = WORKSHOP_COMPONENT;
+    protected readonly sync = AddonModWorkshopSync.instance;
+    protected readonly loader = new CoreLoader({
+        read: () => this.fetchSubmission(),
+        forget: async () => this.workshop && AddonModWorkshop.invalidateWorkshopWSData(this.workshop.id),
+        errorText: 'addon.mod_workshop.errorloadingsubmission',
+        logView: () => this.logView(),
+    });
+
+    private submissionId = 0;
+
+    /** What the user has seen of it. */
+    private siteVersion = '';
+    private forceLeave = false;
+    private observers: ListenerHandle[] = [];
+    private readonly route = inject(ActivatedRoute);
+    private readonly siteId = CoreSites.getCurrentSiteId();
+
+    protected get canAssess(): boolean {
+        return this.workshop?.phase === PHASE_ASSESSMENT;
+    }
+
+    protected get grade(): string | undefined {
+        const grade = this.submission?.gradeover ?? this.submission?.grade;
+
+        return grade == null ? undefined : formatFloat(grade);
+    }
+
+    ngOnInit(): void {
+        const { route, siteId } = this;
+
+        try {
+            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route });
+            this.cmId = CoreNavigator.getRequiredRouteNumberParam('cmId', { route });
+            this.submissionId = CoreNavigator.getRequiredRouteNumberParam('submissionId', { route });
+        } catch (error) {
+            this.loader.leave(error);
+
+            return;
+        }
+
+        const follow = ({ workshopId }: { workshopId: number }): void => {
+            if (workshopId === this.workshop?.id && !this.forceLeave) {
+                void this.loader.setOutdated();
+            }
+        };
+        this.observers = [
+            CoreEvents.on(WORKSHOP_CHANGED, follow, siteId),
+            CoreEvents.on(WORKSHOP_AUTO_SYNCED, data => follow(data as { workshopId: number }), siteId),
+        ];
+    }
+
+    ngOnDestroy(): void {
+        this.observers.forEach(observer => observer.off());
+    }
+
+    async canLeave(): Promise<boolean> {
+        const forms = [this.assessmentForm, this.evaluation];
+
+        if (!this.forceLeave && forms.some(form => form?.hasDataChanged())) {
+            await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
+            forms.forEach(form => form?.giveUp());
+        }
+
+        return true;
+    }
+
+    /** Back to the workshop: what was to be done here is done. */
+    protected async leave(): Promise<void> {
+        this.forceLeave = true;
+        await CoreNavigator.back();
+    }
+
+    protected async edit(): Promise<void> {
+        await CoreNavigator.navigate('./edit');
+    }
+
+    protected async openReview({ id }: Review): Promise<void> {
+        await CoreNavigator.navigate(`./assessment/${id}`);
+    }
+
+    protected async delete(): Promise<void> {
+        const { courseId, siteId, submission, workshop } = this;
+        if (!submission || !workshop) {
+            return;
+        }
+
+        await CoreDomUtils.showDeleteConfirm('addon.mod_workshop.submissiondeleteconfirm');
+
+        const modal = await CoreDomUtils.showModalLoading('core.deleting', true);
+        try {
+            if (submission.id) {
+                await deleteSubmission(
+                    {
+                        ...{ workshopid: workshop.id, courseid: courseId, submissionid: submission.id },
+                        version: this.siteVersion,
+                    },
+                    siteId,
+                );
+            } else {
+                // The site has never had it.
+                await AddonModWorkshopSync.discard(SUBMISSIONS_TABLE, this.rows[0], siteId);
+            }
+        } finally {
+            await modal.dismiss();
+        }
+
+        await this.leave();
+    }
+
+    protected async undoDelete(): Promise<void> {
+        const { siteId, workshop } = this;
+
+        if (workshop) {
+            await AddonModWorkshopOffline.deleteSubmissionAction(workshop.id, 'delete', siteId);
+            CoreEvents.trigger(WORKSHOP_CHANGED, { workshopId: workshop.id }, siteId);
+        }
+    }
+
+    protected isLocal(file: FileItem): file is FileEntry {
+        return valueIsFileEntry(file);
+    }
+
+    private async fetchSubmission(): Promise<ShowContent> {
+        const { cmId, courseId, submissionId } = this;
+        const userId = CoreSites.getCurrentSiteUserId();
+        const options = { cmId };
+        const workshop = await AddonModWorkshop.getWorkshop(courseId, cmId);
+        const { id, phase } = workshop;
+        const [access, onSite, stored, assessments] = await Promise.all([
+            AddonModWorkshop.getWorkshopAccessInformation(id, options),
+            submissionId ? AddonModWorkshopHelper.getSubmissionById(id, submissionId, options) : undefined,
+            AddonModWorkshopOffline.getSubmissions(id),
+            phase >= PHASE_ASSESSMENT ? ignoreErrors(AddonModWorkshop.getReviewerAssessments(id, options), []) : [],
+        ]);
+        const isOwn = !onSite || onSite.authorid === userId;
+        const rows = isOwn ? stored : [];
+        const submission = await AddonModWorkshopHelper.applyOfflineData(onSite, rows);
+        const seesReviews = !!onSite && (access.canviewallsubmissions || (isOwn && phase === PHASE_CLOSED));
+        const [author, reviews] = await Promise.all([
+            submission?.authorid ? CoreUser.getUserFullNameWithDefault(submission.authorid, courseId) : '',
+            seesReviews ? AddonModWorkshop.getSubmissionAssessments(id, submissionId, options) : [],
+        ]);
+        const shownReviews = await Promise.all(reviews.map(review => describeReview(review, workshop)));
+
+        return () => {
+            Object.assign(this, { access, author, isOwn, rows, submission, workshop });
+            this.siteVersion = getVersion(onSite);
+            this.ownAssessment = assessments.find(({ submissionid }) => submissionid === submissionId);
+            this.reviews = shownReviews.filter(review => review.id !== this.ownAssessment?.id);
+            this.canEdit = isOwn && (onSite ? access.modifyingsubmissionallowed : access.creatingsubmissionallowed);
+            this.canEvaluate = !!onSite && access.canoverridegrades && phase === PHASE_EVALUATION;
+            void this.assessmentForm?.reload();
+            void this.evaluation?.reload();
+        };
+    }
+
+    private async logView(): Promise<void> {
+        const { cmId, submissionId, workshop } = this;
+        if (!workshop || !submissionId) {
+            return;
+        }
+
+        await ignoreErrors(AddonModWorkshop.logViewSubmission(submissionId, workshop.id));
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            ws: 'mod_workshop_view_submission',
+            name: workshop.name,
+            data: { id: workshop.id, submissionid: submissionId, category: 'workshop' },
+            url: `/mod/workshop/submission.php?cmid=${cmId}&id=${submissionId}`,
+        });
+    }
+}
+
+async function describeReview(review: WorkshopAssessment, workshop: WorkshopRecord): Promise<Review> {
+    const grade = toRealGrade(review.grade, workshop.grade, workshop.gradedecimals);
+
+    return {
+        ...review,
+        reviewer: review.reviewerid
+            ? await CoreUser.getUserFullNameWithDefault(review.reviewerid, workshop.course)
+            : undefined,
+        shownGrade: grade && `${grade} / ${workshop.grade}`,
+    };
+}

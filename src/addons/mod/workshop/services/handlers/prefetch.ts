@@ -1,0 +1,172 @@
+import { Injectable } from '@angular/core';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreCourseActivityPrefetchHandlerBase } from '@core/features/course/classes/activity-prefetch-handler';
+import type { ActivityWsOptions, CourseModuleRecord } from '@core/features/course/services/types';
+import type { RemoteFileInfo } from '@core/services/file-helper';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreGroups } from '@core/services/groups';
+import { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
+import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
+import { WORKSHOP_COMPONENT } from '../../component';
+import type { WorkshopAssessment, WorkshopSubmission } from '../types';
+import type { AddonModWorkshopProvider } from '../workshop';
+
+const { PHASE_ASSESSMENT, PHASE_CLOSED, PHASE_SETUP } = AddonModWorkshopPhase;
+
+/** Makes workshops available without a connection: the own work, that to assess with its forms, and the report. */
+@Injectable({ providedIn: 'root' })
+export class AddonModWorkshopPrefetchHandlerService extends CoreCourseActivityPrefetchHandlerBase {
+    override name = 'AddonModWorkshop';
+    override modName = 'workshop';
+    override component = WORKSHOP_COMPONENT;
+    override updatesNames =
+        /^configuration$|^.*files$|^completion|^gradeitems$|^outcomes$|^submissions$|^assessments$|^assessmentgrades$|^usersubmissions$|^userassessments$|^userassessmentgrades/;
+
+    /** Before the first phase ends there is nothing in it for participants. */
+    async isDownloadable(module: CourseModuleRecord, courseId: number): Promise<boolean> {
+        const service = await this.loadService();
+        const { id, phase } = await service.getWorkshop(courseId, module.id, {
+            readingStrategy: ReadingStrategy.PREFER_CACHE,
+        });
+
+        return (
+            phase > PHASE_SETUP || (await service.getWorkshopAccessInformation(id, { cmId: module.id })).canswitchphase
+        );
+    }
+
+    override async getFiles(module: CourseModuleRecord, courseId: number): Promise<RemoteFileInfo[]> {
+        try {
+            const service = await this.loadService();
+            const workshop = await service.getWorkshop(courseId, module.id);
+            const submissions = await service.getSubmissions(workshop.id, { cmId: module.id });
+
+            return [...this.getIntroFilesFromInstance(module, workshop), ...submissions.flatMap(getSubmissionFiles)];
+        } catch {
+            return [];
+        }
+    }
+
+    override prefetch(module: CourseModuleRecord, courseId: number): Promise<void> {
+        return this.prefetchPackage(module, courseId, siteId => this.prefetchWorkshop(module, courseId, siteId));
+    }
+
+    async sync({ instance = 0 }: CourseModuleRecord, _courseId: number, siteId?: string): Promise<unknown> {
+        const { AddonModWorkshopSync } = await import('../workshop-sync');
+
+        return AddonModWorkshopSync.syncItem(instance, siteId);
+    }
+
+    protected override async loadService(): Promise<AddonModWorkshopProvider> {
+        return (await import('../workshop')).AddonModWorkshop;
+    }
+
+    /** The same as the screens read. */
+    private async prefetchWorkshop(module: CourseModuleRecord, courseId: number, siteId: string): Promise<void> {
+        const service = await this.loadService();
+        const { CoreUser } = await import('@core/features/user/services/user');
+        const options = { cmId: module.id, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+        const workshop = await service.getWorkshop(courseId, module.id, options);
+        const { id, phase } = workshop;
+        const [access, submissions] = await Promise.all([
+            service.getWorkshopAccessInformation(id, options),
+            service.getSubmissions(id, options),
+            service.getSubmissions(id, { ...options, asWritten: true }),
+            service.getUserPlanPhases(id, options),
+        ]);
+        const seesAll = access.canviewallsubmissions;
+        const [assessments] = await Promise.all([
+            phase >= PHASE_ASSESSMENT ? service.getReviewerAssessments(id, options) : [],
+            phase === PHASE_CLOSED && !seesAll ? service.getGrades(id, options) : undefined,
+            seesAll && phase > PHASE_SETUP ? this.prefetchReport(id, options) : undefined,
+        ]);
+        // Of the own work, others may still be writing.
+        const received = await Promise.all(
+            seesAll || phase === PHASE_CLOSED
+                ? submissions.map(submission =>
+                      ignoreErrors(service.getSubmissionAssessments(id, submission.id, options), []),
+                  )
+                : [],
+        );
+        const all = [...assessments, ...received.flat()];
+
+        await Promise.all([
+            ...submissions.map(submission => this.prefetchSubmission(id, submission, options)),
+            ...all.map(assessment => this.prefetchAssessment(id, assessment, options)),
+            CoreFilepool.addFilesToQueue(
+                siteId,
+                [
+                    ...this.getIntroFilesFromInstance(module, workshop),
+                    ...submissions.flatMap(getSubmissionFiles),
+                    ...all.flatMap(({ feedbackattachmentfiles = [] }) => feedbackattachmentfiles),
+                ],
+                this.component,
+                module.id,
+            ),
+            ignoreErrors(
+                CoreUser.prefetchProfiles(
+                    [
+                        ...new Set([
+                            ...submissions.map(({ authorid }) => authorid),
+                            ...all.map(({ reviewerid }) => reviewerid),
+                        ]),
+                    ].filter(Boolean),
+                    courseId,
+                    siteId,
+                ),
+            ),
+        ]);
+    }
+
+    private async prefetchSubmission(
+        workshopId: number,
+        { id }: WorkshopSubmission,
+        options: ActivityWsOptions,
+    ): Promise<void> {
+        const service = await this.loadService();
+
+        await Promise.all([
+            service.getSubmission(workshopId, id, options),
+            service.getSubmission(workshopId, id, { ...options, asWritten: true }),
+        ]);
+    }
+
+    private async prefetchAssessment(
+        workshopId: number,
+        { id }: WorkshopAssessment,
+        options: ActivityWsOptions,
+    ): Promise<void> {
+        const service = await this.loadService();
+
+        await Promise.all(
+            [options, { ...options, asWritten: true }].flatMap(each => [
+                service.getAssessment(workshopId, id, each),
+                service.getAssessmentForm(workshopId, id, each),
+            ]),
+        );
+    }
+
+    private async prefetchReport(workshopId: number, options: ActivityWsOptions): Promise<void> {
+        const service = await this.loadService();
+        const { groups } = await CoreGroups.getActivityGroupInfo(
+            options.cmId!,
+            undefined,
+            undefined,
+            options.siteId,
+            true,
+        );
+
+        await Promise.all(
+            (groups.length ? groups : [{ id: 0 }]).map(({ id }) =>
+                service.fetchAllGradeReports(workshopId, id, options),
+            ),
+        );
+    }
+}
+
+export const AddonModWorkshopPrefetchHandler = makeSingleton(AddonModWorkshopPrefetchHandlerService);
+
+const getSubmissionFiles = ({ attachmentfiles = [], contentfiles = [] }: WorkshopSubmission): RemoteFileInfo[] => [
+    ...attachmentfiles,
+    ...contentfiles,
+];

@@ -1,0 +1,319 @@
+import type { Outbox, OutboxItem } from '@core/classes/outbox/outbox';
+import { getBegunRows } from '@core/classes/outbox/rows';
+import { hasSameWords } from '@core/classes/outbox/same-text';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { CoreFile } from '@core/services/file';
+import { CoreFileHelper, type FileItem, type RemoteFileInfo } from '@core/services/file-helper';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
+import { defaultTextFormat } from '@core/site-protocol/text-format';
+import { Translate } from '@core/singletons/translate';
+import { WORKSHOP_COMPONENT } from '../component';
+import {
+    ASSESSMENTS_TABLE,
+    EVALUATE_ASSESSMENTS_TABLE,
+    EVALUATE_SUBMISSIONS_TABLE,
+    SUBMISSIONS_TABLE,
+    type WorkshopAssessmentEvaluationRow,
+    type WorkshopAssessmentRow,
+    type WorkshopSubmissionEvaluationRow,
+    type WorkshopSubmissionRow,
+} from './database/workshop';
+import { parseFields } from './form-fields';
+import type { WorkshopAssessment, WorkshopAssessmentForm, WorkshopRecord, WorkshopSubmission } from './types';
+import { getAssessmentEvaluation, getEvaluationVersion, getSubmissionEvaluation, getVersion } from './versions';
+import { AddonModWorkshop } from './workshop';
+import { AddonModWorkshopHelper } from './workshop-helper';
+import { AddonModWorkshopOffline, getAssessmentFolder, getSubmissionFolder, readAssessment } from './workshop-offline';
+
+interface WorkshopRow {
+    workshopid: number;
+    courseid: number;
+    version: string;
+}
+
+/** What is special about one kind of work in workshops. */
+interface WorkshopWork<Row extends WorkshopRow, OnSite> extends Omit<Outbox<Row>, 'findNewer' | 'isOnSite'> {
+    /** Asks the site what it has now. */
+    readOnSite(row: Row, siteId: string): Promise<OnSite>;
+    isSame(row: Row, onSite: OnSite, siteId: string): boolean | Promise<boolean>;
+    getVersion(onSite: OnSite): string;
+
+    /** Language key of what tells the user that somebody was faster. */
+    newerText: string;
+}
+
+function createOutbox<Row extends WorkshopRow, OnSite>({ newerText, ...work }: WorkshopWork<Row, OnSite>): Outbox<Row> {
+    const outbox: Outbox<Row> = {
+        ...work,
+
+        async send(row, siteId) {
+            const result = await work.send(row, siteId);
+
+            await AddonModWorkshop.invalidateWorkshopWSData(row.workshopid, siteId);
+            void readAgain(row, siteId);
+
+            return result;
+        },
+
+        isOnSite: async (row, siteId) => work.isSame(row, await work.readOnSite(row, siteId), siteId),
+
+        async findNewer(row, siteId) {
+            const onSite = await work.readOnSite(row, siteId);
+            if (work.getVersion(onSite) === row.version) {
+                return undefined;
+            }
+
+            // What was sent without a receipt, and replaced since, is no change of others.
+            const { blockId } = work.getItem(row);
+            const begun = await getBegunRows<Row>(await CoreSites.getSiteDb(siteId), outbox);
+            const own = begun.filter(other => work.getItem(other).blockId === blockId);
+            const isOwn = (await Promise.all(own.map(async other => work.isSame(other, onSite, siteId)))).some(Boolean);
+
+            return isOwn ? undefined : Translate.instant(newerText);
+        },
+    };
+
+    return outbox;
+}
+
+export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmission | undefined>({
+    table: SUBMISSIONS_TABLE,
+    // A deletion makes the change needless that waits beside it.
+    order: "CASE action WHEN 'delete' THEN 0 ELSE 1 END",
+    isOrdered: true,
+    newerText: 'addon.mod_workshop.warningsubmissionmodified',
+    getVersion,
+
+    getItem: row => ({
+        ...getItem(row, getSubmissionBlockId(row.workshopid)),
+        text: row.title && `<h3>${CoreTextUtils.escapeHTML(row.title)}</h3>${row.content}`,
+        page: row.action === 'delete' ? String(row.submissionid) : `${row.submissionid}/edit`,
+        // Who takes a deletion back wants them again.
+        folder: row.action === 'delete' ? undefined : getSubmissionFolder(row.workshopid),
+    }),
+
+    async send(row, siteId) {
+        const { action, content, submissionid, title, workshopid } = row;
+        if (action === 'delete') {
+            await AddonModWorkshop.deleteSubmissionOnline(submissionid, siteId);
+            await AddonModWorkshopOffline.deleteAllSubmissionActions(workshopid, siteId);
+
+            return;
+        }
+
+        const draftId =
+            row.attachmentsid === null
+                ? undefined
+                : await sendFiles(row, await AddonModWorkshopOffline.getSubmissionFiles(row, siteId), siteId);
+
+        if (action === 'add') {
+            await AddonModWorkshop.addSubmissionOnline(workshopid, title, content, draftId, siteId);
+        } else {
+            await AddonModWorkshop.updateSubmissionOnline(submissionid, title, content, draftId, siteId);
+        }
+    },
+
+    readOnSite: ({ workshopid }, siteId) =>
+        AddonModWorkshopHelper.getUserSubmission(workshopid, { ...getNetworkOptions(siteId), asWritten: true }),
+
+    async isSame(row, onSite, siteId) {
+        if (!onSite || row.action === 'delete') {
+            return !onSite && row.action === 'delete';
+        }
+
+        return (
+            onSite.title.trim() === row.title.trim() &&
+            hasSameWords(onSite.content, row.content) &&
+            (row.attachmentsid === null ||
+                (await hasSameFiles(
+                    await AddonModWorkshopOffline.getSubmissionFiles(row, siteId),
+                    onSite.attachmentfiles,
+                )))
+        );
+    },
+});
+
+export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessment & { form: WorkshopAssessmentForm }>({
+    table: ASSESSMENTS_TABLE,
+    newerText: 'addon.mod_workshop.warningassessmentmodified',
+    getVersion,
+
+    getItem(row) {
+        const { feedback, fields } = readAssessment(row);
+        const comments = parseFields(toSiteFields(fields)).map(({ peercomment = '' }) => peercomment);
+
+        return {
+            ...getItem(row, getAssessmentBlockId(row.assessmentid)),
+            text: [...comments, feedback].join(''),
+            page: String(row.submissionid),
+            folder: getAssessmentFolder(row.workshopid, row.assessmentid),
+        };
+    },
+
+    async send(row, siteId) {
+        const { feedback, fields, files } = readAssessment(row);
+        const stored = await AddonModWorkshopOffline.getAssessmentFiles(row, files, siteId);
+
+        await AddonModWorkshop.updateAssessmentOnline(
+            row.assessmentid,
+            {
+                ...fields,
+                feedbackauthor: feedback,
+                feedbackauthorformat: defaultTextFormat,
+                feedbackauthorattachmentsid: files ? await sendFiles(row, stored, siteId) : 0,
+            },
+            siteId,
+        );
+    },
+
+    async readOnSite({ assessmentid, workshopid }, siteId) {
+        const options = { ...getNetworkOptions(siteId), asWritten: true };
+        const [assessment, form] = await Promise.all([
+            AddonModWorkshop.getAssessment(workshopid, assessmentid, options),
+            AddonModWorkshop.getAssessmentForm(workshopid, assessmentid, options),
+        ]);
+
+        return { ...assessment, form };
+    },
+
+    async isSame(row, { feedbackattachmentfiles, feedbackauthor, form }, siteId) {
+        const { feedback, fields, files } = readAssessment(row);
+        const answers = parseFields(toSiteFields(fields));
+
+        return (
+            answers.every(({ chosenlevelid, grade, number, peercomment = '' }) => {
+                const current = form.current[number - 1];
+
+                return (
+                    !!current &&
+                    Number(current.chosenlevelid ?? 0) === Number(chosenlevelid ?? 0) &&
+                    Number(current.grade ?? 0) === Number(grade ?? 0) &&
+                    hasSameWords(current.peercomment ?? '', peercomment)
+                );
+            }) &&
+            hasSameWords(feedbackauthor, feedback) &&
+            (!files ||
+                (await hasSameFiles(
+                    await AddonModWorkshopOffline.getAssessmentFiles(row, files, siteId),
+                    feedbackattachmentfiles,
+                )))
+        );
+    },
+});
+
+export const SUBMISSION_EVALUATIONS = createOutbox<WorkshopSubmissionEvaluationRow, WorkshopSubmission>({
+    table: EVALUATE_SUBMISSIONS_TABLE,
+    newerText: 'addon.mod_workshop.warningsubmissionmodified',
+    getVersion: onSite => getEvaluationVersion(getSubmissionEvaluation(onSite)),
+    isSame: (row, onSite) => getEvaluationVersion(row) === getEvaluationVersion(getSubmissionEvaluation(onSite)),
+
+    getItem: row => ({
+        ...getItem(row, getSubmissionEvaluationBlockId(row.submissionid)),
+        text: row.feedbacktext,
+        page: String(row.submissionid),
+    }),
+
+    send: ({ feedbacktext, gradeover, published, submissionid }, siteId) =>
+        AddonModWorkshop.evaluateSubmissionOnline(submissionid, feedbacktext, !!published, gradeover, siteId),
+
+    readOnSite: ({ submissionid, workshopid }, siteId) =>
+        AddonModWorkshop.getSubmission(workshopid, submissionid, {
+            ...getNetworkOptions(siteId),
+            asWritten: true,
+        }),
+});
+
+export const ASSESSMENT_EVALUATIONS = createOutbox<
+    WorkshopAssessmentEvaluationRow,
+    ReturnType<typeof getAssessmentEvaluation>
+>({
+    table: EVALUATE_ASSESSMENTS_TABLE,
+    newerText: 'addon.mod_workshop.warningassessmentmodified',
+    getVersion: getEvaluationVersion,
+    isSame: (row, onSite) => getEvaluationVersion(row) === getEvaluationVersion(onSite),
+
+    getItem: row => ({
+        ...getItem(row, getAssessmentEvaluationBlockId(row.assessmentid)),
+        text: row.feedbacktext,
+        page: `${row.submissionid}/assessment/${row.assessmentid}`,
+    }),
+
+    send: ({ assessmentid, feedbacktext, gradinggradeover, weight }, siteId) =>
+        AddonModWorkshop.evaluateAssessmentOnline(assessmentid, feedbacktext, weight, gradinggradeover, siteId),
+
+    async readOnSite(row, siteId) {
+        const [workshop, assessment] = await Promise.all([
+            getWorkshop(row, siteId),
+            AddonModWorkshop.getAssessment(row.workshopid, row.assessmentid, {
+                ...getNetworkOptions(siteId),
+                asWritten: true,
+            }),
+        ]);
+
+        return getAssessmentEvaluation(assessment, workshop);
+    },
+});
+
+// Under these names a form holds back what it changes, and nothing else.
+
+export const getSubmissionBlockId = (workshopId: number): string => `submission#${workshopId}`;
+export const getAssessmentBlockId = (assessmentId: number): string => `assessment#${assessmentId}`;
+export const getSubmissionEvaluationBlockId = (submissionId: number): string => `submission_evaluation#${submissionId}`;
+export const getAssessmentEvaluationBlockId = (assessmentId: number): string => `assessment_evaluation#${assessmentId}`;
+
+function getItem(row: WorkshopRow, blockId: string): OutboxItem {
+    return {
+        syncId: row.workshopid,
+        blockId,
+        instanceId: row.workshopid,
+        name: async siteId => getPlainName((await getWorkshop(row, siteId)).name),
+        courseId: row.courseid,
+        event: { workshopId: row.workshopid },
+    };
+}
+
+function getWorkshop({ courseid, workshopid }: WorkshopRow, siteId: string): Promise<WorkshopRecord> {
+    return AddonModWorkshop.getWorkshopById(courseid, workshopid, {
+        readingStrategy: ReadingStrategy.PREFER_CACHE,
+        siteId,
+    });
+}
+
+const getNetworkOptions = (siteId: string) => ({ readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId });
+
+const toSiteFields = (fields: Record<string, string | number>) =>
+    Object.entries(fields).map(([name, value]) => ({ name, value: String(value) }));
+
+function sendFiles({ workshopid }: WorkshopRow, files: FileItem[], siteId: string): Promise<number> {
+    return CoreFileUploader.uploadOrReuploadFiles(files, WORKSHOP_COMPONENT, workshopid, siteId);
+}
+
+/** By their names and sizes. */
+async function hasSameFiles(own: FileItem[], onSite: RemoteFileInfo[] = []): Promise<boolean> {
+    const describe = async (files: FileItem[]): Promise<string> =>
+        JSON.stringify(
+            (
+                await Promise.all(
+                    files.map(async file => `${CoreFile.getFileName(file)}/${await CoreFileHelper.getFileSize(file)}`),
+                )
+            ).sort(),
+        );
+
+    return own.length === onSite.length && (await describe(own)) === (await describe(onSite));
+}
+
+/** So that the device shows what was sent, also when the connection ends. */
+async function readAgain({ workshopid }: WorkshopRow, siteId: string): Promise<void> {
+    const options = getNetworkOptions(siteId);
+
+    await Promise.allSettled([
+        AddonModWorkshop.getWorkshopAccessInformation(workshopid, options),
+        AddonModWorkshop.getUserPlanPhases(workshopid, options),
+        AddonModWorkshop.getSubmissions(workshopid, options),
+        AddonModWorkshop.getSubmissions(workshopid, { ...options, asWritten: true }),
+        AddonModWorkshopHelper.getReviews(workshopid, options),
+    ]);
+}

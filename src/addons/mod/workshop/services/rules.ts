@@ -1,0 +1,51 @@
+import { CoreTextUtils } from '@core/services/utils/text';
+import { AddonModWorkshopExampleMode, AddonModWorkshopPhase, WORKSHOP_TASK_STATES } from '@core/site-protocol/workshop';
+import { formatFloat } from '@core/utils/numbers';
+import type { WorkshopAccessInfo, WorkshopPhaseInfo, WorkshopPhaseTask, WorkshopRecord } from './types';
+
+const { EXAMPLES_BEFORE_ASSESSMENT, EXAMPLES_BEFORE_SUBMISSION } = AddonModWorkshopExampleMode;
+
+type ExampleRules = Pick<WorkshopRecord, 'examplesmode' | 'useexamples'>;
+
+/** The tasks of all phases: what one asks for may have been done in another. */
+export const getTasks = (phases: WorkshopPhaseInfo[]): WorkshopPhaseTask[] => phases.flatMap(({ tasks }) => tasks);
+
+/** Whether somebody can hand in work here at all. The site says whether it takes some now. */
+export function canSubmit(
+    workshop: ExampleRules & Pick<WorkshopRecord, 'phase'>,
+    access: Pick<WorkshopAccessInfo, 'canmanageexamples' | 'cansubmit'>,
+    tasks: WorkshopPhaseTask[],
+): boolean {
+    return (
+        workshop.phase > AddonModWorkshopPhase.PHASE_SETUP &&
+        access.cansubmit &&
+        hasPractised(workshop, EXAMPLES_BEFORE_SUBMISSION, access, tasks)
+    );
+}
+
+/** Whether the examples let somebody assess others. */
+export function canAssess(
+    workshop: ExampleRules,
+    access: Pick<WorkshopAccessInfo, 'canmanageexamples'>,
+    tasks: WorkshopPhaseTask[] = [],
+): boolean {
+    return hasPractised(workshop, EXAMPLES_BEFORE_ASSESSMENT, access, tasks);
+}
+
+export function isTaskDone(tasks: WorkshopPhaseTask[], taskCode: string): boolean {
+    return tasks.some(({ code, completed }) => code === taskCode && completed === WORKSHOP_TASK_STATES.DONE);
+}
+
+/** Writes a part of a hundred as a grade. Nothing without one. */
+export function toRealGrade(part: number | null | undefined, max = 0, decimals = 0): string | undefined {
+    return part == null ? undefined : formatFloat(CoreTextUtils.roundToDecimals((max * part) / 100, decimals));
+}
+
+function hasPractised(
+    { examplesmode, useexamples }: ExampleRules,
+    before: AddonModWorkshopExampleMode,
+    { canmanageexamples }: Pick<WorkshopAccessInfo, 'canmanageexamples'>,
+    tasks: WorkshopPhaseTask[],
+): boolean {
+    return !useexamples || examplesmode !== before || canmanageexamples || isTaskDone(tasks, 'examples');
+}

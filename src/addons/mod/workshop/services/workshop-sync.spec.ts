@@ -1,0 +1,278 @@
+import { CoreFileTransfer } from '@core/native/file-transfer';
+import { CoreFile } from '@core/services/file';
+import type { FileItem } from '@core/services/file-helper';
+import { CoreNetwork } from '@core/services/network';
+import { CoreRefusedWork } from '@core/services/refused-work';
+import { CoreSites } from '@core/services/sites';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
+import { useAccounts } from '../../../../testing/unit/account';
+import { openFiles } from '../../../../testing/unit/files';
+import { OFFLINE_SITE_SCHEMA } from './database/workshop';
+import { deleteSubmission, evaluateSubmission, saveAssessment, saveSubmission } from './hand-over';
+import type { WorkshopSubmission } from './types';
+import { getEvaluationVersion, getSubmissionEvaluation, getVersion } from './versions';
+import { AddonModWorkshop } from './workshop';
+import { AddonModWorkshopOffline } from './workshop-offline';
+import { AddonModWorkshopSync } from './workshop-sync';
+
+const COURSE = 7;
+const WORKSHOP = 12;
+
+type Form = Record<string, string>;
+
+describe('Work in workshops that waits', () => {
+    const transfer = {
+        onProgress: () => undefined,
+        async upload(uri: string) {
+            uploads.push(await CoreFile.readFile(uri));
+
+            return { response: JSON.stringify([{ itemid: 77 }]) };
+        },
+    };
+    const { app, network, server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
+        { provide: CoreFileTransfer, useValue: { create: () => transfer } },
+    ]);
+
+    /** What the site has got. */
+    let sent: string[];
+    let uploads: string[];
+
+    /** The site's own state. */
+    let submissions: WorkshopSubmission[];
+    let phase: AddonModWorkshopPhase;
+    let answers: { name: string; value: string }[];
+    let siteId: string;
+
+    const find = (id: string): WorkshopSubmission => submissions.find(submission => String(submission.id) === id)!;
+    const offline = async <T>(act: () => Promise<T>): Promise<T> => {
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        try {
+            return await act();
+        } finally {
+            connection.mockRestore();
+        }
+    };
+    /** The site does it, and the answer is lost on its way. */
+    const loseReceiptOf = async <T>(name: string, act: () => Promise<T>): Promise<T> => {
+        network.answer = request => {
+            const response = server.answer(request);
+
+            return request.body['wsfunction'] === name ? undefined : response;
+        };
+        const result = await act();
+        await AddonModWorkshopSync.waitForSync(WORKSHOP).catch(() => undefined);
+        network.answer = server.answer;
+
+        return result;
+    };
+    const write = (content: string, files: FileItem[] = []): Promise<boolean> =>
+        saveSubmission(
+            {
+                ...{ workshopid: WORKSHOP, courseid: COURSE, title: 'Mud', content },
+                submissionid: submissions[0]?.id ?? 0,
+                version: getVersion(submissions[0]),
+            },
+            files,
+            siteId,
+        );
+    const assess = (comment: string): Promise<boolean> =>
+        saveAssessment(
+            {
+                ...{ workshopid: WORKSHOP, courseid: COURSE, assessmentid: 3, submissionid: 9, version: '0' },
+                fields: { peercomment__idx_0: comment, nodims: 1 },
+                feedback: '<p>Good</p>',
+            },
+            undefined,
+            siteId,
+        );
+    const sync = () => AddonModWorkshopSync.syncItem(WORKSHOP);
+    const getReasons = async (): Promise<string[]> =>
+        (await CoreRefusedWork.getAll(siteId)).map(({ reason }) => reason);
+
+    beforeAll(async () => {
+        const mine = async (): Promise<number> => (await CoreSites.getSite()).getUserId() ?? 0;
+        const change = (form: Form): Partial<WorkshopSubmission> => ({
+            ...{ title: form['title'], content: form['content'], timemodified: 100 + sent.length },
+            attachmentfiles:
+                form['attachmentsid'] === '77'
+                    ? [{ filename: 'photo.txt', filesize: uploads.at(-1)!.length, fileurl: `${server.url}/photo` }]
+                    : [],
+        });
+        let userId = 0;
+
+        Object.assign(server.functions, {
+            mod_workshop_get_workshops_by_courses: () => ({
+                workshops: [{ id: WORKSHOP, coursemodule: 90, course: COURSE, name: 'Poems', gradinggrade: 20 }],
+            }),
+            mod_workshop_get_submissions: () => ({ submissions }),
+            mod_workshop_get_submission: ({ submissionid }: Form) => ({ submission: find(submissionid) }),
+            mod_workshop_add_submission: (form: Form) => {
+                sent.push('add');
+                submissions.push({
+                    id: 5,
+                    workshopid: WORKSHOP,
+                    authorid: userId,
+                    ...change(form),
+                } as WorkshopSubmission);
+
+                return { status: true, submissionid: 5 };
+            },
+            mod_workshop_update_submission: (form: Form) => {
+                sent.push('update');
+                Object.assign(find(form['submissionid']), change(form));
+
+                return { status: true };
+            },
+            mod_workshop_delete_submission: () => {
+                sent.push('delete');
+                submissions = [];
+
+                return { status: true };
+            },
+            mod_workshop_get_assessment: () => ({
+                assessment: { id: 3, submissionid: 9, timemodified: answers.length, feedbackauthor: '' },
+            }),
+            mod_workshop_get_assessment_form_definition: () => ({
+                ...{ fields: [], options: [], current: answers, dimenssionscount: 1 },
+            }),
+            mod_workshop_update_assessment: (form: Form) => {
+                if (phase !== AddonModWorkshopPhase.PHASE_ASSESSMENT) {
+                    return { status: false, warnings: [{ warningcode: 'closed', message: 'Too late' }] };
+                }
+                sent.push(form['data[0][value]']);
+                answers = [{ name: 'peercomment__idx_0', value: form['data[0][value]'] }];
+
+                return { status: true };
+            },
+            mod_workshop_evaluate_submission: ({ feedbacktext, gradeover, published, submissionid }: Form) => {
+                sent.push(`evaluate ${gradeover}`);
+                Object.assign(find(submissionid), {
+                    ...{ feedbackauthor: feedbacktext, published: published === '1' },
+                    gradeover: gradeover ? Number(gradeover) : null,
+                });
+
+                return { status: true };
+            },
+        });
+        await openFiles(app);
+        await signIn();
+        siteId = CoreSites.getCurrentSiteId();
+        userId = await mine();
+    });
+
+    beforeEach(() => {
+        [sent, uploads, submissions, answers] = [[], [], [], []];
+        [phase, network.answer] = [AddonModWorkshopPhase.PHASE_ASSESSMENT, server.answer];
+    });
+
+    afterEach(async () => {
+        for (const work of await CoreRefusedWork.getAll(siteId)) {
+            await AddonModWorkshopSync.discard(work.source, JSON.parse(work.row) as object, siteId);
+        }
+    });
+
+    test('A submission that is changed before it is sent reaches the site once, with its photo', async () => {
+        const photo = await CoreFile.writeFile('tmp/photo.txt', 'a heron');
+
+        expect(await offline(() => write('First', [photo]))).toBe(false);
+        const [row] = await AddonModWorkshopOffline.getSubmissions(WORKSHOP);
+        const stored = await AddonModWorkshopOffline.getSubmissionFiles(row);
+        expect(await offline(() => write('Second', stored))).toBe(false);
+
+        await Promise.all([sync(), sync()]);
+        expect(sent).toEqual(['add']);
+        expect(uploads).toEqual(['a heron']);
+        expect(submissions).toMatchObject([{ content: 'Second' }]);
+        expect(await AddonModWorkshopOffline.getSubmissions(WORKSHOP)).toEqual([]);
+    });
+
+    test('A submission whose receipt got lost is not sent again, and can be changed', async () => {
+        expect(await loseReceiptOf('mod_workshop_add_submission', () => write('Once'))).toBe(false);
+        await sync();
+        expect(sent).toEqual(['add']);
+
+        expect(await write('Once more')).toBe(true);
+        expect(sent).toEqual(['add', 'update']);
+        expect(await getReasons()).toEqual([]);
+    });
+
+    test('With a deletion, the change that waits is no more, and comes back when the deletion is taken back', async () => {
+        await write('Old');
+        const remove = () =>
+            deleteSubmission(
+                {
+                    ...{ workshopid: WORKSHOP, courseid: COURSE, submissionid: 5 },
+                    version: getVersion(submissions[0]),
+                },
+                siteId,
+            );
+
+        await offline(() => write('New'));
+        await offline(remove);
+        await AddonModWorkshopOffline.deleteSubmissionAction(WORKSHOP, 'delete');
+        expect(await AddonModWorkshopOffline.getSubmissions(WORKSHOP)).toMatchObject([{ content: 'New' }]);
+
+        await offline(remove);
+        await sync();
+        expect(sent).toEqual(['add', 'delete']);
+        expect(await AddonModWorkshopOffline.getSubmissions(WORKSHOP)).toEqual([]);
+        expect(await getReasons()).toEqual([]);
+    });
+
+    test('A submission that was changed elsewhere stays as it is, and the user hears of it', async () => {
+        await write('At home');
+        await offline(() => write('On the train'));
+        Object.assign(submissions[0], { content: 'At the desk', timemodified: 900 });
+
+        await sync();
+        expect(submissions).toMatchObject([{ content: 'At the desk' }]);
+        expect(await getReasons()).toEqual([expect.stringContaining('changed on the site')]);
+        expect(await AddonModWorkshopOffline.getSubmissions(WORKSHOP)).toMatchObject([{ content: 'On the train' }]);
+    });
+
+    test('An assessment that comes too late stays on the device, with the reason', async () => {
+        await offline(() => assess('Lovely'));
+        phase = AddonModWorkshopPhase.PHASE_CLOSED;
+        await sync();
+        expect(await getReasons()).toEqual(['Too late']);
+        expect(await AddonModWorkshopOffline.getAssessments(WORKSHOP)).toHaveLength(1);
+
+        phase = AddonModWorkshopPhase.PHASE_ASSESSMENT;
+        expect(await assess('Lovely')).toBe(true);
+        expect(sent).toEqual(['Lovely']);
+    });
+
+    test.each([
+        ['a colleague was faster', { feedbackauthor: 'No', gradeover: 10 }, 1],
+        ['the own one has arrived without a receipt', {}, 0],
+    ])('An evaluation meets another one: %s', async (_, other, count) => {
+        await write('Old');
+        await loseReceiptOf('mod_workshop_evaluate_submission', () =>
+            evaluateSubmission(
+                {
+                    ...{ workshopid: WORKSHOP, courseid: COURSE, submissionid: 5 },
+                    version: getEvaluationVersion(getSubmissionEvaluation(submissions[0])),
+                    ...{ feedbacktext: '<p>Yes</p>', published: 1, gradeover: '70' },
+                },
+                siteId,
+            ),
+        );
+        Object.assign(submissions[0], other);
+
+        await sync();
+        expect(await getReasons()).toHaveLength(count);
+        expect(submissions[0].gradeover).toBe(count ? 10 : 70);
+        expect(sent).toEqual(['add', 'evaluate 70']);
+    });
+
+    test('What was sent is what the device shows next, also without a connection', async () => {
+        await AddonModWorkshop.getSubmissions(WORKSHOP);
+        await write('New');
+
+        await expect
+            .poll(() => offline(() => AddonModWorkshop.getSubmissions(WORKSHOP)))
+            .toMatchObject([{ content: 'New' }]);
+    });
+});
