@@ -187,7 +187,7 @@ export class CoreFileUploaderHelperProvider {
         name?: string,
     ): Promise<Picked> {
         const limit = maxSize === 0 ? CoreSites.getCurrentSite()?.getInfo()?.usermaxuploadfilesize || 0 : maxSize;
-        this.checkSize(file.size, limit, file.name);
+        await this.checkSize(file.size, limit, file.name);
 
         if (upload) {
             await this.confirmUploadFile(file.size, false, allowOffline);
@@ -228,11 +228,8 @@ export class CoreFileUploaderHelperProvider {
     ): Promise<FileEntry> {
         const name = options?.fileName ?? CoreFile.getFileAndDirectoryFromPath(path).name;
 
-        if (isLimit(maxSize)) {
-            const entry = await CoreFile.getExternalFile(path);
-            const { size } = await CoreFile.getFileObjectFromFileEntry(entry);
-            this.checkSize(size, maxSize, entry.name);
-        }
+        const { size } = await this.readFileObject(path);
+        await this.checkSize(size, maxSize, name);
 
         const freeName = await CoreFile.getUniqueNameInFolder(CoreFileProvider.TMPFOLDER, name, defaultExt);
         const target = CorePath.concatenatePaths(CoreFileProvider.TMPFOLDER, freeName);
@@ -273,7 +270,7 @@ export class CoreFileUploaderHelperProvider {
 
         const file = checkSize ? await ignoreErrors(this.readFileObject(path)) : undefined;
         if (file) {
-            this.checkSize(file.size, maxSize, file.name);
+            await this.checkSize(file.size, maxSize, file.name);
             await this.confirmUploadFile(file.size);
         }
 
@@ -480,7 +477,12 @@ export class CoreFileUploaderHelperProvider {
         }
     }
 
-    private checkSize(size: number, maxSize: number | undefined, name: string): void {
+    /** An empty file may be meant, but mostly it is one that was never saved or downloaded. */
+    private async checkSize(size: number, maxSize: number | undefined, name: string): Promise<void> {
+        if (!size) {
+            const file = CoreTextUtils.escapeHTML(name);
+            await CoreDomUtils.showConfirm(Translate.instant('core.fileuploader.confirmemptyfile', { $a: file }));
+        }
         if (isLimit(maxSize) && size > maxSize) {
             throw this.createMaxBytesError(maxSize, name);
         }
