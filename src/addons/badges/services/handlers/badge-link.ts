@@ -3,20 +3,27 @@ import { CoreContentLinksHandlerBase } from '@core/features/contentlinks/classes
 import type { ContentLinkAction } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { CoreNavigator } from '@core/services/navigator';
 import { makeSingleton } from '@core/singletons/singletons';
-import { BADGE_PAGE } from '@core/site-protocol/badges';
+import { BADGE_PAGE, OWN_BADGES_PAGE } from '@core/site-protocol/badges';
 import { BADGES_PAGE_NAME } from '../../constants';
 
-/** Opens badges in the app. */
+/** Opens a badge, or the user's own. */
 @Injectable({ providedIn: 'root' })
 export class AddonBadgesBadgeLinkHandlerService extends CoreContentLinksHandlerBase {
     override name = 'AddonBadgesBadgeLinkHandler';
-    override pattern = new RegExp(`${BADGE_PAGE.replace('.', '\\.')}.*[?&]hash=`);
+    override pattern = new RegExp(`(${OWN_BADGES_PAGE}|${BADGE_PAGE}.*[?&]hash=)`.replaceAll('.php', '\\.php'));
 
-    override getActions(_siteIds: string[], _url: string, { hash }: Record<string, string>): ContentLinkAction[] {
+    override getActions(
+        _siteIds: string[],
+        _url: string,
+        { hash }: Partial<Record<string, string>>,
+    ): ContentLinkAction[] {
         return [
             {
                 action: siteId =>
-                    CoreNavigator.navigateToSitePath(`/${BADGES_PAGE_NAME}/${encodeURIComponent(hash)}`, { siteId }),
+                    CoreNavigator.navigateToSitePath(
+                        hash ? `/${BADGES_PAGE_NAME}/${encodeURIComponent(hash)}` : `/${BADGES_PAGE_NAME}`,
+                        { siteId },
+                    ),
             },
         ];
     }

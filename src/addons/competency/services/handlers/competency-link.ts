@@ -7,7 +7,7 @@ import { AddonCompetencyLinkHandlerBase } from './base-link';
 @Injectable({ providedIn: 'root' })
 export class AddonCompetencyCompetencyLinkHandlerService extends AddonCompetencyLinkHandlerBase {
     override name = 'AddonCompetencyCompetencyLinkHandler';
-    override pattern = new RegExp(`${LEARNING_PLANS_PATH}user_competency_in_(course|plan)\\.php`);
+    override pattern = new RegExp(`${LEARNING_PLANS_PATH}(user_competency_in_(course|plan)|coursecompetencies)\\.php`);
 }
 
 export const AddonCompetencyCompetencyLinkHandler = makeSingleton(AddonCompetencyCompetencyLinkHandlerService);

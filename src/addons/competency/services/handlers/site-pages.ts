@@ -3,6 +3,7 @@ import {
     ADDON_COMPETENCY_SUMMARY_PAGE,
     COMPETENCIES_PAGE_NAME,
     COURSE_DETAILS_PAGE_NAME,
+    COURSE_TAB_PAGE_NAME,
     LEARNING_PLANS_PAGE_NAME,
 } from '../../constants';
 
@@ -36,6 +37,8 @@ export function getPathOfPage(
                       params,
                   }
                 : undefined;
+        case 'coursecompetencies':
+            return Number(courseid) ? { path: `course/${Number(courseid)}/${COURSE_TAB_PAGE_NAME}` } : undefined;
         default:
             return undefined;
     }

@@ -84,6 +84,9 @@ export interface GradesRow extends Partial<Record<Exclude<GradesColumnName, 'gra
     itemtype?: 'leader' | 'category' | 'total' | 'activity' | 'manual';
     gradeitem?: string;
 
+    /** The course module that it belongs to. */
+    moduleId?: number;
+
     /** Columns that the first cell spans. */
     colspan?: number;
 

@@ -10,6 +10,7 @@ import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avata
 import { CoreActionDirective } from '@core/directives/action';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
+import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { CoreUserParticipantsSource } from '@core/features/user/classes/participants-source';
 import type { UserSummary } from '@core/features/user/services/types';
 import { CoreUser } from '@core/features/user/services/user';
@@ -133,7 +134,7 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
         }
 
         this.withinSplitView = !!this.element.parentElement?.closest('core-split-view');
-        await this.swipeManager?.start();
+        await this.startSwiping();
         await this.loader.begin();
         await this.showWantedRow();
     }
@@ -184,6 +185,10 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
         await CoreDom.scrollToElement(this.element, `#grade-${row.id}`);
     }
 
+    protected async openActivity({ moduleId = 0 }: GradesRow): Promise<void> {
+        await CoreCourseHelper.navigateToModule(moduleId, { courseId: this.courseId });
+    }
+
     /** The cells of a row beside those of the columns that are shown. */
     protected getDetails(row: GradesRow): GradesColumn[] {
         return this.columns.filter(({ name, hiddenPhone }) => hiddenPhone && row[name]);
@@ -222,13 +227,21 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
         return undefined;
     }
 
+    private async startSwiping(): Promise<void> {
+        await this.swipeManager?.start();
+        if (this.swipeManager?.loaded === false) {
+            // Who comes by a link gets on to the neighbours as well.
+            void ignoreErrors(this.swipeManager.load());
+        }
+    }
+
     private async showOthers(params: Params): Promise<void> {
         this.userId = CoreNavigator.getRouteNumberParam('userId', { params }) ?? CoreSites.getCurrentSiteUserId();
         this.gradeId = CoreNavigator.getRouteNumberParam('gradeId', { params });
         this.swipeManager?.destroy();
         this.swipeManager = this.createSwipeManager();
 
-        await this.swipeManager?.start();
+        await this.startSwiping();
         await this.loader.restart();
         await this.showWantedRow();
     }
@@ -250,9 +263,7 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
         const [table, newest, student] = await Promise.all([
             CoreGrades.getCourseGradesTable(courseId, userId),
             findNewestGrades(courseId, userId),
-            isOther && this.source !== 'participants'
-                ? ignoreErrors(CoreUser.getProfile(userId, courseId, true))
-                : undefined,
+            isOther ? ignoreErrors(CoreUser.getProfile(userId, courseId, true)) : undefined,
         ]);
         const { columns, rows } = await CoreGradesHelper.formatGradesTable(table);
 
@@ -263,9 +274,12 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
             this.totalColumnsSpan = columns.reduce((total, { colspan }) => total + colspan, 0);
             this.total = findCourseTotal(rows);
             this.newest = pickNewestGrades(newest, rows);
-            this.student = student;
+            this.student = this.source === 'participants' ? undefined : student;
             this.title =
-                this.swipeManager?.getPageTitle() ?? (rows.at(0)?.gradeitem || Translate.instant('core.grades.grades'));
+                this.swipeManager?.getPageTitle() ??
+                // Who opens the page by its address comes without the list.
+                (this.source === 'participants' ? student?.fullname : undefined) ??
+                (rows.at(0)?.gradeitem || Translate.instant('core.grades.grades'));
         };
     }
 

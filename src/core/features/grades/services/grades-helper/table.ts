@@ -8,7 +8,7 @@ import type {
     SiteGradesTable,
     SiteGradesTableRow,
 } from '../types';
-import { getItemId, hasActivityLink, readItemName, readMarkup, readText } from './cells';
+import { findActivityLink, getItemId, hasActivityLink, readItemName, readMarkup, readText } from './cells';
 
 const COLUMN_NAMES = GRADE_COLUMNS.map((name): GradesColumnName => (name === 'itemname' ? 'gradeitem' : name));
 const NO_BORDER_CLASS = 'ion-no-border';
@@ -100,6 +100,7 @@ function formatRow(siteRow: SiteGradesTableRow, isLegacy: boolean, late: Promise
         }
         Object.assign(row, {
             id: getItemId(itemname),
+            moduleId: findActivityLink(itemname)?.moduleId || undefined,
             colspan: itemname.colspan,
             rowspan: isLegacy && !isItem ? leader?.rowspan : undefined,
             expandable: isItem,
