@@ -73,6 +73,43 @@ test('A student writes homework on the train and hands it in, and reads later wh
     await app.takeScreenshot('assign-feedback');
 });
 
+test('What a laptop has saved meanwhile is not replaced without a question, and nothing that was written gets lost @long', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const screen = page.locator('addon-mod-assign-index');
+    const form = page.locator('page-addon-mod-assign-edit');
+    const getSubmission = () => site.rows(submissions).first({ assignment: RECIPE, user: STUDENT_ID })!;
+    const save = (): Promise<void> => form.getByRole('button', { name: 'Save' }).last().click();
+
+    await app.signIn();
+    await app.open(getPath(RECIPE));
+    await app.setOffline(true);
+    await screen.getByRole('button', { name: 'Begin your submission' }).click();
+    await form.getByRole('textbox').first().fill('Im Zug geschrieben.');
+    await save();
+    await expect(screen.getByText('Im Zug geschrieben.')).toBeVisible();
+    Object.assign(getSubmission(), { text: '<p>Vom Laptop.</p>', status: 'draft', timemodified: now() + 60 });
+    await app.setOffline(false);
+
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Show' }).click({ timeout: 60_000 });
+    await expect(form.getByText('It has been changed on the site since.')).toBeVisible();
+    await expect(form.getByRole('textbox').first()).toHaveText('Im Zug geschrieben.');
+    await app.expectAccessible();
+    await save();
+    await expect(page.getByRole('dialog').getByText('Vom Laptop.')).toBeVisible();
+    await page.getByRole('button', { name: 'Go on editing' }).click();
+    expect(getSubmission().text).toBe('<p>Vom Laptop.</p>');
+
+    await form.getByRole('textbox').first().fill('Vom Laptop, und im Zug geschrieben.');
+    await save();
+    await page.getByRole('button', { name: 'Replace what is on the site' }).click();
+    await expect(screen.getByText('Vom Laptop, und im Zug geschrieben.')).toBeVisible();
+    await expect(screen.getByText('Not accepted by the site')).toHaveCount(0);
+    expect(getSubmission().text).toBe('<p>Vom Laptop, und im Zug geschrieben.</p>');
+});
+
 test('A teacher grades on the way home without a connection, and the site has every grade in the evening @long', async ({
     app,
     site,
@@ -113,7 +150,7 @@ test('A teacher grades on the way home without a connection, and the site has ev
     await writeComment('Und der Fluss?');
     await app.expectAccessible();
     await app.takeScreenshot('assign-grading');
-    await review.getByRole('button', { name: 'Save' }).click();
+    await review.getByRole('button', { name: 'Save', exact: true }).click();
     await expect(list.getByText('Not sent yet')).toHaveCount(1);
 
     await list.getByText('Jonas Weber').click();
@@ -121,18 +158,24 @@ test('A teacher grades on the way home without a connection, and the site has ev
     await expect(review.getByText('Ich sehe eine Bäckerei')).toBeVisible();
     await review.getByRole('tab', { name: 'Grade' }).click();
     await writeComment('Bitte einen Satz mehr.');
-    await review.getByRole('button', { name: 'Save' }).click();
-    await expect(page.getByText('Priya Raman will get a grade of 0.')).toBeVisible();
-    await page.getByRole('button', { name: 'Cancel' }).click();
-    await review.getByRole('textbox', { name: 'Grade out of 10' }).fill('5');
-    await review.getByRole('button', { name: 'Save' }).click();
+    await review.getByRole('button', { name: 'Save', exact: true }).click();
     await expect(list.getByText('Not sent yet')).toHaveCount(2);
     expect(getGrades()).toEqual(before);
 
+    // Who is looking at a grade may be about to change it.
+    await list.getByText('Aiko Tanaka').click();
+    await expect(review.getByText('Es regnet.')).toBeVisible();
     await app.setOffline(false);
+    await expect.poll(() => getGrades().join(), { timeout: 60_000 }).toContain('Priya Raman');
+    expect(getGrades().join()).not.toContain('Aiko Tanaka');
+    await page.getByRole('button', { name: 'Back', exact: true }).last().click();
     await expect
-        .poll(getGrades, { timeout: 60_000 })
-        .toEqual(['Aiko Tanaka: 7.5 <p>Und der Fluss?</p>', ...before, 'Priya Raman: 5 <p>Bitte einen Satz mehr.</p>']);
+        .poll(getGrades, { timeout: 15_000 })
+        .toEqual([
+            'Aiko Tanaka: 7.5 <p>Und der Fluss?</p>',
+            ...before,
+            'Priya Raman: -1 <p>Bitte einen Satz mehr.</p>',
+        ]);
     await expect(list.getByText('Jonas Weber')).toBeVisible();
     await expect(list.getByText('Aiko Tanaka')).toHaveCount(0);
 

@@ -6,6 +6,7 @@ import { CoreCronDelegate, CoreCronDelegateService, type CronHandler } from '@co
 import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
+import { CoreSync } from '@core/services/sync';
 import { makeSingleton } from '@core/singletons/singletons';
 import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
 
@@ -41,6 +42,8 @@ export class CoreOutboxJobService implements CronHandler {
     register(work: Work): void {
         if (!this.works.length) {
             CoreCronDelegate.register(this);
+            // What was held back while somebody edited its item.
+            CoreSync.released.subscribe(() => this.sendSoon());
             // Somebody who opens the app for a minute now and then may miss each of the job's turns. The start itself goes first.
             this.sendSoon(2);
         }

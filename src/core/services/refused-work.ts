@@ -48,6 +48,9 @@ export class CoreRefusedWorkProvider {
 
         if (work) {
             await db.deleteRecords(REFUSED_WORK_TABLE, { source: table, row: work.row });
+        }
+        // The row may also have taken the place of a refused one.
+        if (all.length) {
             CoreEvents.trigger('refused_work_changed', {}, siteId);
         }
     }

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { Subject } from 'rxjs';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -9,6 +10,9 @@ const DEFAULT_OPERATION = '-';
 /** Remembers each item's last synchronisation, and keeps away the next one from items that are being edited. */
 @Injectable({ providedIn: 'root' })
 export class CoreSyncProvider {
+    /** Emits when nothing keeps an item any more. */
+    readonly released = new Subject<void>();
+
     /** Operations in progress, by site and item. */
     private readonly blocks = new Map<string, Map<string, Set<string>>>();
 
@@ -28,7 +32,11 @@ export class CoreSyncProvider {
     }
 
     unblockOperation(component: string, id: number | string, operation = DEFAULT_OPERATION, siteId?: string): void {
-        this.getOperations(component, id, siteId)?.delete(operation);
+        const operations = this.getOperations(component, id, siteId);
+
+        if (operations?.delete(operation) && !operations.size) {
+            this.released.next();
+        }
     }
 
     isBlocked(component: string, id: number | string, siteId?: string): boolean {

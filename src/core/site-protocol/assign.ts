@@ -47,7 +47,10 @@ export const ASSIGN_REOPEN_METHODS = {
 
 export const ASSIGN_UNLIMITED_ATTEMPTS = -1;
 
-/** The grade of nobody, on a scale. */
+/** Error code for who may not see a submission, also when it is their own. */
+export const ASSIGN_NO_PERMISSION = 'nopermission';
+
+/** The grade of nobody, in points and on a scale. */
 export const ASSIGN_NO_GRADE = -1;
 
 /** The attempt that a grade is for when there is no submission. */

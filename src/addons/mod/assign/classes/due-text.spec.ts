@@ -19,6 +19,7 @@ describe('getDueText', () => {
         expect(getDueText({ duedate: DUE } as never, { extensionduedate } as never, submission as never, now)).toEqual({
             text,
             isLate,
+            extension: extensionduedate,
         });
     });
 

@@ -7,6 +7,9 @@ import type { AssignAttemptRecord, AssignRecord, AssignSubmissionRecord } from '
 export interface DueText {
     text: string;
     isLate: boolean;
+
+    /** The student's own date, when the teacher has given more time. Seconds. */
+    extension?: number;
 }
 
 /** How the submission stands to its date: what is left, or how early or late it came. Nothing without a date. */
@@ -27,5 +30,9 @@ export function getDueText(
     const isLate = rest < 0;
     const key = isSubmitted ? (isLate ? 'submittedlate' : 'submittedearly') : isLate ? 'overdue' : 'timeleft';
 
-    return { text: Translate.instant(`addon.mod_assign.${key}`, { $a: time }), isLate };
+    return {
+        text: Translate.instant(`addon.mod_assign.${key}`, { $a: time }),
+        isLate,
+        extension: date > duedate ? date : undefined,
+    };
 }

@@ -10,7 +10,8 @@ describe('AssignGradeForm', () => {
     it.each([
         ['7,5', 7.5],
         ['0', 0],
-        ['', 0],
+        ['', -1],
+        ['1e1', undefined],
         ['100', 100],
         ['abc', undefined],
         ['101', undefined],
@@ -30,17 +31,18 @@ describe('AssignGradeForm', () => {
         const form = new AssignGradeForm({ grade: 100 });
 
         form.load({ isOfTeam: false });
-        expect(form.isEmpty()).toBe(true);
         expect(form.hasChanged()).toBe(false);
         form.grade = '0';
-        expect(form.isEmpty()).toBe(false);
+        expect(form.getGrade()).toBe(0);
         expect(form.hasChanged()).toBe(true);
 
         form.load({ grade: '85.50000', isOfTeam: false });
         expect(form.grade).toBe('85,5');
         expect(form.hasChanged()).toBe(false);
+        expect(form.takesGradeAway()).toBe(false);
         form.grade = '';
         expect(form.hasChanged()).toBe(true);
+        expect(form.takesGradeAway()).toBe(true);
     });
 
     it('takes the first choice of a scale for no grade', () => {
@@ -50,7 +52,7 @@ describe('AssignGradeForm', () => {
         expect(form.scale?.map(({ value }) => value)).toEqual([0, 1, 2]);
         expect(form.grade).toBe(0);
         expect(form.getGrade()).toBe(-1);
-        expect(form.isEmpty()).toBe(false);
+        expect(form.takesGradeAway()).toBe(false);
         form.grade = 2;
         expect(form.getGrade()).toBe(2);
     });

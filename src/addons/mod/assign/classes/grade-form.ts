@@ -54,6 +54,7 @@ export class AssignGradeForm {
     readonly maxGrade: number;
     readonly outcomes: AssignOutcome[];
     private original: string;
+    private hadGrade = false;
 
     /** @param items What is graded in the activity: its outcomes among it. */
     constructor({ grade = 0, scale, outcomes = [] }: ModuleGradeInfo = {}, items: GradeItemDisplay[] = []) {
@@ -86,6 +87,7 @@ export class AssignGradeForm {
             outcome => (outcome.selectedId = waiting?.outcomes[outcome.itemNumber] ?? outcome.selectedId),
         );
         this.original = this.serialize();
+        this.hadGrade = this.hasGrade;
     }
 
     hasChanged(): boolean {
@@ -97,15 +99,18 @@ export class AssignGradeForm {
         this.original = this.serialize();
     }
 
-    /** Whether what is sent is a 0 that nobody has typed. */
-    isEmpty(): boolean {
-        return !this.scale && this.maxGrade > 0 && !String(this.grade).trim();
+    /** Whether the student loses a grade. */
+    takesGradeAway(): boolean {
+        return this.hadGrade && !this.hasGrade;
     }
 
-    /** Throws when the user has to correct it. */
+    /** A comment needs no grade. Throws when the user has to correct it. */
     getGrade(): number {
+        if (!this.hasGrade) {
+            return ASSIGN_NO_GRADE;
+        }
         if (this.scale) {
-            return Number(this.grade) || ASSIGN_NO_GRADE;
+            return Number(this.grade);
         }
 
         const value = unformatFloat(this.grade, true);
@@ -115,6 +120,16 @@ export class AssignGradeForm {
         }
 
         return Number(value);
+    }
+
+    /** A grade of the site, or one that was entered, as people write it. Empty without one. */
+    describe(value?: string | number): string {
+        const grade = Number(value || ASSIGN_NO_GRADE);
+        if (this.scale) {
+            return grade > 0 ? (this.scale.find(option => option.value === grade)?.label ?? '') : '';
+        }
+
+        return value === undefined || grade < 0 ? '' : formatFloat(Number(value));
     }
 
     getOutcomes(): Record<number, number> {
@@ -144,6 +159,10 @@ export class AssignGradeForm {
 
         Object.assign(this, values);
         this.outcomes.forEach(outcome => (outcome.selectedId = outcomes[outcome.itemNumber] ?? outcome.selectedId));
+    }
+
+    private get hasGrade(): boolean {
+        return this.scale ? Number(this.grade) > 0 : !!String(this.grade ?? '').trim();
     }
 
     private setGrade(value?: string | number): void {

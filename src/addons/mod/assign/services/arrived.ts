@@ -9,6 +9,9 @@ import type {
     AssignSubmissionStatusRecord,
 } from './types';
 
+/** The feedback for one attempt. Without any, its date is 0. */
+export type AssignFeedbackOfAttempt = Partial<Pick<AssignFeedbackRecord, 'grade' | 'plugins'>> & { gradeddate: number };
+
 /** Whether the site has the texts and files of a submission that was sent. What other plug-ins have isn't compared. */
 export function isSameSubmission(sent: AssignOfflineSubmissionRow, onSite?: AssignSubmissionRecord): boolean {
     const { onlinetext_editor: text, files_filemanager: files } = sent.plugindata as {
@@ -50,7 +53,7 @@ export function isSameGrade(
 export function getFeedbackOfAttempt(
     { feedback, lastattempt, previousattempts }: AssignSubmissionStatusRecord,
     attempt: number,
-): Partial<Pick<AssignFeedbackRecord, 'grade' | 'plugins'>> & { gradeddate: number } {
+): AssignFeedbackOfAttempt {
     const current = lastattempt?.submission ?? lastattempt?.teamsubmission;
     const earlier = previousattempts?.find(({ attemptnumber }) => attemptnumber === attempt);
 

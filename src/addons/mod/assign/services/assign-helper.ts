@@ -70,7 +70,7 @@ export class AddonModAssignHelperProvider {
 
     /**
      * Reads a submission for its form: the texts as they were written, and as the site has them now. Without a connection,
-     * rejects when the device has only older ones.
+     * rejects when the device has only older ones, unless the form has something newer of its own.
      */
     async getStatusToEdit(assign: AssignRecord, options: AssignStatusOptions): Promise<AssignSubmissionStatusRecord> {
         const newest = { ...options, readingStrategy: ReadingStrategy.PREFER_NETWORK };
@@ -87,9 +87,14 @@ export class AddonModAssignHelperProvider {
         if (written.status === 'fulfilled' && getTime(written) >= getTime(shown)) {
             return written.value;
         }
+        const own = await ignoreErrors(AddonModAssignOffline.findSubmissionForForm(assign.id, options.userId));
+        const hasText = !!own?.plugindata['onlinetext_editor'];
         // What was only looked at so far can still be begun. Other texts would come back with the site's filters in them.
-        if (shown.status === 'fulfilled' && this.isSubmissionEmpty(assign, getSubmission(shown))) {
+        if (shown.status === 'fulfilled' && (hasText || this.isSubmissionEmpty(assign, getSubmission(shown)))) {
             return shown.value;
+        }
+        if (hasText) {
+            return {};
         }
 
         throw written.status === 'rejected' ? written.reason : new CoreNetworkError();

@@ -1,6 +1,8 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
+import { sortOut } from '@core/classes/outbox/rows';
 import { CoreFile } from '@core/services/file';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
@@ -15,6 +17,12 @@ import {
 } from './database/assign';
 import type { AssignGrading, AssignOfflineGradeRow, AssignOfflineSubmissionRow, AssignPluginData } from './types';
 
+/** What a form begins with: work that waits, or that the site has refused. */
+export type WorkInForm<Row> = Row & {
+    /** Why the site has refused it. HTML. */
+    refusal?: string;
+};
+
 /** Work of one kind: of each assignment and user, one row. Without a user, or with 0, the account's own is meant. */
 class WaitingWork<Row extends object, Stored extends object> {
     constructor(
@@ -22,7 +30,7 @@ class WaitingWork<Row extends object, Stored extends object> {
         private readonly read: (row: Stored) => Row,
     ) {}
 
-    /** Rejects when there is none. */
+    /** What waits to be sent. Rejects when there is none. */
     async get(assignId: number, userId?: number, siteId?: string): Promise<Row> {
         const [row] = await this.getAll(assignId, await getUserId(userId, siteId), siteId);
         if (!row) {
@@ -32,12 +40,28 @@ class WaitingWork<Row extends object, Stored extends object> {
         return row;
     }
 
-    /** @param userId Without it, the work of all users. */
+    /** What waits to be sent. @param userId Without it, the work of all users. */
     async getAll(assignId: number, userId?: number, siteId?: string): Promise<Row[]> {
         const db = await CoreSites.getSiteDb(siteId);
         const conditions = { assignid: assignId, ...(userId && { userid: userId }) };
+        const { waiting } = await sortOut(db, this.table, await db.getRecords<Stored>(this.table, conditions));
 
-        return (await db.getRecords<Stored>(this.table, conditions)).map(this.read);
+        return waiting.map(this.read);
+    }
+
+    async findForForm(assignId: number, userId?: number, siteId?: string): Promise<WorkInForm<Row> | undefined> {
+        const site = await CoreSites.getSite(siteId);
+        const owner = await getUserId(userId, siteId);
+        const [stored] = await site.getDb().getRecords<Stored>(this.table, { assignid: assignId, userid: owner });
+        if (!stored) {
+            return undefined;
+        }
+
+        const refused = (await CoreRefusedWork.getAll(site.getId())).find(
+            ({ source, row }) => source === this.table && row === JSON.stringify(stored),
+        );
+
+        return { ...this.read(stored), refusal: refused?.reason };
     }
 
     /** Takes the place of what the same user has there. */
@@ -77,7 +101,7 @@ export class AddonModAssignOfflineProvider {
         userId?: number,
         siteId?: string,
     ): Promise<StoredSubmission> {
-        const stored = await ignoreErrors(this.getSubmission(assignId, userId, siteId));
+        const stored = await ignoreErrors(this.findSubmissionForForm(assignId, userId, siteId));
         const now = CoreTimeUtils.timestamp();
 
         return submissions.store(
@@ -106,7 +130,7 @@ export class AddonModAssignOfflineProvider {
         userId?: number,
         siteId?: string,
     ): Promise<StoredSubmission> {
-        const stored = await ignoreErrors(this.getSubmission(assignId, userId, siteId));
+        const own = await this.findSubmissionForForm(assignId, userId, siteId);
         const now = CoreTimeUtils.timestamp();
 
         return submissions.store(
@@ -114,11 +138,10 @@ export class AddonModAssignOfflineProvider {
                 assignid: assignId,
                 userid: await getUserId(userId, siteId),
                 courseid: courseId,
-                onlinetimemodified: timemodified,
-                timecreated: now,
-                timemodified: now,
-                ...stored,
-                plugindata: JSON.stringify(stored?.plugindata ?? {}),
+                onlinetimemodified: own?.onlinetimemodified ?? timemodified,
+                timecreated: own?.timecreated ?? now,
+                timemodified: own?.timemodified ?? now,
+                plugindata: JSON.stringify(own?.plugindata ?? {}),
                 submitted: Number(submitted),
                 submissionstatement: Number(acceptStatement),
             },
@@ -126,9 +149,17 @@ export class AddonModAssignOfflineProvider {
         );
     }
 
-    /** Rejects when there is none. */
+    /** What waits to be sent. Rejects when there is none. */
     getSubmission(assignId: number, userId?: number, siteId?: string): Promise<AssignOfflineSubmissionRow> {
         return submissions.get(assignId, userId, siteId);
+    }
+
+    findSubmissionForForm(
+        assignId: number,
+        userId?: number,
+        siteId?: string,
+    ): Promise<WorkInForm<AssignOfflineSubmissionRow> | undefined> {
+        return submissions.findForForm(assignId, userId, siteId);
     }
 
     getAssignSubmissions(assignId: number, siteId?: string): Promise<AssignOfflineSubmissionRow[]> {
@@ -154,9 +185,17 @@ export class AddonModAssignOfflineProvider {
         );
     }
 
-    /** Rejects when there is none. */
+    /** What waits to be sent. Rejects when there is none. */
     getSubmissionGrade(assignId: number, userId?: number, siteId?: string): Promise<AssignOfflineGradeRow> {
         return grades.get(assignId, userId, siteId);
+    }
+
+    findGradeForForm(
+        assignId: number,
+        userId?: number,
+        siteId?: string,
+    ): Promise<WorkInForm<AssignOfflineGradeRow> | undefined> {
+        return grades.findForForm(assignId, userId, siteId);
     }
 
     getAssignSubmissionsGrade(assignId: number, siteId?: string): Promise<AssignOfflineGradeRow[]> {

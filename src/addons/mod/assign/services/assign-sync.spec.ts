@@ -13,7 +13,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openFiles } from '../../../../testing/unit/files';
 import { ASSIGN_COMPONENT } from '../component';
-import { ONLINE_TEXT_FIELD } from '../submission/onlinetext/handler';
+import { AddonModAssignSubmissionOnlineTextHandler, ONLINE_TEXT_FIELD } from '../submission/onlinetext/handler';
 import { AddonModAssign } from './assign';
 import { AddonModAssignHelper } from './assign-helper';
 import { AddonModAssignOffline } from './assign-offline';
@@ -73,10 +73,14 @@ describe('Work on assignments that waits', () => {
         ],
     });
     const getAssign = (): Promise<AssignRecord> => AddonModAssign.getAssignmentById(COURSE, ASSIGN);
-    const write = async (text: string, files: FileEntry[] = []): Promise<boolean> => {
+    const write = async (
+        text: string,
+        files: FileEntry[] = [],
+        submission = describeSubmission(),
+    ): Promise<boolean> => {
         CoreFileSession.setFiles(ASSIGN_COMPONENT, ASSIGN, files);
 
-        return AddonModAssignHelper.saveSubmission(await getAssign(), describeSubmission(), {
+        return AddonModAssignHelper.saveSubmission(await getAssign(), submission, {
             [ONLINE_TEXT_FIELD]: text,
             ...(files.length && { files_filemanager: '1' }),
         });
@@ -117,6 +121,12 @@ describe('Work on assignments that waits', () => {
     const sync = () => AddonModAssignSync.syncAssign(ASSIGN);
     const getReasons = async (): Promise<string[]> =>
         (await CoreRefusedWork.getAll(CoreSites.getCurrentSiteId())).map(({ reason }) => reason);
+    const getTextInForm = async (submission = describeSubmission()): Promise<string> =>
+        AddonModAssignSubmissionOnlineTextHandler.getStartingText(
+            await getAssign(),
+            submission,
+            submission.plugins![0],
+        );
     const getWaiting = () => AddonModAssignOffline.getAssignSubmissions(ASSIGN);
 
     beforeAll(async () => {
@@ -268,9 +278,61 @@ describe('Work on assignments that waits', () => {
 
         await sync();
         expect(await getReasons()).toEqual([expect.stringContaining('changed on the site')]);
-        expect(await getWaiting()).toHaveLength(1);
         expect(sent).toEqual([]);
         expect(onSite.text).toBe('<p>From the desk</p>');
+
+        // It is back in the form, and nobody is told that it will be sent.
+        expect(await getTextInForm()).toBe('<p>From the train</p>');
+        expect(await getWaiting()).toEqual([]);
+
+        await write('From the desk and the train');
+        expect(onSite.text).toBe('<p>From the desk and the train</p>');
+        expect(await getReasons()).toEqual([]);
+    });
+
+    test('One goes on with what was saved also when the connection ends right after it', async () => {
+        const { answer } = network;
+        const cutAfter = (name: string): void => {
+            let isCut = false;
+            network.answer = request => {
+                const response = isCut ? undefined : answer(request);
+                isCut ||= request.body['wsfunction'] === name;
+
+                return response;
+            };
+        };
+
+        const known = describeSubmission();
+
+        cutAfter('mod_assign_save_submission');
+        await write('First');
+        await AddonModAssignSync.waitForSync(ASSIGN);
+        expect(onSite.text).toBe('<p>First</p>');
+        expect(await getTextInForm(known)).toBe('<p>First</p>');
+        await offline(() => write('First and second', [], known));
+
+        cutAfter('mod_assign_submit_grading_form');
+        await grade(STUDENT, 70);
+        await AddonModAssignSync.waitForSync(ASSIGN);
+        await offline(() => grade(STUDENT, 80));
+
+        network.answer = answer;
+        await sync();
+        expect(await getReasons()).toEqual([]);
+        expect(onSite.text).toBe('<p>First and second</p>');
+        expect(grades[STUDENT].grade).toBe('80');
+    });
+
+    test('An answer without a word is no success when the site has nothing new', async () => {
+        const { answer } = network;
+        network.answer = request =>
+            request.body['wsfunction'] === 'mod_assign_save_submission' ? { body: [] } : answer(request);
+        expect(await write('Hello')).toBe(false);
+        await ignoreErrors(AddonModAssignSync.waitForSync(ASSIGN));
+
+        network.answer = answer;
+        await sync();
+        expect(onSite.text).toBe('<p>Hello</p>');
     });
 
     test('A form that was only opened elsewhere takes nothing away', async () => {

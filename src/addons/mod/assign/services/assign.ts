@@ -17,6 +17,7 @@ import {
     AddonModAssignGradingStates,
     AddonModAssignSubmissionStatusValues,
     ASSIGN_GROUP_WARNINGS,
+    ASSIGN_NO_PERMISSION,
     ASSIGN_WARNINGS,
 } from '@core/site-protocol/assign';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -82,12 +83,15 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
         value: unknown,
         options: ActivityWsOptions = {},
     ): Promise<AssignRecord> {
-        const { courses } = await this.read<{ courses: { assignments: AssignRecord[] }[] }>(
-            'mod_assign_get_assignments',
-            { courseids: [courseId], includenotenrolledcourses: true },
-            { cacheKey: this.getCacheKey('assign', courseId), updateFrequency: CoreSite.FREQUENCY_RARELY },
-            { ...options, cmId: undefined },
-        );
+        const read = (parameters: object): Promise<{ courses: { assignments: AssignRecord[] }[] }> =>
+            this.read(
+                'mod_assign_get_assignments',
+                { courseids: [courseId], ...parameters },
+                { cacheKey: this.getCacheKey('assign', courseId), updateFrequency: CoreSite.FREQUENCY_RARELY },
+                { ...options, cmId: undefined },
+            );
+        // Older sites don't know it. Without a connection, their answer is stored under the other question.
+        const { courses } = await read({ includenotenrolledcourses: true }).catch(() => read({}));
         const assign = courses.at(0)?.assignments.find(candidate => String(candidate[field]) === String(value));
 
         if (!assign) {
@@ -185,7 +189,7 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
                 filter,
                 rewriteurls: filter,
                 // Without a connection it is good to know, too.
-                cacheErrors: ['nopermission'],
+                cacheErrors: [ASSIGN_NO_PERMISSION],
             },
             options,
         );
@@ -417,6 +421,7 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
             allPromises([
                 this.invalidateAllSubmissionData(assignid, site.getId()),
                 this.invalidateAssignmentGradesData(assignid, site.getId()),
+                CoreGrades.invalidateAllCourseGradesData(grading.courseid, site.getId()),
             ]),
         );
     }

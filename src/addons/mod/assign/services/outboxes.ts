@@ -1,3 +1,4 @@
+import { CoreError } from '@core/classes/errors/error';
 import type { Outbox } from '@core/classes/outbox/outbox';
 import { getBegunRows } from '@core/classes/outbox/rows';
 import { ReadingStrategy } from '@core/classes/site/types';
@@ -6,7 +7,8 @@ import { getPlainName } from '@core/services/utils/text/plain-name';
 import { AddonModAssignSubmissionStatusValues, ASSIGN_PLUGIN_SUBTYPES } from '@core/site-protocol/assign';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { getFeedbackOfAttempt, isSameGrade, isSameSubmission } from './arrived';
+import { isRefusedBySite } from '@core/utils/site-refusals';
+import { type AssignFeedbackOfAttempt, getFeedbackOfAttempt, isSameGrade, isSameSubmission } from './arrived';
 import { AddonModAssign } from './assign';
 import { AddonModAssignHelper } from './assign-helper';
 import { getFilesFolder, readGrade, readSubmission } from './assign-offline';
@@ -41,6 +43,7 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
         text: getTexts(readSubmission(row).plugindata),
         folder: getFilesFolder(row.assignid, row.userid),
         userId: row.userid,
+        page: 'edit',
     }),
 
     async send(row, siteId) {
@@ -60,16 +63,14 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
         if (submission.submitted && assign.submissiondrafts) {
             await AddonModAssign.submitForGradingOnline(assign.id, !!submission.submissionstatement, siteId);
         }
-        void readAgain(row, siteId);
+        await checkArrival(row, submission, siteId);
 
         return hasLostFiles ? { warnings: [await getFilesWarning(assign)] } : {};
     },
 
     async isOnSite(row, siteId) {
-        const [{ submissiondrafts }, onSite] = await Promise.all([
-            getAssign(row, siteId),
-            getSubmissionOnSite(row, siteId),
-        ]);
+        const assign = await getAssign(row, siteId);
+        const onSite = getSubmissionObjectFromAttempt(assign, (await readAgain(row, siteId)).lastattempt);
         const submission = readSubmission(row);
         if (!isSameSubmission(submission, onSite)) {
             return false;
@@ -83,28 +84,18 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
 
         saved.add(row);
 
-        return !row.submitted || !submissiondrafts || onSite?.status === AddonModAssignSubmissionStatusValues.SUBMITTED;
+        return (
+            !row.submitted ||
+            !assign.submissiondrafts ||
+            onSite?.status === AddonModAssignSubmissionStatusValues.SUBMITTED
+        );
     },
 
     /** The user has changed it elsewhere, or somebody in the team. What was sent without a receipt is no such change. */
     async findNewer(row, siteId) {
-        const onSite = await getSubmissionOnSite(row, siteId);
-        if (!onSite || onSite.timemodified === row.onlinetimemodified) {
-            return undefined;
-        }
-        // Somebody has opened the form on the site, and written nothing.
-        if (
-            onSite.status === AddonModAssignSubmissionStatusValues.NEW &&
-            AddonModAssignHelper.isSubmissionEmpty(await getAssign(row, siteId), onSite)
-        ) {
-            return undefined;
-        }
-
-        const isOwn = (await getBegun(SUBMISSIONS, row, siteId))
-            .map(readSubmission)
-            .some(other => Object.keys(other.plugindata).length > 0 && isSameSubmission(other, onSite));
-
-        return isOwn ? undefined : Translate.instant('addon.mod_assign.warningsubmissionmodified');
+        return (await findNewerSubmission(row, siteId))
+            ? Translate.instant('addon.mod_assign.warningsubmissionmodified')
+            : undefined;
     },
 
     async removeFiles(row, siteId) {
@@ -125,35 +116,72 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
     getItem: row => ({
         ...getItem(row),
         text: getTexts(readGrade(row).plugindata),
+        page: `submission/${row.userid}`,
         blockId: AddonModAssignSync.getGradeSyncId(row.assignid, row.userid),
     }),
 
     async send(row, siteId) {
         await AddonModAssign.submitGradingFormOnline(readGrade(row), siteId);
-        void readAgain(row, siteId);
+        await ignoreRefusal(readAgain(row, siteId));
     },
 
     async isOnSite(row, siteId) {
         const site = await CoreSites.getSite(siteId);
 
-        return isSameGrade(readGrade(row), await getStatusOnSite(row, siteId), site.getUserId());
+        return isSameGrade(readGrade(row), await readAgain(row, siteId), site.getUserId());
     },
 
     /** Somebody else has graded it since, or the teacher elsewhere. */
     async findNewer(row, siteId) {
-        const status = await getStatusOnSite(row, siteId);
-        if (getFeedbackOfAttempt(status, row.attemptnumber).gradeddate <= row.onlinegradeddate) {
-            return undefined;
-        }
-
-        const site = await CoreSites.getSite(siteId);
-        const isOwn = (await getBegun(GRADES, row, siteId)).some(other =>
-            isSameGrade(readGrade(other), status, site.getUserId()),
-        );
-
-        return isOwn ? undefined : Translate.instant('addon.mod_assign.warningsubmissiongrademodified');
+        return (await findNewerFeedback(row, siteId))
+            ? Translate.instant('addon.mod_assign.warningsubmissiongrademodified')
+            : undefined;
     },
 };
+
+/** What the site has in place of the submission that the user has seen, unless it is what they have sent themselves. */
+export async function findNewerSubmission(
+    row: OfAssignment & Pick<StoredSubmission, 'onlinetimemodified'>,
+    siteId: string,
+): Promise<AssignSubmissionRecord | undefined> {
+    const assign = await getAssign(row, siteId);
+    const onSite = getSubmissionObjectFromAttempt(assign, (await getStatusOnSite(row, siteId)).lastattempt);
+    if (!onSite || onSite.timemodified === row.onlinetimemodified) {
+        return undefined;
+    }
+    // Somebody has opened the form on the site, and written nothing.
+    if (
+        onSite.status === AddonModAssignSubmissionStatusValues.NEW &&
+        AddonModAssignHelper.isSubmissionEmpty(assign, onSite)
+    ) {
+        return undefined;
+    }
+
+    const isOwn = (await getBegun(SUBMISSIONS, row, siteId))
+        .map(readSubmission)
+        .some(other => Object.keys(other.plugindata).length > 0 && isSameSubmission(other, onSite));
+
+    return isOwn ? undefined : onSite;
+}
+
+/** What the student has got since the teacher has seen the feedback, unless the teacher has sent it from here. */
+export async function findNewerFeedback(
+    row: OfAssignment & Pick<StoredGrade, 'attemptnumber' | 'onlinegradeddate'>,
+    siteId: string,
+): Promise<AssignFeedbackOfAttempt | undefined> {
+    const status = await getStatusOnSite(row, siteId);
+    const feedback = getFeedbackOfAttempt(status, row.attemptnumber);
+    if (feedback.gradeddate <= row.onlinegradeddate) {
+        return undefined;
+    }
+
+    const site = await CoreSites.getSite(siteId);
+    const isOwn = (await getBegun(GRADES, row, siteId)).some(other =>
+        isSameGrade(readGrade(other), status, site.getUserId()),
+    );
+
+    return isOwn ? undefined : feedback;
+}
 
 function getItem(row: OfAssignment): ReturnType<Outbox<StoredSubmission>['getItem']> {
     return {
@@ -179,7 +207,7 @@ async function getFilesWarning({ name }: AssignRecord): Promise<string> {
 /** What may have arrived of the same user's work on the assignment: the row itself, and those that it has replaced. */
 async function getBegun<Row extends OfAssignment>(
     outbox: Outbox<Row, AddonModAssignSyncResult>,
-    row: Row,
+    row: OfAssignment,
     siteId: string,
 ) {
     const rows = await getBegunRows<Row>(await CoreSites.getSiteDb(siteId), outbox);
@@ -205,7 +233,7 @@ async function getStatusOnSite(
     return AddonModAssign.getSubmissionStatus(assign.id, {
         userId: row.userid,
         // Nobody is hidden from himself.
-        isBlind: 'grade' in row && isBlindMarking(assign),
+        isBlind: 'onlinegradeddate' in row && isBlindMarking(assign),
         cmId: assign.cmid,
         readingStrategy: ReadingStrategy.ONLY_NETWORK,
         filter,
@@ -213,15 +241,46 @@ async function getStatusOnSite(
     });
 }
 
-async function getSubmissionOnSite(row: OfAssignment, siteId: string): Promise<AssignSubmissionRecord | undefined> {
-    const assign = await getAssign(row, siteId);
+/**
+ * Has the device know what the site has made of the work, so that people can go on with it when the connection ends. Until
+ * then the row stays: without it, the next one would begin with an older text, and be taken for a conflict with this one.
+ */
+async function readAgain(row: OfAssignment, siteId: string): Promise<AssignSubmissionStatusRecord> {
+    const [shown] = await Promise.all([getStatusOnSite(row, siteId), getStatusOnSite(row, siteId, false)]);
 
-    return getSubmissionObjectFromAttempt(assign, (await getStatusOnSite(row, siteId)).lastattempt);
+    return shown;
 }
 
-/** So that the device shows what the site has now, and people can go on with it, also when the connection ends. */
-async function readAgain(row: OfAssignment, siteId: string): Promise<void> {
-    await Promise.allSettled([getStatusOnSite(row, siteId), getStatusOnSite(row, siteId, false)]);
+/** Who may not see what they have sent can't go on with it, either. */
+async function ignoreRefusal<Answer>(answer: Promise<Answer>): Promise<Answer | undefined> {
+    try {
+        return await answer;
+    } catch (error) {
+        if (isRefusedBySite(error)) {
+            return undefined;
+        }
+
+        throw error;
+    }
+}
+
+/** Whatever stands between the app and the site may answer with nothing, which is also what the site says when all is well. */
+async function checkArrival(
+    row: StoredSubmission,
+    submission: AssignOfflineSubmissionRow,
+    siteId: string,
+): Promise<void> {
+    const attempt = (await ignoreRefusal(readAgain(row, siteId)))?.lastattempt;
+    const onSite = getSubmissionObjectFromAttempt(await getAssign(row, siteId), attempt);
+
+    if (
+        attempt &&
+        (onSite?.timemodified ?? 0) === row.onlinetimemodified &&
+        Object.keys(submission.plugindata).length &&
+        !isSameSubmission(submission, onSite)
+    ) {
+        throw new CoreError('The site still has the former submission.');
+    }
 }
 
 /** Without a submission on the site, the plug-ins of the assignment's settings have the data. */

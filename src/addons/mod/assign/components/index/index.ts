@@ -14,6 +14,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
+import { ASSIGN_NO_PERMISSION } from '@core/site-protocol/assign';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
@@ -271,7 +272,7 @@ export class AddonModAssignIndexComponent
 
             return true;
         } catch (error) {
-            if ((error as { errorcode?: string } | undefined)?.errorcode === 'nopermission') {
+            if ((error as { errorcode?: string } | undefined)?.errorcode === ASSIGN_NO_PERMISSION) {
                 return false;
             }
 

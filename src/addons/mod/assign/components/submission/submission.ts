@@ -13,6 +13,7 @@ import { FormsModule } from '@angular/forms';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreTabComponent } from '@core/components/tabs/tab';
 import { CoreTabsComponent } from '@core/components/tabs/tabs';
@@ -51,21 +52,25 @@ import { waitBriefly } from '@core/utils/wait-briefly';
 import { type DueText, getDueText } from '../../classes/due-text';
 import { AssignGradeForm } from '../../classes/grade-form';
 import type { AssignListedSubmission } from '../../classes/submissions-source';
+import { describeFeedback, describeOwnFeedback } from '../../classes/versions';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
-import { AddonModAssignOffline } from '../../services/assign-offline';
+import { AddonModAssignOffline, type WorkInForm } from '../../services/assign-offline';
 import { AddonModAssignSync, AddonModAssignSyncProvider } from '../../services/assign-sync';
 import { AddonModAssignModuleHandlerService } from '../../services/handlers/module';
+import { findNewerFeedback } from '../../services/outboxes';
 import type {
     AssignAttemptRecord,
     AssignFeedbackRecord,
     AssignOfflineGradeRow,
+    AssignPluginData,
     AssignRecord,
     AssignSubmissionRecord,
     AssignSubmissionStatusRecord,
 } from '../../services/types';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
 import { AddonModAssignGradingFormComponent } from '../grading-form/grading-form';
+import { AddonModAssignRefusalComponent } from '../refusal/refusal';
 import { AddonModAssignStatusComponent } from '../status/status';
 import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
 
@@ -79,8 +84,8 @@ interface Grading {
     info?: ModuleGradeInfo;
     items?: GradeItemDisplay[];
 
-    /** A grade that waits to be sent. */
-    waiting?: AssignOfflineGradeRow;
+    /** A grade that waits to be sent, or that the site has refused. */
+    waiting?: WorkInForm<AssignOfflineGradeRow>;
 }
 
 /**
@@ -92,6 +97,7 @@ interface Grading {
     imports: [
         AddonModAssignFeedbackPluginComponent,
         AddonModAssignGradingFormComponent,
+        AddonModAssignRefusalComponent,
         AddonModAssignStatusComponent,
         AddonModAssignSubmissionPluginComponent,
         BASIC_PARTS,
@@ -133,8 +139,11 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     /** The student, for graders. Names nobody when they are hidden. */
     @Input() person?: AssignListedSubmission;
 
-    /** Sends the grade. The page does it, because it may close afterwards. */
-    @Input() save?: () => Promise<void>;
+    /** Sends the grade, and goes on to the next student. The page does it, because it may close afterwards. */
+    @Input() save?: (goesOn?: boolean) => Promise<void>;
+
+    /** Whether there is another student to grade. */
+    @Input() hasNext = false;
 
     @ViewChild(CoreTabsComponent) protected tabs?: CoreTabsComponent;
     @ViewChild('gradingForm') protected gradingForm?: ElementRef<HTMLFormElement>;
@@ -154,6 +163,12 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     /** It will be submitted for grading as soon as there is a connection. */
     submittedOffline = false;
     hasOfflineGrade = false;
+
+    /** Why the site has refused the grade that is in the form. HTML. */
+    protected refusal?: string;
+
+    /** The site has refused what was written: it is back in its form, and isn't submitted with the rest. */
+    protected isRefused = false;
     unsupportedEditPlugins: string[] = [];
     submissionUrl?: string;
 
@@ -176,6 +191,9 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     private readonly currentUserId = CoreSites.getCurrentSiteUserId();
     private isDestroyed = false;
     private isTouched = false;
+
+    /** Whether the teacher is still busy with the grade: it isn't sent by itself meanwhile. */
+    private isOpen = true;
     private newestLoad = 0;
     private draft?: EditorDraft;
     private syncListener?: ListenerHandle;
@@ -206,11 +224,11 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
 
     /** Called by the page around, as the others are. */
     ionViewDidEnter(): void {
-        this.setGradeSyncBlocked(this.isTouched);
+        this.holdGradeBack(true);
     }
 
     ionViewDidLeave(): void {
-        this.setGradeSyncBlocked(false);
+        this.holdGradeBack(false);
     }
 
     /** Resolves with true. Rejects when the user wants to go on grading. */
@@ -347,17 +365,17 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         }
 
         const value = grade.getGrade();
-        if (grade.isEmpty()) {
+        if (grade.takesGradeAway()) {
             const student = CoreTextUtils.escapeHTML(this.studentName);
-            await CoreDomUtils.showConfirm(Translate.instant('addon.mod_assign.confirmemptygrade', { $a: student }));
+            await CoreDomUtils.showConfirm(Translate.instant('addon.mod_assign.confirmnograde', { $a: student }));
         }
+        const pluginData = feedback?.plugins?.length
+            ? await AddonModAssignHelper.prepareFeedbackPluginData(assign.id, submitId, feedback, this.siteId)
+            : {};
+        await this.confirmGrade(assign, grade, pluginData);
 
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
-            const pluginData = feedback?.plugins?.length
-                ? await AddonModAssignHelper.prepareFeedbackPluginData(assign.id, submitId, feedback, this.siteId)
-                : {};
-
             try {
                 const isOnSite = await AddonModAssign.submitGradingForm(
                     {
@@ -409,7 +427,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     /** Something is being typed: it is kept on the device, and what waited of the grade isn't sent meanwhile. */
     protected touch(): void {
         this.isTouched = true;
-        this.setGradeSyncBlocked(true);
+        this.holdGradeBack(true);
         this.draft?.saveSoon();
     }
 
@@ -447,6 +465,17 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         return `${name}-${this.moduleId}-${this.submitId}`;
     }
 
+    /** Where a grade is given that the app can't give. */
+    protected get gradingUrl(): string {
+        const { blindId, moduleId: id, submitId } = this;
+        const student = blindId ? { blindid: blindId } : { userid: submitId };
+
+        return (
+            CoreSites.getCurrentSite()?.createSiteUrl('/mod/assign/view.php', { id, action: 'grader', ...student }) ??
+            ''
+        );
+    }
+
     protected get studentName(): string {
         return this.person?.userfullname || Translate.instant('addon.mod_assign.hiddenuser', { $a: this.submitId });
     }
@@ -458,7 +487,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         if (!this.canSaveGrades || !this.loaded || !assign || !grade) {
             return false;
         }
-        if ((isSubmit && this.hasOfflineGrade) || grade.hasChanged()) {
+        if ((isSubmit && (this.hasOfflineGrade || this.refusal !== undefined)) || grade.hasChanged()) {
             return true;
         }
 
@@ -481,11 +510,40 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         const { assign, feedback } = this;
 
         this.isTouched = false;
-        this.setGradeSyncBlocked(false);
+        this.holdGradeBack(false);
         await this.draft?.drop();
         if (assign && feedback?.plugins) {
             await AddonModAssignHelper.discardFeedbackPluginData(assign.id, this.submitId, feedback, this.siteId);
         }
+    }
+
+    private holdGradeBack(isOpen: boolean): void {
+        this.isOpen = isOpen;
+        this.setGradeSyncBlocked(isOpen);
+    }
+
+    /** Asks before the grade replaces one that somebody has given since the page was opened. */
+    private async confirmGrade({ id }: AssignRecord, grade: AssignGradeForm, data: AssignPluginData): Promise<void> {
+        const { courseId, feedback, siteId, submitId } = this;
+
+        await confirmReplacing({
+            known: '',
+            own: describeOwnFeedback(grade, data),
+            readOnSite: async () => {
+                const newer = await findNewerFeedback(
+                    {
+                        assignid: id,
+                        courseid: courseId,
+                        userid: submitId,
+                        attemptnumber: this.userSubmission?.attemptnumber ?? ASSIGN_LAST_ATTEMPT,
+                        onlinegradeddate: feedback?.gradeddate ?? 0,
+                    },
+                    siteId,
+                );
+
+                return newer && describeFeedback(newer, grade);
+            },
+        });
     }
 
     private setGradeSyncBlocked(block = false): void {
@@ -601,17 +659,21 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         this.canSubmit =
             !!assign.submissiondrafts &&
             !isWaitingToBeGraded &&
+            !this.isRefused &&
             this.userSubmission?.status !== SUBMITTED &&
             (!!lastattempt?.cansubmit || (this.hasOffline && AddonModAssign.canSubmitOffline(assign, status)));
     }
 
     private async loadSubmissionOfflineData(): Promise<void> {
         const row = await ignoreErrors(
-            AddonModAssignOffline.getSubmission(this.assign!.id, this.submitId, this.siteId),
+            AddonModAssignOffline.findSubmissionForForm(this.assign!.id, this.submitId, this.siteId),
         );
+        const hasContent = !!row && Object.keys(row.plugindata).length > 0;
+        const isWaiting = !!row && row.refusal === undefined;
 
-        this.hasOffline = !!row && Object.keys(row.plugindata).length > 0;
-        this.submittedOffline = !!row?.submitted;
+        this.hasOffline = hasContent && isWaiting;
+        this.isRefused = hasContent && !isWaiting;
+        this.submittedOffline = !!row?.submitted && isWaiting;
     }
 
     private async loadUnsupportedPlugins(): Promise<void> {
@@ -633,15 +695,25 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     private async readGrading(assign: AssignRecord): Promise<Grading> {
         const [info, waiting] = await Promise.all([
             CoreCourse.getModuleBasicGradeInfo(this.moduleId, this.siteId),
-            ignoreErrors(AddonModAssignOffline.getSubmissionGrade(assign.id, this.submitId, this.siteId)),
+            ignoreErrors(AddonModAssignOffline.findGradeForForm(assign.id, this.submitId, this.siteId)),
         ]);
-        // The grades of somebody who is hidden can't be read.
-        const items =
-            info?.outcomes?.length && !this.isHidden(assign)
-                ? await ignoreErrors(CoreGradesHelper.getGradeModuleItems(this.courseId, this.moduleId, this.submitId))
-                : undefined;
 
-        return { info, items, waiting };
+        return { info, items: info?.outcomes?.length ? await this.readOutcomes(assign) : undefined, waiting };
+    }
+
+    /** The teacher's own items tell as well which outcomes there are: the grades of somebody who is hidden can't be read. */
+    private async readOutcomes(assign: AssignRecord): Promise<GradeItemDisplay[] | undefined> {
+        const { courseId, moduleId, submitId } = this;
+        const items = this.isHidden(assign)
+            ? undefined
+            : await ignoreErrors(CoreGradesHelper.getGradeModuleItems(courseId, moduleId, submitId));
+        if (items?.length) {
+            return items;
+        }
+
+        const own = await ignoreErrors(CoreGradesHelper.getGradeModuleItems(courseId, moduleId));
+
+        return own?.map(item => ({ ...item, grade: undefined }));
     }
 
     /** What was typed before stays. */
@@ -658,7 +730,9 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
             waiting,
         });
         this.grade = form;
-        this.hasOfflineGrade = !!waiting;
+        this.refusal = waiting?.refusal;
+        this.hasOfflineGrade = !!waiting && this.refusal === undefined;
+        this.setGradeSyncBlocked(this.isOpen);
         this.canAddAttempt =
             assign.attemptreopenmethod === ASSIGN_REOPEN_METHODS.MANUAL &&
             !!this.userSubmission &&

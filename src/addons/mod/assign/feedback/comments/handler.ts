@@ -54,7 +54,7 @@ export class AddonModAssignFeedbackCommentsHandlerService implements AssignFeedb
         return AddonModAssign.getSubmissionPluginAttachments(plugin);
     }
 
-    /** What the form begins with: what still waits, or else what the site has. */
+    /** What the form begins with: what still waits, what the site has refused, or else what it has. */
     async getStartingText(assignId: number, userId: number, plugin: AssignPluginRecord): Promise<string> {
         return (
             (await this.getWaitingComment(assignId, userId))?.text ??
@@ -62,10 +62,14 @@ export class AddonModAssignFeedbackCommentsHandlerService implements AssignFeedb
         );
     }
 
-    async getWaitingComment(assignId: number, userId: number, siteId?: string): Promise<CommentDraft | undefined> {
-        const waiting = await ignoreErrors(AddonModAssignOffline.getSubmissionGrade(assignId, userId, siteId));
+    private async getWaitingComment(
+        assignId: number,
+        userId: number,
+        siteId?: string,
+    ): Promise<CommentDraft | undefined> {
+        const own = await ignoreErrors(AddonModAssignOffline.findGradeForForm(assignId, userId, siteId));
 
-        return waiting?.plugindata[FIELD] as CommentDraft | undefined;
+        return own?.plugindata[FIELD] as CommentDraft | undefined;
     }
 
     /** What was typed or prepared, as the site stores it. */

@@ -14,7 +14,12 @@ import { AddonModAssign } from '../../services/assign';
             <h3>{{ plugin.name }}</h3>
             <div class="core-assign-files">
                 @for (file of files; track $index) {
-                    <core-file [file]="file" [component]="component" [componentId]="assign.cmid" />
+                    <core-file
+                        [file]="file"
+                        [component]="component"
+                        [componentId]="assign.cmid"
+                        [alwaysDownload]="plugin.type === 'editpdf'"
+                    />
                 }
             </div>
         }

@@ -4,6 +4,7 @@ import { ActivatedRoute } from '@angular/router';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreTimerComponent } from '@core/components/timer/timer';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -17,11 +18,16 @@ import { AddonModAssignSubmissionStatusValues, ASSIGN_PLUGIN_SUBTYPES } from '@c
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { describeOwnSubmission, describeSubmission } from '../../classes/versions';
+import { AddonModAssignRefusalComponent } from '../../components/refusal/refusal';
 import { AddonModAssignSubmissionPluginComponent } from '../../components/submission-plugin/submission-plugin';
 import { AddonModAssignTaskComponent } from '../../components/task/task';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
+import { AddonModAssignOffline } from '../../services/assign-offline';
 import { AddonModAssignSync } from '../../services/assign-sync';
+import { findNewerSubmission } from '../../services/outboxes';
 import type {
     AssignInputData,
     AssignRecord,
@@ -36,6 +42,7 @@ const { NEW, REOPENED } = AddonModAssignSubmissionStatusValues;
 @Component({
     selector: 'page-addon-mod-assign-edit',
     imports: [
+        AddonModAssignRefusalComponent,
         AddonModAssignSubmissionPluginComponent,
         AddonModAssignTaskComponent,
         CoreFormatTextDirective,
@@ -65,6 +72,9 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     /** Seconds since 1970. 0 without a limit. */
     timeLimitEndTime = 0;
     loaded = false;
+
+    /** Why the site has refused what stands in the form. HTML. */
+    protected refusal?: string;
 
     /** Instructions that may show only after the start, and that somebody who writes wants to see. */
     protected task?: { text?: string; files: RemoteFileInfo[] };
@@ -152,6 +162,9 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
                     ? plugins
                     : AddonModAssignHelper.getPluginsEnabled(assign, ASSIGN_PLUGIN_SUBTYPES.SUBMISSION),
             };
+            this.refusal = (
+                await ignoreErrors(AddonModAssignOffline.findSubmissionForForm(assign.id, this.userId, this.siteId))
+            )?.refusal;
             this.allowOffline = await AddonModAssignHelper.canEditSubmissionOffline(assign, this.userSubmission);
             this.timeLimitEndTime = assign.timelimit
                 ? AddonModAssignHelper.calculateEndTime(assign, this.userSubmission)
@@ -193,7 +206,8 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
         if (!assign || !userSubmission) {
             return;
         }
-        if (!(await this.hasDataChanged())) {
+        // What was refused can be sent as it is: perhaps the teacher has opened the assignment again.
+        if (this.refusal === undefined && !(await this.hasDataChanged())) {
             this.leaveWithoutCheck();
 
             return;
@@ -203,6 +217,8 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
 
             return;
         }
+
+        await this.confirmReplacing(assign, userSubmission);
 
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
@@ -250,6 +266,29 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
         if (this.isTouched) {
             event.preventDefault();
         }
+    }
+
+    /** Asks before a text replaces what a team mate has written meanwhile, or the user on another device. */
+    private async confirmReplacing(
+        { id, course }: AssignRecord,
+        { timemodified }: AssignSubmissionRecord,
+    ): Promise<void> {
+        const { siteId, userId } = this;
+
+        await confirmReplacing({
+            known: '',
+            own: describeOwnSubmission(this.assign!, this.getInputData()),
+            readOnSite: async () => {
+                const own = await ignoreErrors(AddonModAssignOffline.findSubmissionForForm(id, userId, siteId));
+                const onlinetimemodified = own?.onlinetimemodified ?? timemodified;
+                const newer = await findNewerSubmission(
+                    { assignid: id, courseid: course, userid: userId, onlinetimemodified },
+                    siteId,
+                );
+
+                return newer && describeSubmission(newer);
+            },
+        });
     }
 
     private async hasDataChanged(): Promise<boolean> {

@@ -82,7 +82,7 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
         return this.forceLeave || !this.submissionComponent || this.submissionComponent.canLeave();
     }
 
-    protected readonly submitGrade = async (): Promise<void> => {
+    protected readonly submitGrade = async (goesOn = false): Promise<void> => {
         if (!this.submissionComponent) {
             return;
         }
@@ -95,6 +95,9 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
             return;
         }
 
+        if (goesOn && (await this.submissions?.navigateToNextItem())) {
+            return;
+        }
         if (!CoreScreen.isTablet) {
             this.forceLeave = true;
             await CoreNavigator.back();
@@ -113,6 +116,10 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
         void this.submissionComponent?.invalidateAndRefresh(true);
         await ignoreErrors(this.fetchSubmission());
         await refresher?.complete();
+    }
+
+    protected get hasNext(): boolean {
+        return !!this.submissions?.hasNeighbour(1);
     }
 
     protected async goTo({ submitid }: AssignListedSubmission): Promise<void> {

@@ -5,11 +5,28 @@ import type { ActivityWsOptions, CourseModuleRecord } from '@core/features/cours
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreGroups } from '@core/services/groups';
+import { ASSIGN_NO_PERMISSION } from '@core/site-protocol/assign';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { ASSIGN_COMPONENT } from '../../component';
 import type { AddonModAssignProvider } from '../assign';
-import type { AssignParticipantSubmission, AssignPluginRecord, AssignRecord, AssignStatusOptions } from '../types';
+import type {
+    AssignParticipantSubmission,
+    AssignPluginRecord,
+    AssignRecord,
+    AssignStatusOptions,
+    AssignSubmissionRecord,
+} from '../types';
+
+interface Work {
+    submission?: AssignSubmissionRecord;
+
+    /** What the student has got for it. */
+    feedback: AssignPluginRecord[];
+
+    /** What students get to work with. */
+    attachments: RemoteFileInfo[];
+}
 
 /** Makes assignments available without a connection: to students their own work, to graders that of everybody. */
 @Injectable({ providedIn: 'root' })
@@ -40,7 +57,9 @@ export class AddonModAssignPrefetchHandlerService extends CoreCourseActivityPref
             const rows = await this.getRows(assign, await this.getGroupIds(assign), options);
             const owners = rows ? rows.map(getOwner) : [{}];
             const files = await Promise.all(
-                owners.map(owner => this.getSubmissionFiles(assign, { ...options, ...owner }, !!rows)),
+                owners.map(async owner =>
+                    this.getSubmissionFiles(assign, await this.readWork(assign, { ...options, ...owner }), !!rows),
+                ),
             );
 
             return [...this.getAssignFiles(module, assign), ...files.flat()];
@@ -87,13 +106,10 @@ export class AddonModAssignPrefetchHandlerService extends CoreCourseActivityPref
         options: ActivityWsOptions,
     ): Promise<void> {
         const service = await this.loadService();
-        const [files] = await Promise.all([
-            this.getSubmissionFiles(assign, options, false),
-            // The texts as they were written, to go on with them.
-            service.getSubmissionStatus(assign.id, { ...options, filter: false }),
-        ]);
 
-        await this.addToQueue(files, module, options.siteId);
+        await this.prefetchSubmission(assign, module, options, false);
+        // The texts as they were written, to go on with them. Who may not see their own work has none.
+        await ignoreErrors(service.getSubmissionStatus(assign.id, { ...options, filter: false }));
     }
 
     private async prefetchForGrader(
@@ -110,10 +126,7 @@ export class AddonModAssignPrefetchHandlerService extends CoreCourseActivityPref
             service.getAssignmentGrades(assign.id, options),
             // The summaries of the groups.
             ...groupIds.map(groupId => ignoreErrors(service.getSubmissionStatus(assign.id, { ...options, groupId }))),
-            ...rows.map(async row => {
-                const files = await this.getSubmissionFiles(assign, { ...options, ...getOwner(row) }, true);
-                await this.addToQueue(files, module, options.siteId);
-            }),
+            ...rows.map(row => this.prefetchSubmission(assign, module, { ...options, ...getOwner(row) }, true)),
             this.prefetchOutcomes(assign, module, rows, options),
             CoreUser.prefetchUserAvatars(rows, 'userprofileimageurl', options.siteId),
         ]);
@@ -133,10 +146,12 @@ export class AddonModAssignPrefetchHandlerService extends CoreCourseActivityPref
         }
 
         const { CoreGradesHelper } = await import('@core/features/grades/services/grades-helper');
+        const studentIds = rows.filter(({ blindid }) => !blindid).map(({ userid }) => userid);
+        // The grader's own, for students whose grades are hidden.
         await Promise.all(
-            rows
-                .filter(({ blindid }) => !blindid)
-                .map(({ userid }) => CoreGradesHelper.getGradeModuleItems(course, id, userid, 0, siteId)),
+            [undefined, ...studentIds].map(userId =>
+                ignoreErrors(CoreGradesHelper.getGradeModuleItems(course, id, userId, 0, siteId)),
+            ),
         );
     }
 
@@ -179,31 +194,67 @@ export class AddonModAssignPrefetchHandlerService extends CoreCourseActivityPref
         return [...new Map(lists.flat().map(row => [row.submitid, row])).values()];
     }
 
-    /** Reads what somebody has handed in and got for it. Gives the files of both. */
-    private async getSubmissionFiles(
+    /** Downloads what somebody has handed in and got for it, and what the plug-ins of the feedback need beside its files. */
+    private async prefetchSubmission(
         assign: AssignRecord,
+        module: CourseModuleRecord,
         options: AssignStatusOptions,
         isGrader: boolean,
-    ): Promise<RemoteFileInfo[]> {
+    ): Promise<void> {
+        const { AddonModAssignFeedbackDelegate } = await import('../feedback-delegate');
+        const work = await this.readWork(assign, options);
+
+        await Promise.all([
+            this.getSubmissionFiles(assign, work, isGrader, options.siteId).then(files =>
+                this.addToQueue(files, module, options.siteId),
+            ),
+            ...(work.submission ? work.feedback : []).map(plugin =>
+                AddonModAssignFeedbackDelegate.prefetch(assign, work.submission!, plugin, options.siteId),
+            ),
+        ]);
+    }
+
+    /** What somebody has handed in and got for it. Nothing when the user may not see that. */
+    private async readWork(assign: AssignRecord, options: AssignStatusOptions): Promise<Work> {
         const service = await this.loadService();
+
+        try {
+            const status = await service.getSubmissionStatusWithRetry(assign, options);
+            const { intro = [], activity = [] } = status.assignmentdata?.attachments ?? {};
+
+            return {
+                submission: service.getSubmissionObjectFromAttempt(assign, status.lastattempt),
+                feedback: status.feedback?.plugins ?? [],
+                attachments: [...intro, ...activity],
+            };
+        } catch (error) {
+            if ((error as { errorcode?: string } | undefined)?.errorcode !== ASSIGN_NO_PERMISSION) {
+                throw error;
+            }
+
+            return { feedback: [], attachments: [] };
+        }
+    }
+
+    private async getSubmissionFiles(
+        assign: AssignRecord,
+        { submission, feedback, attachments }: Work,
+        isGrader: boolean,
+        siteId?: string,
+    ): Promise<RemoteFileInfo[]> {
         const { AddonModAssignSubmissionDelegate } = await import('../submission-delegate');
         const { AddonModAssignFeedbackDelegate } = await import('../feedback-delegate');
-        const { lastattempt, feedback, assignmentdata } = await service.getSubmissionStatusWithRetry(assign, options);
-        const { intro = [], activity = [] } = assignmentdata?.attachments ?? {};
-        const submission = service.getSubmissionObjectFromAttempt(assign, lastattempt);
         const getFiles = (
             plugins: AssignPluginRecord[] = [],
             delegate: typeof AddonModAssignSubmissionDelegate | typeof AddonModAssignFeedbackDelegate,
         ): Promise<RemoteFileInfo[]>[] =>
-            submission
-                ? plugins.map(plugin => delegate.getPluginFiles(assign, submission, plugin, options.siteId))
-                : [];
+            submission ? plugins.map(plugin => delegate.getPluginFiles(assign, submission, plugin, siteId)) : [];
         const files = await Promise.all([
             ...getFiles(submission?.plugins, AddonModAssignSubmissionDelegate),
-            ...getFiles(feedback?.plugins, AddonModAssignFeedbackDelegate),
+            ...getFiles(feedback, AddonModAssignFeedbackDelegate),
         ]);
 
-        return [...(isGrader ? [] : [...intro, ...activity]), ...files.flat()];
+        return [...(isGrader ? [] : attachments), ...files.flat()];
     }
 }
 

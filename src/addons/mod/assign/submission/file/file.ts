@@ -33,6 +33,7 @@ export class AddonModAssignSubmissionFileComponent
             assign,
             submission,
             plugin,
+            this.edit,
         );
 
         this.files = files;

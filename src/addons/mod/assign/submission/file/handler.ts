@@ -72,13 +72,22 @@ export class AddonModAssignSubmissionFileHandlerService extends AddonModAssignOw
         return current.length !== count || CoreFileUploader.areFileListDifferent(current, files);
     }
 
-    /** What the form begins with: what still waits, or else what the site has. */
+    /**
+     * What still waits, or else what the site has.
+     *
+     * @param isForForm With what the site has refused: the form begins with it.
+     */
     async getStartingFiles(
         assign: AssignRecord,
         submission: AssignSubmissionRecord,
         plugin: AssignPluginRecord,
+        isForForm = true,
     ): Promise<{ files: FileItem[]; count: number; isWaiting: boolean }> {
-        const waiting = await ignoreErrors(AddonModAssignOffline.getSubmission(assign.id, submission.userid));
+        const waiting = await ignoreErrors(
+            isForForm
+                ? AddonModAssignOffline.findSubmissionForForm(assign.id, submission.userid)
+                : AddonModAssignOffline.getSubmission(assign.id, submission.userid),
+        );
         const summary = waiting && readSummary(waiting);
         if (!summary) {
             const files = this.getFiles(plugin);

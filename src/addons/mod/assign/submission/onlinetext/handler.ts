@@ -65,13 +65,15 @@ export class AddonModAssignSubmissionOnlineTextHandlerService extends AddonModAs
         return text !== undefined && text !== (await this.getStartingText(assign, submission, plugin));
     }
 
-    /** What the form begins with: what still waits, or else what the site has. */
+    /** What the form begins with: what still waits, what the site has refused, or else what it has. */
     async getStartingText(
         { id }: AssignRecord,
         { userid }: AssignSubmissionRecord,
         plugin: AssignPluginRecord,
     ): Promise<string> {
-        return (await this.getWaitingText(id, userid)) ?? getText(plugin);
+        const own = await ignoreErrors(AddonModAssignOffline.findSubmissionForForm(id, userid));
+
+        return (own && readValue(own)?.text) ?? getText(plugin);
     }
 
     /** What is not yet on the site. */

@@ -6,6 +6,7 @@ import { CoreEditorRichTextEditorComponent } from '@core/features/editor/compone
 import { CoreTextUtils } from '@core/services/utils/text';
 import { AddonModAssignSubmissionPluginBaseComponent } from '../../classes/submission-plugin-component';
 import { ASSIGN_COMPONENT } from '../../component';
+import { AddonModAssign } from '../../services/assign';
 import { AddonModAssignSubmissionOnlineTextHandler, ONLINE_TEXT_FIELD } from './handler';
 
 /** The text of a submission. What waits to be sent takes the place of what the site has. */
@@ -34,7 +35,9 @@ export class AddonModAssignSubmissionOnlineTextComponent
         const { assign, submission, plugin } = this;
         const handler = AddonModAssignSubmissionOnlineTextHandler;
         const waiting = await handler.getWaitingText(assign.id, submission.userid);
-        const text = waiting ?? (await handler.getStartingText(assign, submission, plugin));
+        const text = this.edit
+            ? await handler.getStartingText(assign, submission, plugin)
+            : (waiting ?? AddonModAssign.getSubmissionPluginText(plugin, true));
 
         this.isWaiting = waiting !== undefined;
         this.text = CoreTextUtils.replacePluginfileUrls(text, plugin.fileareas?.at(0)?.files);

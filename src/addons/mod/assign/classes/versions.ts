@@ -1,0 +1,54 @@
+import { CoreFileSession } from '@core/services/file-session';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { ASSIGN_COMPONENT } from '../component';
+import type { AssignFeedbackOfAttempt } from '../services/arrived';
+import { getAssignPluginFiles } from '../services/plugin-parts';
+import type {
+    AssignInputData,
+    AssignPluginData,
+    AssignPluginRecord,
+    AssignRecord,
+    AssignSubmissionRecord,
+} from '../services/types';
+import type { AssignGradeForm } from './grade-form';
+
+// What people compare when somebody else was faster, as HTML.
+
+export function describeSubmission({ plugins = [] }: AssignSubmissionRecord): string {
+    return plugins
+        .map(
+            plugin =>
+                getText(plugin) || describeFiles(getAssignPluginFiles(plugin).map(({ filename }) => filename ?? '')),
+        )
+        .join('');
+}
+
+/** What stands in the form. */
+export function describeOwnSubmission({ id }: AssignRecord, { onlinetext_editor_text: text }: AssignInputData): string {
+    const files = CoreFileSession.getFiles(ASSIGN_COMPONENT, id);
+
+    return String(text ?? '') + describeFiles(files.map(file => ('name' in file ? file.name : (file.filename ?? ''))));
+}
+
+export function describeFeedback({ grade, plugins = [] }: AssignFeedbackOfAttempt, form: AssignGradeForm): string {
+    return describeGrade(form.describe(grade?.grade)) + plugins.map(getText).join('');
+}
+
+/** What a teacher is about to send. */
+export function describeOwnFeedback(form: AssignGradeForm, pluginData: AssignPluginData): string {
+    const comment = pluginData['assignfeedbackcomments_editor'] as { text: string } | undefined;
+
+    return describeGrade(form.describe(form.getGrade())) + (comment?.text ?? '');
+}
+
+function describeGrade(grade: string): string {
+    return grade && `<p><strong>${CoreTextUtils.escapeHTML(grade)}</strong></p>`;
+}
+
+function describeFiles(names: string[]): string {
+    return names.map(name => `<p>${CoreTextUtils.escapeHTML(name)}</p>`).join('');
+}
+
+function getText({ editorfields = [], fileareas }: AssignPluginRecord): string {
+    return CoreTextUtils.replacePluginfileUrls(editorfields.map(({ text }) => text).join(''), fileareas?.at(0)?.files);
+}
