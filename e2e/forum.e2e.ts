@@ -1,4 +1,4 @@
-import { type Post, posts } from '../demo-site/content/activities/forum';
+import { discussions, type Post, posts } from '../demo-site/content/activities/forum';
 import { expect, test } from './kit/test';
 
 test('People read a forum on the bus and answer, and the answer is there when the bus is back in town', async ({
@@ -109,4 +109,83 @@ test('A teacher with a tablet corrects, answers and removes posts beside the lis
     await expect(discussion.getByText('Who has mine?')).toBeVisible();
     await expect(page.locator('[aria-current=page]', { hasText: 'Boots' })).toBeVisible();
     await app.takeScreenshot('forum-tablet');
+});
+
+test('A reply that comes too late stays with who wrote it, and a draft keeps who may read it', async ({
+    app,
+    site,
+}) => {
+    test.setTimeout(120_000);
+    const { page } = app;
+    const discussion = page.locator('page-addon-mod-forum-discussion');
+    const post = site.rows(posts).all.find(({ message }) => message.includes('blink'))!;
+    const record = site.rows(discussions).first({ id: post.discussion })!;
+    const address = `/main/home/mod_forum/2/9002/${post.discussion}`;
+
+    await app.signIn();
+    await app.open(address);
+    await expect(discussion.getByText('Reeds don’t blink.')).toBeVisible();
+    await app.setOffline(true);
+    await discussion.getByRole('button', { name: 'Reply: Liam O’Connor' }).click();
+    await discussion.getByRole('textbox', { name: 'Write something' }).fill('Only when nobody looks.');
+    await discussion.getByRole('button', { name: 'Send' }).click();
+    await expect(discussion.getByText('Not sent yet')).toBeVisible();
+
+    record.locked = true;
+    await app.setOffline(false);
+    await expect(page.getByRole('alertdialog')).toContainText('not allowed to post', { timeout: 30_000 });
+    await page.getByRole('button', { name: 'Close' }).click();
+    await expect(discussion.getByText('Only when nobody looks.')).toBeVisible();
+
+    // It is found from the settings of the account as well, and goes when the discussion is open again.
+    await app.open('/main/more/preferences');
+    await page.getByText('Not accepted by the site').click();
+    await expect(page.getByText('Only when nobody looks.')).toBeVisible();
+    await app.expectAccessible();
+    record.locked = false;
+    await page.getByRole('button', { name: 'Send again' }).click();
+    await expect(page.getByText('The site has accepted everything that you sent.')).toBeVisible();
+    expect(site.rows(posts).all.filter(({ message }) => message.includes('Only when nobody looks.'))).toHaveLength(1);
+});
+
+test('A private reply is still private when the app was closed meanwhile, and no newer text is replaced without a question', async ({
+    app,
+    site,
+}) => {
+    test.setTimeout(120_000);
+    const post = site.rows(posts).all.find(({ message }) => message.includes('blink'))!;
+    const address = `/main/home/mod_forum/2/9002/${post.discussion}`;
+    const getForm = () => app.page.locator('addon-mod-forum-post-form');
+
+    await app.signIn('teacher');
+    await app.open(address);
+    await app.page.getByRole('button', { name: 'Reply: Liam O’Connor' }).click();
+    await getForm().getByRole('textbox', { name: 'Write something' }).fill('Between you and me.');
+    await getForm().getByText('Only its author sees this reply').click();
+    // What is typed is stored a moment later.
+    await app.page.waitForTimeout(1_500);
+    await app.kill();
+    await app.open(address);
+    await app.page.getByRole('button', { name: 'Reply: Liam O’Connor' }).click();
+    await expect(getForm().getByText('Between you and me.')).toBeVisible();
+    await expect(getForm().getByRole('checkbox', { name: 'Only its author sees this reply' })).toBeChecked();
+    await getForm().getByRole('button', { name: 'Send' }).click();
+    await expect(getForm()).toHaveCount(0);
+    expect(site.rows(posts).all.at(-1)).toMatchObject({ message: '<p>Between you and me.</p>', isPrivate: true });
+
+    const { page } = app;
+    await page.getByRole('button', { name: 'Display options: Liam O’Connor' }).click();
+    await page.getByRole('button', { name: 'Edit', exact: true }).click();
+    await getForm().getByRole('textbox', { name: 'Write something' }).fill('Reeds never blink.');
+    post.message = '<p>Reeds blink on Sundays.</p>';
+    await getForm().getByRole('button', { name: 'Save' }).click();
+    await expect(page.getByText('Reeds blink on Sundays.')).toBeVisible();
+    await app.takeScreenshot('newer-version');
+    await app.expectAccessible();
+    await page.getByRole('button', { name: 'Go on editing' }).click();
+    expect(post.message).toContain('Sundays');
+    await getForm().getByRole('button', { name: 'Save' }).click();
+    await page.getByRole('button', { name: 'Replace what is on the site' }).click();
+    await expect(getForm()).toHaveCount(0);
+    expect(site.rows(posts).first({ id: post.id })!.message).toBe('<p>Reeds never blink.</p>');
 });

@@ -20,10 +20,14 @@ import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploa
 import type { FileItem } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreForms } from '@core/singletons/forms';
 import { ignoreErrors } from '@core/utils/promises';
 import { FORUM_COMPONENT } from '../../component';
 import type { ForumRecord } from '../../services/types';
+
+/** By the names of the fields. */
+export type PostChoices = Partial<Record<string, boolean | number>>;
 
 /** What somebody is writing. The form changes it in place. */
 export interface PostDraft {
@@ -61,6 +65,9 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     @Input() canAttach = true;
     @Input() canCancel = true;
 
+    /** What the user has chosen inside of the form. It is kept with the words, or a private reply would come back as a public one. */
+    @Input() choices: PostChoices = {};
+
     /** Language key of the button. */
     @Input() sendLabel = 'core.send';
 
@@ -74,6 +81,9 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     @Output() readonly sent = new EventEmitter<boolean>();
     @Output() readonly cancelled = new EventEmitter<void>();
 
+    /** The user comes back after the app was closed. */
+    @Output() readonly choicesRestored = new EventEmitter<PostChoices>();
+
     @ViewChild('form') protected form?: ElementRef<HTMLFormElement>;
 
     protected readonly component = FORUM_COMPONENT;
@@ -82,18 +92,21 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     /** Bytes that a file may have. 0 for what the user may send at most. */
     protected maxFileSize = 0;
 
-    /** The editor keeps the text, and this the subject, for who comes back after the app was closed. */
-    private subject?: TextDraft;
+    /** The editor keeps the text, and this the rest, for who comes back after the app was closed. */
+    private rest?: TextDraft;
 
     async ngOnInit(): Promise<void> {
         const { course, cmid, maxbytes } = this.forum;
-        void this.restoreSubject(['module', cmid, `${this.editorId}_subject`, undefined]);
+        void this.restore(['module', cmid, `${this.editorId}_subject`, undefined]);
         const details = await ignoreErrors(CoreCourses.getCourseByField('id', course));
 
         this.maxFileSize = maxbytes || details?.maxbytes || 0;
     }
 
-    ngOnChanges({ draft }: SimpleChanges): void {
+    ngOnChanges({ draft, choices }: SimpleChanges): void {
+        if (choices && !choices.firstChange) {
+            this.keep();
+        }
         if (draft) {
             this.message.setValue(this.draft.message);
         }
@@ -102,12 +115,12 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     /** Forgets what the editor has kept. For who leaves without sending. */
     forget(): void {
         CoreForms.triggerFormCancelledEvent(this.form, CoreSites.getCurrentSiteId());
-        this.subject?.replace('');
+        this.rest?.replace('');
     }
 
     protected changeSubject(subject: string): void {
         this.draft.subject = subject;
-        this.subject?.change(subject);
+        this.keep();
     }
 
     protected readonly cancel = async (): Promise<void> => this.cancelled.emit();
@@ -130,18 +143,32 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
             const isOnSite = await this.send();
             // The editor forgets its draft.
             CoreForms.triggerFormSubmittedEvent(this.form, isOnSite, CoreSites.getCurrentSiteId());
-            this.subject?.replace('');
+            this.rest?.replace('');
             this.sent.emit(isOnSite);
         } finally {
             await modal.dismiss();
         }
     }
 
-    private async restoreSubject(field: DraftField): Promise<void> {
-        const subject = new TextDraft(field, CoreSites.getCurrentSiteId());
+    private keep(): void {
+        this.rest?.change(JSON.stringify({ subject: this.draft.subject, choices: this.choices }));
+    }
 
-        await subject.load();
-        this.subject = subject;
-        this.draft.subject = subject.text || this.draft.subject;
+    private async restore(field: DraftField): Promise<void> {
+        const rest = new TextDraft(field, CoreSites.getCurrentSiteId());
+
+        await rest.load();
+        this.rest = rest;
+        if (rest.text) {
+            // Earlier versions have kept the subject alone.
+            const { subject, choices } = rest.text.startsWith('{')
+                ? CoreTextUtils.parseJSON<{ subject: string; choices?: PostChoices }>(rest.text, { subject: rest.text })
+                : { subject: rest.text, choices: undefined };
+
+            this.draft.subject = subject || this.draft.subject;
+            if (choices) {
+                this.choicesRestored.emit(choices);
+            }
+        }
     }
 }

@@ -22,7 +22,12 @@ import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/sing
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } from '../../classes/discussions-source';
-import { AddonModForumPostFormComponent, hasChanged, type PostDraft } from '../../components/post-form/post-form';
+import {
+    AddonModForumPostFormComponent,
+    hasChanged,
+    type PostChoices,
+    type PostDraft,
+} from '../../components/post-form/post-form';
 import { FORUM_COMPONENT } from '../../component';
 import type { ForumOfflineDiscussionRow } from '../../services/database/offline';
 import { AddonModForum } from '../../services/forum';
@@ -197,6 +202,13 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             this.isSending = false;
         }
     };
+
+    protected restoreChoices({ groupId, isForAllGroups, isSubscribed, isPinned }: PostChoices): void {
+        this.groupId = this.groups.find(({ id }) => id === groupId)?.id ?? this.groupId;
+        this.isForAllGroups = !!isForAllGroups;
+        this.isSubscribed = !!isSubscribed;
+        this.isPinned = !!isPinned;
+    }
 
     protected async discard(): Promise<void> {
         await CoreDomUtils.showDeleteConfirm();
