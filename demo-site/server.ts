@@ -10,6 +10,7 @@ import { serveAjax } from './http/ajax';
 import { serveControl } from './http/control';
 import { Exchange } from './http/exchange';
 import { serveFileToBrowser, serveFileWithKey, serveFileWithToken } from './http/files';
+import { serveH5PPlayer } from './http/h5p';
 import { serveAutologin, serveChangePassword, serveLaunch, serveLogin, serveLogout } from './http/login';
 import { servePage } from './http/pages';
 import { serveRest } from './http/rest';
@@ -70,6 +71,7 @@ const SCRIPTS: Record<string, Handler> = {
     '/login/index.php': serveLogin,
     '/login/logout.php': serveLogout,
     '/login/change_password.php': serveChangePassword,
+    '/h5p/embed.php': serveH5PPlayer,
     '/mod/lti/launch.php': serveToolLaunch,
     '/tool/index.php': serveTool,
     '/admin/tool/mobile/launch.php': serveLaunch,

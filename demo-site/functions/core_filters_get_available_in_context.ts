@@ -3,7 +3,7 @@ import { defineFunction } from '../kit/function';
 import { int, list, text, warnings } from '../kit/types';
 
 /** The filters that the site has switched on everywhere, in their order. */
-const FILTERS = ['multilang', 'mathjaxloader', 'mediaplugin'];
+const FILTERS = ['multilang', 'mathjaxloader', 'mediaplugin', 'displayh5p'];
 
 export default defineFunction({
     parameters: { contexts: list({ contextlevel: text(), instanceid: int() }) },

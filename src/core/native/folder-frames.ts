@@ -40,6 +40,9 @@ export interface RunningProgram {
 
     /** Takes the place of `data`. Asked for once nothing that was saved before is on its way any more. */
     readData?(): Promise<unknown>;
+
+    /** Whether the pages read no files while they stand still. */
+    isAsynchronous?: boolean;
 }
 
 /**

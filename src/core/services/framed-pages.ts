@@ -27,6 +27,9 @@ export interface PageProgram {
     /** The same, where it depends on what was saved before: also by an app that has ended while a package was open. */
     readData?(): Promise<unknown>;
 
+    /** Whether the pages read no files while they stand still. Then nobody has to look for texts in their folder first. */
+    isAsynchronous?: boolean;
+
     /** What its results belong to, such as the attempt. It comes back with each. */
     about?: unknown;
 }

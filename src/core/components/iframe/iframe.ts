@@ -83,7 +83,7 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
     /** Emits the path of each page of the device that is shown, inside of its folder. */
     @Output() pageShown = new EventEmitter<string>();
 
-    /** Emits what such a page or its program posts. */
+    /** Emits what such a page or its program posts, and what a page of the network does that has the address of `src`. */
     @Output() message = new EventEmitter<unknown>();
 
     @ViewChild('iframe', { static: true }) protected iframe!: ElementRef<HTMLIFrameElement>;
@@ -163,9 +163,13 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         void this.close();
     }
 
-    /** Sends a message to the page of the device that is shown, and to its program. */
+    /** Sends a message to the page that is shown, and to its program. */
     post(message: unknown): void {
-        this.openFrame?.post(message);
+        if (this.openFrame) {
+            this.openFrame.post(message);
+        } else if (this.origin) {
+            this.iframe.nativeElement.contentWindow?.postMessage(message, this.origin);
+        }
     }
 
     /**
@@ -316,8 +320,19 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         return !this.element.closest('.ion-page') || !!this.element.closest('.ion-page-hidden');
     }
 
-    protected onIframeMessage({ data, source }: MessageEvent): void {
+    /** That of the page of the network that is shown. */
+    private get origin(): string | undefined {
+        return this.src && CoreUrlUtils.isHttpURL(this.src) && !CoreUrlUtils.isLocalFileUrl(this.src)
+            ? new URL(this.src).origin
+            : undefined;
+    }
+
+    protected onIframeMessage({ data, source, origin }: MessageEvent): void {
         const { contentWindow } = this.iframe.nativeElement;
+
+        if (this.message.observed && contentWindow && source === contentWindow && origin === this.origin) {
+            NgZone.run(() => this.message.emit(data));
+        }
 
         // Pages below this one may have frames too.
         if (contentWindow && (source === contentWindow || isFrameInside(source, contentWindow))) {

@@ -3,6 +3,7 @@ import type { Routes } from '@angular/router';
 import { CoreContentLinksModuleIndexHandler } from '@core/features/contentlinks/classes/module-index-handler';
 import { CoreContentLinksModuleListHandler } from '@core/features/contentlinks/classes/module-list-handler';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
+import { CanLeaveGuard } from '@core/guards/can-leave';
 import type { NavigationOptions } from '@core/services/navigator';
 import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
@@ -94,6 +95,7 @@ export function provideActivityPage(
         {
             path: [pageName, ':courseId', ':cmId', subPath].filter(Boolean).join('/'),
             loadComponent: async () => (await import('./pages/activity/activity')).CoreCourseActivityPage,
+            canDeactivate: [CanLeaveGuard],
             data: { loadScreen, ownsNavigation },
             children,
         },

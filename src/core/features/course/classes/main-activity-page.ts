@@ -2,6 +2,7 @@ import { Directive, inject, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreNavigator } from '@core/services/navigator';
+import type { CanLeave } from '@core/guards/can-leave';
 import type { CourseModuleRecord } from '../services/types';
 import type { CoreCourseModuleMainResourceComponent } from './main-resource-component';
 import { getModuleOfRoute, readForPage } from './route-records';
@@ -10,7 +11,9 @@ import { getModuleOfRoute, readForPage } from './route-records';
 @Directive()
 export class CoreCourseModuleMainActivityPage<
     Screen extends CoreCourseModuleMainResourceComponent = CoreCourseModuleMainResourceComponent,
-> implements OnInit {
+>
+    implements CanLeave, OnInit
+{
     activityComponent?: Screen;
     module!: CourseModuleRecord;
     courseId!: number;
@@ -58,5 +61,9 @@ export class CoreCourseModuleMainActivityPage<
 
     ionViewDidLeave(): void {
         this.activityComponent?.ionViewDidLeave();
+    }
+
+    async canLeave(): Promise<boolean> {
+        return this.activityComponent?.canLeave() ?? true;
     }
 }

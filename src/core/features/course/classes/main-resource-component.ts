@@ -188,6 +188,11 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         this.isCurrentView = false;
     }
 
+    /** Runs before the page is left. Resolves with whether it may be. */
+    async canLeave(): Promise<boolean> {
+        return true;
+    }
+
     // Loading.
 
     /** The user has pulled to refresh. */

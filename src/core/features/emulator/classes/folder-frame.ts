@@ -60,7 +60,7 @@ export class FolderFrame implements OpenFrame {
         const { page, files } = this;
         const [{ port, records }, ownTexts, code] = await Promise.all([
             connectFrame(this.frame, this.id, this.closing.signal),
-            files?.findTexts(),
+            page?.program?.isAsynchronous ? undefined : files?.findTexts(),
             page?.program && readProgram(page.program.name),
         ]);
         this.ports.push(port);

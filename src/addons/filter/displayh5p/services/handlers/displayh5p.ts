@@ -1,4 +1,5 @@
-import { Injectable } from '@angular/core';
+import { Injectable, type ViewContainerRef } from '@angular/core';
+import type { CoreFilterFormatTextOptions, FilterData } from '@core/features/filter/services/filter';
 import { CoreFilterDefaultHandler } from '@core/features/filter/services/handlers/default-filter';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -6,7 +7,10 @@ import { makeSingleton } from '@core/singletons/singletons';
 /** In pixels: room for a sign-in page. */
 const MIN_HEIGHT = 400;
 
-/** Lets people sign in inside of embedded H5P content when the app can't do it for them. */
+/** Stands in a text where a content is to be played. */
+const PLACEHOLDER = 'core-h5p-tmp-placeholder';
+
+/** Plays the H5P contents of texts, and gives the site's own frames their height. */
 @Injectable({ providedIn: 'root' })
 export class AddonFilterDisplayH5PHandlerService extends CoreFilterDefaultHandler {
     override name = 'AddonFilterDisplayH5PHandler';
@@ -16,12 +20,18 @@ export class AddonFilterDisplayH5PHandlerService extends CoreFilterDefaultHandle
     protected readonly template = document.createElement('template');
 
     override filter(text: string): string {
-        if (!text.includes('h5p-player')) {
+        if (!/h5p-(player|iframe)/.test(text)) {
             return text;
         }
 
         this.template.innerHTML = text;
 
+        for (const frame of this.template.content.querySelectorAll<HTMLIFrameElement>('iframe.h5p-iframe')) {
+            const placeholder = document.createElement('div');
+            placeholder.className = PLACEHOLDER;
+            placeholder.dataset.playerSrc = frame.getAttribute('src') ?? '';
+            frame.replaceWith(placeholder);
+        }
         for (const frame of this.template.content.querySelectorAll<HTMLIFrameElement>('iframe.h5p-player')) {
             const src = frame.getAttribute('src') ?? '';
             frame.setAttribute('src', CoreUrlUtils.addParamsToUrl(src, { preventredirect: false }));
@@ -33,6 +43,39 @@ export class AddonFilterDisplayH5PHandlerService extends CoreFilterDefaultHandle
         }
 
         return this.template.innerHTML;
+    }
+
+    override async handleHtml(
+        container: HTMLElement,
+        _filter: FilterData,
+        _options: CoreFilterFormatTextOptions,
+        viewContainerRef: ViewContainerRef,
+        component?: string,
+        componentId?: string | number,
+    ): Promise<void> {
+        const frames = container.querySelectorAll<HTMLIFrameElement>('iframe.h5p-player');
+        if (frames.length) {
+            const { followHeight } = await import('@core/features/h5p/classes/frame-resizer');
+            frames.forEach(followHeight);
+        }
+
+        const placeholders = [...container.querySelectorAll<HTMLElement>(`.${PLACEHOLDER}`)].filter(
+            // Anybody can write such an element.
+            ({ dataset: { playerSrc = '' } }) =>
+                CoreUrlUtils.isHttpURL(playerSrc) && !CoreUrlUtils.isLocalFileUrl(playerSrc),
+        );
+        if (placeholders.length) {
+            const { CoreH5PPlayerComponent } = await import('@core/features/h5p/components/h5p-player/h5p-player');
+
+            for (const placeholder of placeholders) {
+                const player = viewContainerRef.createComponent(CoreH5PPlayerComponent);
+                player.setInput('src', placeholder.dataset.playerSrc);
+                player.setInput('component', component);
+                player.setInput('componentId', componentId);
+                placeholder.replaceWith(player.location.nativeElement as HTMLElement);
+                player.changeDetectorRef.detectChanges();
+            }
+        }
     }
 }
 

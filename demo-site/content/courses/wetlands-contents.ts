@@ -1,0 +1,64 @@
+import { COURSES } from '../courses';
+import { getModuleId } from '../../kit/activities';
+import { contextId } from '../../kit/contexts';
+import { type H5PActivity, h5pActivities } from '../activities/h5pactivity';
+import { pages } from '../activities/page';
+import { createPackage, type H5PPackage } from '../h5p-packages';
+
+const ask = (question: string, ...answers: string[]) => ({
+    library: 'Demo.Choice 1.0',
+    params: { question, answers: answers.map((text, index) => ({ text, correct: index === 0 })) },
+});
+
+const REEDS: H5PPackage = {
+    title: 'Who lives in the reeds?',
+    mainLibrary: 'Demo.Quiz',
+    libraries: ['Demo.Look', 'Demo.Choice', 'Demo.Quiz'],
+    files: { 'images/reeds & water.jpg': 'courses/wetlands.jpg' },
+    content: {
+        picture: { path: 'images/reeds & water.jpg', mime: 'image/jpeg', alt: 'A reedbed in the morning' },
+        questions: [
+            ask('Who <em>booms</em> at night?', 'The bittern', 'The coot', 'The “reed & sedge” warbler'),
+            ask('Who hangs a nest between the stems?', 'The reed warbler', 'The moorhen'),
+        ],
+    },
+};
+
+const TIDE: H5PPackage = {
+    title: 'A question about the tide',
+    mainLibrary: 'Demo.Choice',
+    libraries: ['Demo.Look', 'Demo.Choice'],
+    content: ask('How many high tides has a day?', 'Two', 'One', 'Four').params,
+    lookPatch: 2,
+};
+
+const withPackage = (activity: Omit<H5PActivity, 'files'>): H5PActivity => ({
+    ...activity,
+    files: [{ filearea: 'package', filename: 'content.h5p', content: createPackage(activity.content) }],
+});
+
+h5pActivities.add(() =>
+    [
+        { id: 1, name: 'Who lives in the reeds?', content: REEDS, grade: 100 },
+        { id: 2, name: 'A question about the tide', content: TIDE },
+    ].map(activity => withPackage({ ...activity, course: COURSES.wetlands, section: 2 })),
+);
+
+/** In a text, the site plays it in a frame of its own. */
+pages.add(({ url }) => {
+    const embed = (id: number): string => {
+        const file = `${url}/pluginfile.php/${contextId('module', getModuleId('h5pactivity', id))}/mod_h5pactivity/package/0/content.h5p`;
+
+        return `<iframe class="h5p-iframe" src="${url}/h5p/embed.php?url=${encodeURIComponent(file)}&amp;copyright=1"></iframe>`;
+    };
+
+    return [
+        {
+            id: 30,
+            course: COURSES.wetlands,
+            section: 2,
+            name: 'Try it out',
+            content: `<p>First the tide:</p>${embed(2)}<p>And now the birds:</p>${embed(1)}<p>That was all.</p>`,
+        },
+    ];
+});

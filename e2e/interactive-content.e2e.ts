@@ -1,0 +1,104 @@
+import type { FrameLocator } from '@playwright/test';
+import { h5pAttempts, xapiStates } from '../demo-site/content/activities/h5pactivity';
+import { getModuleId } from '../demo-site/kit/activities';
+import type { App } from './kit/app';
+import { expect, test } from './kit/test';
+
+const getAddress = (id: number): string => `/main/home/mod_h5pactivity/2/${getModuleId('h5pactivity', id)}`;
+
+const findContent = ({ page }: App): FrameLocator =>
+    page.frameLocator('core-iframe iframe').frameLocator('iframe').first();
+
+test('Somebody answers half, loses the connection and the app, and finishes what was begun', async ({ app, site }) => {
+    const content = (): FrameLocator => findContent(app);
+    const states = site.rows(xapiStates);
+    const attempts = site.rows(h5pAttempts);
+
+    await app.signIn();
+    await app.page.goto(getAddress(1));
+    await content().getByLabel('The bittern').check();
+    await expect.poll(() => states.all.length).toBe(1);
+
+    await app.setOffline(true);
+    await content().getByLabel('The moorhen').check();
+    // The content saves now and then, and this one when it is closed.
+    await app.page.waitForTimeout(3000);
+    await app.kill();
+
+    await app.open(getAddress(1));
+    await expect(content().getByLabel('The bittern')).toBeChecked();
+    await expect(content().getByLabel('The moorhen')).toBeChecked();
+    await expect
+        .poll(() =>
+            content()
+                .getByRole('img')
+                .evaluate((picture: HTMLImageElement) => picture.naturalWidth),
+        )
+        .toBeGreaterThan(0);
+    await content().getByRole('button', { name: 'Finish' }).click();
+    await expect(content().getByText('1 of 2 points')).toBeVisible();
+    await content().getByLabel('The reed warbler').check();
+    await content().getByRole('button', { name: 'Finish' }).click();
+    await expect(content().getByText('2 of 2 points')).toBeVisible();
+    await expect(app.page.getByText('has not reached the site yet')).toBeVisible();
+    expect(attempts.all).toEqual([]);
+
+    // The first receipt gets lost.
+    site.faults.set('core_xapi_statement_post', { cut: 'within', times: 1 });
+    await app.setOffline(false);
+    await expect(app.page.getByText('has not reached the site yet')).toBeHidden({ timeout: 20_000 });
+    expect(attempts.all.map(({ rawscore }) => rawscore)).toEqual([1, 2]);
+    expect(states.all).toEqual([]);
+
+    await app.page.getByText('My attempts').click();
+    await expect(app.page.getByText('2 out of 2')).toBeVisible();
+    await app.page.getByText('Attempt 1').click();
+    await expect(app.page.getByText('Who booms at night?')).toBeVisible();
+    await app.expectAccessible();
+});
+
+test('Contents share their libraries, and the newest patch plays in all of them', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+    await page.goto(getAddress(1));
+    await expect(findContent(app).getByText('Look 1')).toBeVisible();
+    await page.goto(getAddress(2));
+    await expect(findContent(app).getByText('How many high tides has a day?')).toBeVisible();
+    await page.goto(getAddress(1));
+    await expect(findContent(app).getByText('Look 2')).toBeVisible();
+});
+
+test('Where no package may be kept, the site plays it, and gets the results', async ({ app, site }) => {
+    site.config['tool_mobile_disabledfeatures'] = 'NoDelegate_H5POffline';
+    await app.signIn();
+    await app.page.goto(getAddress(1));
+    const content = app.page.frameLocator('core-iframe iframe');
+    await content.getByLabel('The bittern').check();
+    await content.getByRole('button', { name: 'Finish' }).click();
+    await expect.poll(() => site.rows(h5pAttempts).all.map(({ rawscore }) => rawscore)).toEqual([1]);
+});
+
+test('In a text, contents begin with a tap, and have the height that they need', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+    await page.goto(`/main/home/mod_page/2/${getModuleId('page', 30)}`);
+    await page.getByRole('button', { name: 'Play' }).last().click();
+    const frame = page.locator('core-iframe iframe');
+    const getHeight = async (): Promise<number> => (await frame.boundingBox())?.height ?? 0;
+    await expect(frame.contentFrame().getByText('Who booms at night?')).toBeVisible();
+    await expect.poll(getHeight).toBeGreaterThan(600);
+
+    // A small package comes by itself, for the next time.
+    await expect(async () => {
+        await page.reload();
+        await expect(page.getByRole('button', { name: 'Play' })).toHaveCount(2);
+        await expect(page.getByRole('button', { name: 'Download' })).toHaveCount(1, { timeout: 2000 });
+    }).toPass();
+    await app.setOffline(true);
+    await page.reload();
+    await page.getByRole('button', { name: 'Play' }).last().click();
+    await expect(findContent(app).getByText('Who booms at night?')).toBeVisible();
+    await expect.poll(getHeight).toBeGreaterThan(600);
+    await page.setViewportSize({ width: 844, height: 390 });
+    await expect.poll(getHeight).toBeGreaterThan(800);
+});

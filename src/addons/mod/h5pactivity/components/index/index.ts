@@ -1,0 +1,313 @@
+import { Component, type OnInit, ViewChild } from '@angular/core';
+import type { ShowContent } from '@core/classes/loader/loader';
+import type { SyncResult } from '@core/classes/outbox/outbox';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
+import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreConstants } from '@core/constants';
+import {
+    CoreCourseModuleMainActivityComponent,
+    type WorkOfScreen,
+} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { CoreH5PIframeComponent, type H5PTrackedPlay } from '@core/features/h5p/components/h5p-iframe/h5p-iframe';
+import type { H5PDisplayOptions } from '@core/features/h5p/classes/types';
+import { CoreH5P } from '@core/features/h5p/services/h5p';
+import { CoreXAPI } from '@core/features/xapi/services/xapi';
+import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { H5P_TRACK_COMPONENT } from '@core/site-protocol/h5p';
+import { NgZone } from '@core/singletons/angular';
+import { ignoreErrors } from '@core/utils/promises';
+import { wait } from '@core/utils/timing';
+import { isTrueOrOne } from '@core/utils/values';
+import { H5PACTIVITY_COMPONENT } from '../../component';
+import { downloadPackage } from '../../services/download-package';
+import { AddonModH5PActivity } from '../../services/h5pactivity';
+import { AddonModH5PActivitySync } from '../../services/h5pactivity-sync';
+import { AddonModH5PActivityModuleHandlerService } from '../../services/handlers/module';
+import { type AboutTracking, keepTracking } from '../../services/keep-tracking';
+import type { H5PActivityAccessInfo, H5PActivityRecord } from '../../services/types';
+
+/** Milliseconds that a content has for its last words. */
+const FAREWELL = 3000;
+
+/** What the player gets. Another one for each time that the content begins. */
+interface H5PActivityPlay {
+    fileUrl?: string;
+    onlinePlayerUrl?: string;
+    displayOptions: H5PDisplayOptions;
+    tracking?: H5PTrackedPlay;
+}
+
+/** Plays an H5P activity, and leads to what came of it. */
+@Component({
+    selector: 'addon-mod-h5pactivity-index',
+    imports: [
+        BASIC_PARTS,
+        CoreCourseModuleInfoComponent,
+        CoreH5PIframeComponent,
+        CoreLoadingComponent,
+        CoreNoticeComponent,
+        LIST_PARTS,
+    ],
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+})
+export class AddonModH5PActivityIndexComponent
+    extends CoreCourseModuleMainActivityComponent<SyncResult>
+    implements OnInit
+{
+    override component = H5PACTIVITY_COMPONENT;
+    override pluginName = 'h5pactivity';
+    protected override fetchContentDefaultError = 'addon.mod_h5pactivity.errorgetactivity';
+    protected override checkCompletionAfterLog = false;
+
+    @ViewChild(CoreH5PIframeComponent) protected player?: CoreH5PIframeComponent;
+
+    protected activity?: H5PActivityRecord;
+    protected access: H5PActivityAccessInfo = {};
+
+    /** Missing until the content begins. */
+    protected played?: H5PActivityPlay;
+
+    /** The package. Missing where the site keeps it. */
+    protected file?: RemoteFileInfo;
+
+    /** Why the content doesn't begin by itself, as a language key. */
+    protected stateMessage = '';
+
+    /** Language key of what is being done with the package. */
+    protected progress?: string;
+
+    /** From 0 to 1. Nothing while nobody knows. */
+    protected progressPart?: number;
+
+    private readonly site = CoreSites.getRequiredCurrentSite();
+    private isViewLogged = false;
+    private isLeft = false;
+
+    constructor() {
+        super('AddonModH5PActivityIndexComponent');
+    }
+
+    protected get canViewAllAttempts(): boolean {
+        return (
+            isTrueOrOne(this.activity?.enabletracking) &&
+            !!this.access.canreviewattempts &&
+            AddonModH5PActivity.canGetUsersAttemptsInSite(this.site)
+        );
+    }
+
+    protected get isTracked(): boolean {
+        return isTrueOrOne(this.activity?.enabletracking) && !!this.access.cansubmit;
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+        await this.loadContent(false, true);
+    }
+
+    override ionViewDidEnter(): void {
+        super.ionViewDidEnter();
+        if (this.isLeft) {
+            this.isLeft = false;
+            this.play();
+        }
+    }
+
+    /** Many contents save in the moment in which they are closed. */
+    override async canLeave(): Promise<boolean> {
+        if (this.played) {
+            await Promise.race([this.player?.close(), wait(FAREWELL)]);
+            this.isLeft = true;
+        }
+
+        return true;
+    }
+
+    protected override getWork(): WorkOfScreen<SyncResult> {
+        return AddonModH5PActivitySync.getOwnWork(this.module);
+    }
+
+    /** Whoever is playing goes on. */
+    protected override async autoSyncEventReceived(data: unknown): Promise<void> {
+        if (this.isRefreshSyncNeeded(data)) {
+            const { service, syncId } = this.getWork();
+            this.hasOffline = await service.hasWork(syncId, this.siteId);
+            if ((data as SyncResult).newId) {
+                this.checkCompletion();
+            }
+        }
+    }
+
+    protected override invalidateContent(): Promise<void> {
+        return AddonModH5PActivity.invalidateContent(this.module.id, this.courseId);
+    }
+
+    protected override async fetchContent(): Promise<ShowContent> {
+        const { siteId, site } = this;
+        const cmId = this.module.id;
+        const activity = await AddonModH5PActivity.getActivity(this.courseId, cmId, { siteId });
+        const [access, file] = await Promise.all([
+            AddonModH5PActivity.getAccessInformation(activity.id, { cmId, siteId }),
+            CoreH5P.canDownloadInSite(site) ? AddonModH5PActivity.getDeployedFile(activity, siteId) : undefined,
+        ]);
+        const state =
+            file && (await CoreFilepool.getFileStateByUrl(siteId, CoreFileHelper.getFileUrl(file), file.timemodified));
+
+        return () => {
+            Object.assign(this, { activity, access, file });
+            this.description = activity.intro || this.description;
+            this.dataRetrieved.emit(activity);
+            this.begin(state);
+        };
+    }
+
+    protected async downloadAndPlay(): Promise<void> {
+        const { file } = this;
+        if (!file) {
+            return;
+        }
+        if (!CoreNetwork.isOnline()) {
+            void CoreDomUtils.showErrorModal('core.networkerrormsg', true);
+
+            return;
+        }
+
+        await CoreDomUtils.confirmDownloadSize({ size: file.filesize ?? 0, total: true });
+        await this.download(file);
+    }
+
+    /** The site's own player tells it, too. */
+    protected async hear(message: unknown): Promise<void> {
+        const about = this.played?.tracking?.about as AboutTracking | undefined;
+
+        if (about && typeof message === 'object' && message) {
+            await keepTracking({ id: crypto.randomUUID(), siteId: this.siteId, about, data: message });
+        }
+    }
+
+    protected async openReport(path: string): Promise<void> {
+        const { PAGE_NAME } = AddonModH5PActivityModuleHandlerService;
+
+        await CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${this.courseId}/${this.module.id}/${path}`);
+    }
+
+    protected viewMyAttempts(): Promise<void> {
+        return this.openReport(`userattempts/${this.site.getUserId()}`);
+    }
+
+    protected formatSize(bytes: number): string {
+        return CoreTextUtils.bytesToSize(bytes, 1);
+    }
+
+    /** Plays what is there, and fetches a small package by itself. */
+    private begin(state?: string): void {
+        const { file } = this;
+        const isMissing = state === CoreConstants.NOT_DOWNLOADED || state === CoreConstants.OUTDATED;
+        const size = file?.filesize ?? 0;
+
+        this.stateMessage = '';
+        if (!file || (!isMissing && state !== CoreConstants.DOWNLOADING)) {
+            this.play();
+        } else if (!isMissing || (CoreNetwork.isOnline() && size && CoreFilepool.shouldDownload(size))) {
+            void this.download(file);
+        } else if (state === CoreConstants.OUTDATED && !CoreNetwork.isOnline()) {
+            // The older one is better than none.
+            this.play();
+        } else {
+            this.played = undefined;
+            this.stateMessage =
+                state === CoreConstants.OUTDATED
+                    ? 'addon.mod_h5pactivity.filestateoutdated'
+                    : 'addon.mod_h5pactivity.filestatenotdownloaded';
+        }
+    }
+
+    private async download(file: RemoteFileInfo): Promise<void> {
+        const size = file.filesize ?? 0;
+
+        this.played = undefined;
+        this.stateMessage = '';
+        this.progress = 'core.downloading';
+        this.progressPart = undefined;
+        try {
+            await downloadPackage(this.activity!, file, this.siteId, event =>
+                NgZone.run(() => {
+                    this.progress = event?.message ?? this.progress;
+                    const total = this.progress === 'core.downloading' ? size : event?.total;
+                    const part = event?.loaded && total ? event.loaded / total : undefined;
+                    this.progressPart = part && part <= 1 ? part : undefined;
+                }),
+            );
+        } catch (error) {
+            if (!this.isDestroyed) {
+                void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+            }
+        } finally {
+            this.progress = undefined;
+        }
+
+        // The site can play what the device can't.
+        if (!this.isDestroyed) {
+            this.play();
+        }
+    }
+
+    private play(): void {
+        const { activity, access, file, site, siteId } = this;
+        if (!activity) {
+            return;
+        }
+
+        const displayOptions = CoreH5P.decodeDisplayOptions(activity.displayoptions);
+        const component = this.isTracked ? H5P_TRACK_COMPONENT : '';
+        const packageUrl = activity.package?.[0]?.fileurl;
+
+        this.stateMessage = '';
+        this.played = {
+            displayOptions,
+            fileUrl: file && CoreFileHelper.getFileUrl(file),
+            onlinePlayerUrl:
+                packageUrl && CoreH5P.calculateOnlinePlayerUrl(site.getURL(), packageUrl, displayOptions, component),
+            tracking:
+                this.isTracked && CoreXAPI.canPostStatementsInSite(site)
+                    ? {
+                          component,
+                          trackingUrl: CoreXAPI.getActivityId(site, activity.context),
+                          agent: CoreXAPI.getAgent(site),
+                          saveFreq: AddonModH5PActivity.isSaveStateEnabled(activity, access)
+                              ? Number(activity.savestatefreq)
+                              : 0,
+                          readState: () =>
+                              ignoreErrors(
+                                  AddonModH5PActivity.getContentState(activity, ReadingStrategy.PREFER_NETWORK, siteId),
+                              ),
+                          about: {
+                              instanceId: activity.id,
+                              courseId: activity.course,
+                              contextId: activity.context,
+                              name: activity.name,
+                          } satisfies AboutTracking,
+                      }
+                    : undefined,
+        };
+        void this.logPlay(activity.id);
+    }
+
+    private async logPlay(activityId: number): Promise<void> {
+        if (!this.isViewLogged) {
+            this.isViewLogged = true;
+            await ignoreErrors(AddonModH5PActivity.logView(activityId, this.siteId));
+            this.checkCompletion();
+            this.analyticsLogEvent('mod_h5pactivity_view_h5pactivity');
+        }
+    }
+}

@@ -1,0 +1,225 @@
+import { Injectable } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreWSError } from '@core/classes/errors/wserror';
+import { CoreSite } from '@core/classes/site/site';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
+import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
+import type { ActivityWsOptions } from '@core/features/course/services/types';
+import { CoreH5P } from '@core/features/h5p/services/h5p';
+import { CoreXAPI, type XAPIStateKey } from '@core/features/xapi/services/xapi';
+import type { RemoteFileInfo } from '@core/services/file-helper';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { H5P_STATE_ID, H5P_TRACK_COMPONENT } from '@core/site-protocol/h5p';
+import { makeSingleton } from '@core/singletons/singletons';
+import { allPromises } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
+import { isTrueOrOne } from '@core/utils/values';
+import { H5PACTIVITY_COMPONENT } from '../component';
+import type {
+    H5PActivityAccessInfo,
+    H5PActivityAttemptResults,
+    H5PActivityRecord,
+    H5PActivityUserAttempts,
+} from './types';
+
+interface Answer {
+    warnings?: { warningcode: string; message: string }[];
+}
+
+export interface H5PActivityUsersPage {
+    users: H5PActivityUserAttempts[];
+    canLoadMore: boolean;
+}
+
+const USERS_PER_PAGE = 20;
+
+/** Stands between H5P activities and the site. */
+@Injectable({ providedIn: 'root' })
+export class AddonModH5PActivityProvider extends CoreCourseActivityServiceBase<H5PActivityRecord> {
+    constructor() {
+        super({ modName: 'h5pactivity', component: H5PACTIVITY_COMPONENT, listName: 'h5pactivities' });
+    }
+
+    getAccessInformation(id: number, options?: ActivityWsOptions): Promise<H5PActivityAccessInfo> {
+        return this.read<H5PActivityAccessInfo>(
+            'mod_h5pactivity_get_h5pactivity_access_information',
+            { h5pactivityid: id },
+            { cacheKey: this.getCacheKey('access', id), updateFrequency: CoreSite.FREQUENCY_OFTEN },
+            options,
+        );
+    }
+
+    /** What one person has done; by default the account's own user. */
+    async getUserAttempts(
+        id: number,
+        userId?: number,
+        options: ActivityWsOptions = {},
+    ): Promise<H5PActivityUserAttempts> {
+        const site = await CoreSites.getSite(options.siteId);
+        const ownId = userId || site.getUserId() || 0;
+
+        try {
+            const answer = await this.read<Answer & { usersattempts: H5PActivityUserAttempts[] }>(
+                'mod_h5pactivity_get_attempts',
+                { h5pactivityid: id, userids: [ownId] },
+                { cacheKey: this.getCacheKey('attempts', id, ownId), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+                options,
+            );
+
+            return checkAnswer(answer).usersattempts[0] ?? { userid: ownId, attempts: [] };
+        } catch (error) {
+            if (isRefusedBySite(error) || options.readingStrategy === ReadingStrategy.ONLY_NETWORK) {
+                throw error;
+            }
+
+            // Teachers have downloaded the list of all.
+            const known = await this.findInUsersList(id, ownId, options).catch(() => undefined);
+            if (!known) {
+                throw error;
+            }
+
+            return known;
+        }
+    }
+
+    canGetUsersAttemptsInSite(site: CoreSite): boolean {
+        return site.wsAvailable('mod_h5pactivity_get_user_attempts');
+    }
+
+    /** A page of all participants with what they have done. Pages begin at 0. */
+    async getUsersAttempts(id: number, page: number, options?: ActivityWsOptions): Promise<H5PActivityUsersPage> {
+        const answer = await this.read<Answer & { usersattempts: H5PActivityUserAttempts[] }>(
+            'mod_h5pactivity_get_user_attempts',
+            // One more tells whether there is another page.
+            { h5pactivityid: id, page, perpage: USERS_PER_PAGE + 1 },
+            { cacheKey: this.getCacheKey('users', id, page), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+            options,
+        );
+        const { usersattempts } = checkAnswer(answer);
+
+        return { users: usersattempts.slice(0, USERS_PER_PAGE), canLoadMore: usersattempts.length > USERS_PER_PAGE };
+    }
+
+    async getAllUsersAttempts(id: number, options?: ActivityWsOptions): Promise<H5PActivityUserAttempts[]> {
+        const all: H5PActivityUserAttempts[] = [];
+
+        for (let page = 0; ; page++) {
+            const { users, canLoadMore } = await this.getUsersAttempts(id, page, options);
+            all.push(...users);
+            if (!canLoadMore) {
+                return all;
+            }
+        }
+    }
+
+    async getAttemptResults(
+        id: number,
+        attemptId: number,
+        options?: ActivityWsOptions,
+    ): Promise<H5PActivityAttemptResults> {
+        const answer = await this.read<Answer & { attempts: H5PActivityAttemptResults[] }>(
+            'mod_h5pactivity_get_results',
+            { h5pactivityid: id, attemptids: [attemptId] },
+            { cacheKey: this.getCacheKey('results', id, attemptId), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+            options,
+        );
+
+        return checkAnswer(answer).attempts[0];
+    }
+
+    /** The package that can be played: the copy that the site has checked. */
+    async getDeployedFile(
+        { deployedfile, package: packages = [] }: H5PActivityRecord,
+        siteId?: string,
+        ignoreCache = false,
+    ): Promise<RemoteFileInfo> {
+        if (deployedfile) {
+            return deployedfile;
+        }
+        if (!packages[0]?.fileurl) {
+            throw new CoreError('No H5P package found.');
+        }
+
+        return CoreH5P.getTrustedH5PFile(packages[0].fileurl, siteId, ignoreCache);
+    }
+
+    /** Whether somebody who stops half-way goes on there. */
+    isSaveStateEnabled(activity: H5PActivityRecord, access: H5PActivityAccessInfo): boolean {
+        return isTrueOrOne(activity.enabletracking) && !!access.cansubmit && !!activity.savestatefreq;
+    }
+
+    getStateKey({ context }: H5PActivityRecord): XAPIStateKey {
+        return { component: H5P_TRACK_COMPONENT, itemId: context, stateId: H5P_STATE_ID };
+    }
+
+    /** The player's own words: it wraps them, because they needn't be JSON. */
+    async getContentState(
+        activity: H5PActivityRecord,
+        readingStrategy: ReadingStrategy,
+        siteId: string,
+    ): Promise<string | undefined> {
+        const state = await CoreXAPI.getState(
+            this.getStateKey(activity),
+            { appComponent: this.component, appComponentId: activity.coursemodule, readingStrategy },
+            siteId,
+        );
+
+        return state && (CoreTextUtils.parseJSON<{ h5p?: string } | null>(state, null)?.h5p ?? undefined);
+    }
+
+    /** Tells the site that somebody looks at results. */
+    async logViewReport(id: number, userId?: number, attemptId?: number): Promise<void> {
+        const site = CoreSites.getRequiredCurrentSite();
+        if (site.wsAvailable('mod_h5pactivity_log_report_viewed')) {
+            const data = { h5pactivityid: id, userid: userId, attemptid: attemptId };
+            await CoreCourseLogHelper.log('mod_h5pactivity_log_report_viewed', data, this.component, id, site.getId());
+        }
+    }
+
+    async invalidateAttempts(id: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        await allPromises(
+            ['attempts', 'users', 'results'].map(kind =>
+                site.invalidateWsCacheForKeyStartingWith(`${this.getCacheKey(kind, id)}:`),
+            ),
+        );
+    }
+
+    protected override complete(activity: H5PActivityRecord, answer: object): H5PActivityRecord {
+        const { h5pglobalsettings } = answer as { h5pglobalsettings?: object };
+
+        return { ...activity, ...h5pglobalsettings };
+    }
+
+    protected override invalidateDetails(activity: H5PActivityRecord, siteId: string): Promise<unknown> {
+        return allPromises([
+            this.invalidate(this.getCacheKey('access', activity.id), siteId),
+            this.invalidateAttempts(activity.id, siteId),
+            CoreXAPI.invalidateState(this.getStateKey(activity), siteId),
+        ]);
+    }
+
+    private async findInUsersList(
+        id: number,
+        userId: number,
+        options: ActivityWsOptions,
+    ): Promise<H5PActivityUserAttempts | undefined> {
+        const all = await this.getAllUsersAttempts(id, { ...options, readingStrategy: ReadingStrategy.ONLY_CACHE });
+
+        return all.find(({ userid }) => userid === userId);
+    }
+}
+
+export const AddonModH5PActivity = makeSingleton(AddonModH5PActivityProvider);
+
+/** Here a refusal comes as a warning. */
+function checkAnswer<Value extends Answer>(answer: Value): Value {
+    const [warning] = answer.warnings ?? [];
+    if (warning) {
+        throw new CoreWSError(warning);
+    }
+
+    return answer;
+}

@@ -1,0 +1,124 @@
+import { SITE_SCHEMA } from '@core/features/xapi/services/database/xapi';
+import { CoreXAPI } from '@core/features/xapi/services/xapi';
+import type { CoreSite } from '@core/classes/site/site';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { H5P_MESSAGE_ACTIONS, H5P_MESSAGE_CONTEXT, H5P_STATE_ID, H5P_TRACK_COMPONENT } from '@core/site-protocol/h5p';
+import { useAccounts } from '../../../../testing/unit/account';
+import { AddonModH5PActivitySync } from './h5pactivity-sync';
+import { keepTracking } from './keep-tracking';
+
+describe('What players tell of their users', () => {
+    const { network, server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA], multi: true },
+    ]);
+    const about = { instanceId: 7, courseId: 3, contextId: 55, name: 'Reeds' };
+    const key = { component: H5P_TRACK_COMPONENT, itemId: 55, stateId: H5P_STATE_ID };
+
+    /** What the site has: scores and the last state. */
+    let scores: number[];
+    let state: string | undefined;
+    let site: CoreSite;
+    let lastRecord = 0;
+
+    const connect = (): void => void (network.answer = server.answer);
+    const cut = (): void => void (network.answer = () => undefined);
+    const tell = (data: object, id = String(++lastRecord)): Promise<void> =>
+        keepTracking({ id, siteId: site.getId(), about, data: { context: H5P_MESSAGE_CONTEXT, ...data } });
+    const finish = (raw: number, contextId = 55, id?: string): Promise<void> =>
+        tell(
+            {
+                action: H5P_MESSAGE_ACTIONS.POST_STATEMENTS,
+                statements: [
+                    {
+                        object: { id: `${site.getURL()}/xapi/activity/${contextId}` },
+                        result: { score: { raw, max: 9 } },
+                    },
+                ],
+            },
+            id,
+        );
+    const stop = (stateData: string): Promise<void> =>
+        tell({
+            action: H5P_MESSAGE_ACTIONS.POST_STATE,
+            activityId: `${site.getURL()}/xapi/activity/55`,
+            stateData,
+        });
+    const sync = () => AddonModH5PActivitySync.syncItem(7, site.getId());
+
+    beforeAll(async () => {
+        Object.assign(server.functions, {
+            core_xapi_statement_post: ({ requestjson }: Record<string, string>) => {
+                scores.push(JSON.parse(requestjson)[0].result.score.raw);
+
+                return [true];
+            },
+            core_xapi_post_state: ({ stateData }: Record<string, string>) => {
+                state = stateData;
+
+                return true;
+            },
+            core_xapi_get_state: () => (state === undefined ? null : JSON.stringify(state)),
+            mod_h5pactivity_get_attempts: () => ({
+                usersattempts: [
+                    {
+                        userid: 1,
+                        attempts: scores.map((rawscore, index) => ({
+                            id: index + 1,
+                            rawscore,
+                            maxscore: 9,
+                            timecreated: Math.ceil(site.clock.now() / 1000),
+                        })),
+                    },
+                ],
+            }),
+        });
+        site = await signIn();
+    });
+
+    beforeEach(() => {
+        scores = [];
+        state = undefined;
+    });
+
+    test('Results reach the site once and in their order, though a receipt gets lost and two are equal', async () => {
+        cut();
+        await finish(3);
+        await finish(3);
+        await finish(5, 55, 'twice');
+        await finish(5, 55, 'twice');
+        await expect(sync()).rejects.toThrow();
+        expect(scores).toEqual([]);
+
+        network.answer = request => {
+            const answer = server.answer(request);
+
+            return request.body['wsfunction'] === 'core_xapi_statement_post' ? undefined : answer;
+        };
+        await expect(sync()).rejects.toThrow();
+        expect(scores).toEqual([3]);
+
+        connect();
+        await sync();
+        expect(scores).toEqual([3, 3, 5]);
+    });
+
+    test('Results for another activity are passed over', async () => {
+        connect();
+        await finish(3, 56);
+        await tell({ action: H5P_MESSAGE_ACTIONS.POST_STATE, activityId: 'https://other.example/55', stateData: 'x' });
+        await keepTracking({ id: 'other', siteId: site.getId(), about, data: { statements: [] } });
+        expect(await AddonModH5PActivitySync.hasWork(7, site.getId())).toBe(false);
+    });
+
+    test('The last state counts: the one that waits here, and then that of the site', async () => {
+        cut();
+        await stop('"half & more"');
+        await stop('"nearly all"');
+        expect(await CoreXAPI.getState(key, {}, site.getId())).toBe('"nearly all"');
+
+        connect();
+        await sync();
+        expect(state).toBe('"nearly all"');
+        expect(await AddonModH5PActivitySync.hasWork(7, site.getId())).toBe(false);
+    });
+});

@@ -1,0 +1,79 @@
+import { CoreXAPI } from '@core/features/xapi/services/xapi';
+import { CoreXAPIOffline, XAPI_STATE_DELETED } from '@core/features/xapi/services/xapi-offline';
+import type { H5PTrackingMessage } from '@core/features/h5p/classes/played-content';
+import type { ProgramResult } from '@core/services/framed-pages';
+import { CoreOutboxJob } from '@core/services/outbox-job';
+import { CoreSites } from '@core/services/sites';
+import { H5P_MESSAGE_ACTIONS, H5P_MESSAGE_CONTEXT, H5P_STATE_ID, H5P_TRACK_COMPONENT } from '@core/site-protocol/h5p';
+import { AddonModH5PActivitySync } from './h5pactivity-sync';
+
+/** The activity that is played. */
+export interface AboutTracking {
+    instanceId: number;
+    courseId: number;
+    contextId: number;
+    name: string;
+}
+
+/** One after the other: an old state may not take the place of a newer one. */
+let keeping: Promise<unknown> = Promise.resolve();
+
+/**
+ * Puts on the device what a player tells of its user, and has it sent. What belongs to another activity is passed over: the
+ * scripts of a content can say anything.
+ */
+export function keepTracking(result: ProgramResult<Partial<H5PTrackingMessage>, AboutTracking>): Promise<void> {
+    const isKept = keeping.then(() => keep(result));
+    keeping = isKept.catch(() => undefined);
+
+    return isKept;
+}
+
+async function keep({
+    id,
+    siteId,
+    about,
+    data,
+}: ProgramResult<Partial<H5PTrackingMessage>, AboutTracking>): Promise<void> {
+    const site = await CoreSites.getSite(siteId);
+    const activityId = CoreXAPI.getActivityId(site, about.contextId);
+    const isOwn = (iri?: string): boolean => iri === activityId || !!iri?.startsWith(`${activityId}?`);
+    const { action, statements, stateData } = data;
+
+    if (data.context !== H5P_MESSAGE_CONTEXT) {
+        return;
+    }
+
+    const row = {
+        component: H5P_TRACK_COMPONENT,
+        courseid: about.courseId,
+        instanceid: about.instanceId,
+        extra: about.name,
+    };
+    const state = { ...row, itemid: about.contextId, stateid: H5P_STATE_ID };
+
+    if (action === H5P_MESSAGE_ACTIONS.POST_STATEMENTS && statements?.length && isOwn(statements[0].object?.id)) {
+        const values = { ...row, contextid: about.contextId, statements: JSON.stringify(statements) };
+        await CoreXAPIOffline.saveStatements(id, values, siteId);
+    } else if (action === H5P_MESSAGE_ACTIONS.POST_STATE && isOwn(data.activityId) && typeof stateData === 'string') {
+        await CoreXAPIOffline.saveState(id, { ...state, statedata: stateData }, siteId);
+    } else if (action === H5P_MESSAGE_ACTIONS.DELETE_STATE && isOwn(data.activityId)) {
+        await CoreXAPIOffline.saveState(id, { ...state, statedata: XAPI_STATE_DELETED }, siteId);
+    } else {
+        return;
+    }
+
+    void send(about.instanceId, siteId);
+}
+
+async function send(instanceId: number, siteId: string): Promise<void> {
+    try {
+        await AddonModH5PActivitySync.syncItem(instanceId, siteId);
+        // One that was under way may have passed it.
+        if (await AddonModH5PActivitySync.hasWork(instanceId, siteId)) {
+            await AddonModH5PActivitySync.syncItem(instanceId, siteId);
+        }
+    } catch {
+        CoreOutboxJob.sendSoon();
+    }
+}

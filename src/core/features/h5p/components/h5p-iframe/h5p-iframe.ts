@@ -1,0 +1,189 @@
+import {
+    Component,
+    ElementRef,
+    EventEmitter,
+    inject,
+    Input,
+    type OnDestroy,
+    type OnInit,
+    Output,
+    ViewChild,
+} from '@angular/core';
+import { CoreIframeComponent } from '@core/components/iframe/iframe';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreConstants } from '@core/constants';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreFileHelper } from '@core/services/file-helper';
+import { CoreFilepool } from '@core/services/filepool';
+import type { PageProgram } from '@core/services/framed-pages';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUrlUtils } from '@core/services/utils/url';
+import { NgZone } from '@core/singletons/angular';
+import { CoreLogger } from '@core/singletons/logger';
+import type { H5PPlay, H5PTracking } from '../../classes/played-content';
+import { FrameResizer } from '../../classes/frame-resizer';
+import { getLocalization } from '../../classes/player-texts';
+import type { H5PDisplayOptions } from '../../classes/types';
+import { CoreH5P, type H5PLocalPage } from '../../services/h5p';
+
+/** What is to be known of somebody who plays. */
+export interface H5PTrackedPlay extends Omit<H5PTracking, 'state'> {
+    /** Resolves with the state in which the content was left. Asked for when all that was saved before has arrived. */
+    readState(): Promise<string | undefined>;
+
+    /** What the results belong to. It comes back with each. */
+    about: unknown;
+}
+
+/** Plays a content: from the device when its package is there, and by the site's own player otherwise. */
+@Component({
+    selector: 'core-h5p-iframe',
+    imports: [CoreIframeComponent, CoreLoadingComponent],
+    template: `
+        <core-loading [hideUntil]="!!src" [fullscreen]="false">
+            @if (src) {
+                <core-iframe
+                    [src]="src"
+                    [folder]="folder"
+                    [program]="program"
+                    [iframeHeight]="resizer.height ?? 300"
+                    allowFullscreen="true"
+                    (message)="hear($event)"
+                />
+            }
+        </core-loading>
+    `,
+    styles: ':host { display: block; }',
+})
+export class CoreH5PIframeComponent implements OnInit, OnDestroy {
+    /** Address of the package. */
+    @Input() fileUrl?: string;
+
+    /** Address of the site's player. Unless given, it is made for the package. */
+    @Input() onlinePlayerUrl?: string;
+    @Input() displayOptions?: H5PDisplayOptions;
+    @Input() tracking?: H5PTrackedPlay;
+
+    /** Emits what the site's player says. What is played from the device goes to whoever keeps the results of "h5p". */
+    @Output() message = new EventEmitter<unknown>();
+
+    @ViewChild(CoreIframeComponent) protected frame?: CoreIframeComponent;
+
+    protected src?: string;
+    protected folder?: string;
+    protected program?: PageProgram;
+    protected readonly resizer = new FrameResizer(message => this.frame?.post(message));
+
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly site = CoreSites.getRequiredCurrentSite();
+    private readonly logger = CoreLogger.getInstance('CoreH5PIframeComponent');
+    private width = 0;
+    private readonly widthObserver = new ResizeObserver(([{ contentRect }]) => {
+        // Its height follows from the content, and must not have it measured again.
+        if (contentRect.width && contentRect.width !== this.width) {
+            this.width = contentRect.width;
+            this.resizer.measureAgain();
+        }
+    });
+
+    async ngOnInit(): Promise<void> {
+        NgZone.runOutsideAngular(() => this.widthObserver.observe(this.element));
+
+        try {
+            const page = await this.findLocalPage();
+            if (page) {
+                this.playLocally(page);
+            } else {
+                // It signs people in inside of the frame.
+                this.src = CoreUrlUtils.addParamsToUrl(this.getOnlineUrl().replace('export=1', 'export=0'), {
+                    preventredirect: false,
+                });
+            }
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.h5p.errorloading', true);
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.widthObserver.disconnect();
+    }
+
+    /** Ends the content. Resolves when what it saved in its last moment is kept. */
+    async close(): Promise<void> {
+        await this.frame?.close();
+    }
+
+    protected hear(message: unknown): void {
+        this.resizer.hear(message);
+        if (!this.program) {
+            this.message.emit(message);
+        }
+    }
+
+    private async findLocalPage(): Promise<H5PLocalPage | undefined> {
+        const { fileUrl, site } = this;
+        const siteId = site.getId();
+        const state =
+            fileUrl && CoreH5P.canDownloadInSite(site)
+                ? await CoreFilepool.getFileStateByUrl(siteId, fileUrl)
+                : CoreConstants.NOT_DOWNLOADABLE;
+
+        if (!fileUrl || !CoreFileHelper.isStateDownloaded(state)) {
+            return undefined;
+        }
+
+        try {
+            return await CoreH5P.getLocalPage(fileUrl, siteId);
+        } catch (error) {
+            this.logger.error('Error loading downloaded index:', error, fileUrl);
+
+            return undefined;
+        }
+    }
+
+    private playLocally({ src, folder }: H5PLocalPage): void {
+        const { tracking } = this;
+
+        this.program = {
+            name: 'h5p',
+            about: tracking?.about,
+            readData: () => this.describePlay(),
+            isAsynchronous: true,
+        };
+        this.folder = folder;
+        this.src = src;
+
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            ws: 'core_h5p_get_trusted_h5p_file',
+            name: 'H5P content',
+            data: { category: 'h5p' },
+            url: this.getOnlineUrl(),
+        });
+    }
+
+    private async describePlay(): Promise<H5PPlay> {
+        const { displayOptions, site, tracking } = this;
+        const { trackingUrl, component, agent, saveFreq } = tracking ?? {};
+
+        return {
+            displayOptions: displayOptions ?? CoreH5P.getDisplayOptionsFromUrlParams({}),
+            siteUrl: site.getURL(),
+            user: { id: site.getUserId() ?? 0, name: site.getInfo()?.username ?? '' },
+            texts: getLocalization(),
+            ...(tracking && {
+                tracking: { trackingUrl, component, agent, saveFreq, state: await tracking.readState() } as H5PTracking,
+            }),
+        };
+    }
+
+    private getOnlineUrl(): string {
+        const { displayOptions, fileUrl = '', onlinePlayerUrl, site, tracking } = this;
+
+        return (
+            onlinePlayerUrl ??
+            CoreH5P.calculateOnlinePlayerUrl(site.getURL(), fileUrl, displayOptions, tracking?.component)
+        );
+    }
+}

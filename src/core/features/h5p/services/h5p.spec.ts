@@ -1,0 +1,124 @@
+import { CoreZip } from '@core/native/zip';
+import { CoreFile } from '@core/services/file';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { useAccounts } from '../../../../testing/unit/account';
+import { openFiles } from '../../../../testing/unit/files';
+import { SITE_SCHEMA } from './database/h5p';
+import { CoreH5P } from './h5p';
+
+interface Library {
+    patch?: number;
+    needs?: string[];
+    name?: string;
+    scripts?: string[];
+    semantics?: object[];
+}
+
+describe('Packages of interactive content', () => {
+    /** What is in the package, by its paths. */
+    const unpacked = new Map<string, string>();
+    const accounts = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA], multi: true },
+        {
+            provide: CoreZip,
+            useValue: {
+                unzip: async (_source: string, folder: string) => {
+                    for (const [path, text] of unpacked) {
+                        await CoreFile.writeFile(`${folder}/${path}`, text);
+                    }
+
+                    return 0;
+                },
+            },
+        },
+    ]);
+    let siteId: string;
+
+    const toReference = (name: string) => ({ machineName: name, majorVersion: 1, minorVersion: 0 });
+
+    /** Saves a package whose first library is the main one. */
+    const save = async (name: string, libraries: Record<string, Library>, content: object = {}): Promise<void> => {
+        const add = (path: string, value: object): unknown => unpacked.set(path, JSON.stringify(value));
+        const [mainLibrary] = Object.keys(libraries);
+
+        unpacked.clear();
+        add('h5p.json', { title: name, mainLibrary, preloadedDependencies: [toReference(mainLibrary)] });
+        add('content/content.json', content);
+        for (const [library, { patch = 0, needs = [], scripts = ['a.js'], semantics = [], ...other }] of Object.entries(
+            libraries,
+        )) {
+            add(`${library}/library.json`, {
+                ...toReference(other.name ?? library),
+                title: library,
+                patchVersion: patch,
+                preloadedJs: scripts.map(path => ({ path })),
+                preloadedDependencies: needs.map(toReference),
+            });
+            add(`${library}/semantics.json`, semantics);
+            unpacked.set(`${library}/a.js`, `${library} ${patch} of ${name}`);
+        }
+
+        const file = await CoreFile.writeFile(`${name}.h5p`, name);
+        await CoreH5P.saveH5P(`https://site.example/${name}.h5p`, file, siteId);
+    };
+    const getFolder = (): string => `${CoreFile.getSiteFolder(siteId)}/h5p`;
+    const readPage = (name: string): Promise<string> =>
+        CoreFile.readFile(`${getFolder()}/contents/${name}/index.html`) as Promise<string>;
+    const readLibrary = (name: string): Promise<string> =>
+        CoreFile.readFile(`${getFolder()}/libraries/${name}-1.0/a.js`) as Promise<string>;
+
+    beforeAll(async () => {
+        siteId = (await accounts.signIn()).getId();
+        await openFiles(accounts.app);
+    });
+
+    it('load what others need first, and what only their words name', async () => {
+        await save(
+            'order',
+            {
+                Main: { needs: ['A'], semantics: [{ name: 'part', type: 'library' }] },
+                A: { needs: ['B', 'C'] },
+                B: { needs: ['C'] },
+                C: {},
+                Part: { needs: ['Main'] },
+            },
+            { part: { library: 'Part 1.0', params: { text: '</script><script>' } }, unknown: 1 },
+        );
+
+        const page = await readPage('order');
+        const scripts = [...page.matchAll(/libraries\/(\w+)-1\.0\/a\.js/g)].map(([, name]) => name);
+        expect(scripts.indexOf('C')).toBeLessThan(scripts.indexOf('B'));
+        expect(scripts.indexOf('B')).toBeLessThan(scripts.indexOf('A'));
+        expect(scripts.indexOf('A')).toBeLessThan(scripts.indexOf('Main'));
+        expect([...scripts].sort()).toEqual(['A', 'B', 'C', 'Main', 'Part']);
+        expect(page).not.toContain('</script><script>');
+        expect(page).not.toContain('unknown');
+    });
+
+    it('share their libraries, of which the newest patch stays', async () => {
+        await save('old', { First: { needs: ['Shared'] }, Shared: { patch: 2 } });
+        await save('new', { Second: { needs: ['Shared'] }, Shared: { patch: 10 } });
+        expect(await readLibrary('Shared')).toBe('Shared 10 of new');
+        // It may load other files now, so its page is made again.
+        await expect(readPage('old')).rejects.toThrow();
+
+        await save('old', { First: { needs: ['Shared'] }, Shared: { patch: 2 } });
+        expect(await readLibrary('Shared')).toBe('Shared 10 of new');
+        expect(await readPage('old')).toContain('Shared-1.0');
+        expect(await readPage('new')).toContain('Shared-1.0');
+
+        await CoreH5P.deleteContent('somewhere/new.h5p', siteId);
+        await expect(readPage('new')).rejects.toThrow();
+        expect(await readPage('old')).toContain('Shared-1.0');
+    });
+
+    it.each<[string, Record<string, Library>, string]>([
+        ['a library whose name leads out of its folder', { Evil: { name: '../../../filepool/x' } }, 'outside'],
+        ['a script outside of its library', { Evil: { scripts: ['../../contents/old/x.js'] } }, 'outside'],
+        ['a library that needs a missing one', { Evil: { needs: ['Nowhere'] } }, 'Nowhere 1.0'],
+    ])('are refused with %s', async (_, libraries, reason) => {
+        await expect(save('evil', libraries)).rejects.toThrow(reason);
+        await expect(readPage('evil')).rejects.toThrow();
+        await expect(readLibrary('Evil')).rejects.toThrow();
+    });
+});

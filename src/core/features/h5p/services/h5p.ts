@@ -1,0 +1,189 @@
+import { Injectable } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreWSError } from '@core/classes/errors/wserror';
+import { CoreSite } from '@core/classes/site/site';
+import type { FileEntry } from '@core/native/file-system';
+import { CoreFile, CoreFileProvider } from '@core/services/file';
+import type { RemoteFileInfo } from '@core/services/file-helper';
+import { CoreFilepool } from '@core/services/filepool';
+import type { FilepoolOnProgress } from '@core/services/filepool/downloads';
+import { CoreSites } from '@core/services/sites';
+import { CoreUrlUtils } from '@core/services/utils/url';
+import { H5P_CHECKED_PACKAGE, H5P_HIDDEN_PARTS, H5P_PLAYER_PATH } from '@core/site-protocol/h5p';
+import { CorePath } from '@core/singletons/path';
+import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
+import { CoreQueueRunner } from '@core/utils/queue-runner';
+import { CoreH5PCore } from '../classes/core';
+import { CoreH5PFileStorage } from '../classes/file-storage';
+import { CoreH5PFramework } from '../classes/framework';
+import { CoreH5PStorage } from '../classes/storage';
+import type { H5PDisplayOptions } from '../classes/types';
+import { CoreH5PValidator } from '../classes/validator';
+
+/** The address of a content's page on the device, and of the folder with all that it uses. */
+export interface H5PLocalPage {
+    src: string;
+    folder: string;
+}
+
+interface TrustedFileAnswer {
+    files: RemoteFileInfo[];
+    warnings: { warningcode: string; message: string }[];
+}
+
+/** Plays H5P contents: by the site, or from packages that were downloaded. */
+@Injectable({ providedIn: 'root' })
+export class CoreH5PProvider {
+    private readonly queueRunner = new CoreQueueRunner(1);
+    private readonly h5pFramework = new CoreH5PFramework();
+    private readonly h5pFS = new CoreH5PFileStorage();
+    private readonly h5pValidator = new CoreH5PValidator(this.h5pFramework);
+    private readonly h5pStorage = new CoreH5PStorage(this.h5pFramework, this.h5pFS);
+    private readonly h5pCore = new CoreH5PCore(this.h5pFramework, this.h5pFS);
+
+    // What the site allows.
+
+    /** Whether packages may be kept on the device. */
+    canDownloadInSite(site: CoreSite): boolean {
+        return site.canDownloadFiles() && !site.isOfflineDisabled() && !site.isFeatureDisabled('NoDelegate_H5POffline');
+    }
+
+    canGetTrustedH5PFileInSite(site: CoreSite): boolean {
+        return site.wsAvailable('core_h5p_get_trusted_h5p_file');
+    }
+
+    /** The copy of a package that the site has checked. Only such copies are played. */
+    async getTrustedH5PFile(url: string, siteId?: string, ignoreCache = false): Promise<RemoteFileInfo> {
+        if (url.includes(H5P_CHECKED_PACKAGE)) {
+            return { fileurl: url };
+        }
+
+        const site = await CoreSites.getSite(siteId);
+        const answer = await site.read<TrustedFileAnswer>(
+            'core_h5p_get_trusted_h5p_file',
+            // Nobody sees these: the app decides about the frame when it plays the copy.
+            { url: treatH5PUrl(url, site.getURL()), frame: 0, export: 0, embed: 0, copyright: 0 },
+            {
+                cacheKey: `CoreH5P:trustedH5PFile:${url}`,
+                updateFrequency: CoreSite.FREQUENCY_RARELY,
+                ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
+            },
+        );
+        const [warning] = answer.warnings;
+        if (warning) {
+            throw new CoreWSError(warning);
+        }
+        if (!answer.files.length) {
+            throw new CoreError('File not found');
+        }
+
+        return answer.files[0];
+    }
+
+    // Packages.
+
+    /** Unpacks a package that was downloaded, and makes its page. One at a time: they share libraries. */
+    saveH5P(fileUrl: string, file: FileEntry, siteId: string, onProgress?: FilepoolOnProgress): Promise<void> {
+        onProgress?.({ message: 'core.unzipping' });
+
+        return this.queueRunner.run(`${siteId}:saveH5P:${fileUrl}`, () =>
+            this.performSave(fileUrl, file, siteId, onProgress),
+        );
+    }
+
+    async deleteContent(filePath: string, siteId: string): Promise<void> {
+        const folderName = this.h5pFS.getContentFolderName(filePath);
+
+        await this.h5pFramework.deleteContentData(folderName, siteId);
+        await this.h5pFS.deleteContentFolder(folderName, siteId);
+    }
+
+    /** The page of a package that is on the device. It goes when one of its libraries is replaced, and is made again here. */
+    async getLocalPage(fileUrl: string, siteId: string): Promise<H5PLocalPage> {
+        const path = await CoreFilepool.getFilePathByUrl(siteId, fileUrl);
+        const indexPath = this.h5pFS.getContentIndexPath(this.h5pFS.getContentFolderName(path), siteId);
+
+        if (!(await ignoreErrors(CoreFile.getFile(indexPath)))) {
+            await this.saveH5P(fileUrl, await CoreFile.getFile(path), siteId);
+        }
+
+        const [page, folder] = await Promise.all([
+            CoreFile.getFile(indexPath),
+            CoreFile.getDir(this.h5pFS.getExternalH5PFolderPath(siteId)),
+        ]);
+
+        return { src: page.toURL(), folder: folder.toURL().replace(/\/$/, '') };
+    }
+
+    // The site's own player.
+
+    calculateOnlinePlayerUrl(
+        siteUrl: string,
+        fileUrl: string,
+        displayOptions?: H5PDisplayOptions,
+        component?: string,
+    ): string {
+        return CoreUrlUtils.addParamsToUrl(CorePath.concatenatePaths(siteUrl, H5P_PLAYER_PATH), {
+            ...(displayOptions && {
+                frame: Number(displayOptions.frame),
+                export: 0,
+                embed: 0,
+                copyright: Number(displayOptions.copyright),
+            }),
+            url: encodeURIComponent(treatH5PUrl(fileUrl, siteUrl)),
+            component: component || undefined,
+        });
+    }
+
+    // What stands around a content.
+
+    /** @param hidden The site's number: a bit for each part that is hidden. */
+    decodeDisplayOptions(hidden: number): H5PDisplayOptions {
+        return createDisplayOptions(!(hidden & H5P_HIDDEN_PARTS.COPYRIGHT));
+    }
+
+    /** @param params Of an address of the site's player. */
+    getDisplayOptionsFromUrlParams(params: Record<string, string>): H5PDisplayOptions {
+        return createDisplayOptions(['1', 'true'].includes(params.copyright));
+    }
+
+    private async performSave(
+        fileUrl: string,
+        file: FileEntry,
+        siteId: string,
+        onProgress?: FilepoolOnProgress,
+    ): Promise<void> {
+        const folderName = this.h5pFS.getContentFolderName(file.name);
+        const packagePath = `${CoreFileProvider.TMPFOLDER}/h5p/${folderName}`;
+
+        try {
+            await CoreFile.unzipFile(file.toURL(), packagePath, onProgress);
+            onProgress?.({ message: 'core.storingfiles' });
+
+            const data = await this.h5pValidator.processH5PFiles(packagePath, siteId);
+            const contentId = await this.h5pStorage.savePackage(data, packagePath, folderName, fileUrl, siteId);
+            await this.h5pCore.createContentIndex(contentId, siteId);
+        } finally {
+            await ignoreErrors(CoreFile.removeDir(packagePath));
+        }
+    }
+}
+
+export const CoreH5P = makeSingleton(CoreH5PProvider);
+
+/** Without anything to say about rights there is no need for a frame. */
+const createDisplayOptions = (copyright: boolean): H5PDisplayOptions => ({
+    frame: copyright,
+    export: false,
+    embed: false,
+    copyright,
+    icon: true,
+});
+
+/** The address as browsers know it, without a token. */
+function treatH5PUrl(url: string, siteUrl: string): string {
+    const isOfApp = url.startsWith(CorePath.concatenatePaths(siteUrl, '/webservice/pluginfile.php'));
+
+    return CoreUrlUtils.removeUrlParams(isOfApp ? url.replace('/webservice/pluginfile', '/pluginfile') : url);
+}
