@@ -2,6 +2,7 @@ import type { FrameLocator } from '@playwright/test';
 import { scorms, scormTracks } from '../demo-site/content/activities/scorm';
 import { grades } from '../demo-site/content/grades';
 import { getModuleId } from '../demo-site/kit/activities';
+import { createZip } from '../demo-site/kit/zip';
 import type { RunningSite } from '../demo-site/server';
 import type { App } from './kit/app';
 import { expect, test } from './kit/test';
@@ -74,4 +75,14 @@ test('A package from the days of frames saves when it is left', async ({ app, si
     await expect(main.getByText('visit 2')).toBeVisible();
     await page.getByRole('button', { name: 'Back' }).click();
     await expect.poll(() => getSaved(site, 'cmi.suspend_data')).toEqual(['1: 2']);
+
+    // The teacher has uploaded another one.
+    const archive = site.files.first({ filename: 'FIRE.ZIP' })!;
+    const timemodified = Math.ceil(Date.now() / 1000) + 60;
+    Object.assign(archive, { timemodified, content: createZip({ 'index.htm': Buffer.from('<h1>New drill</h1>') }) });
+    await page.getByRole('button', { name: 'Info' }).click();
+    await page.getByText('Refresh').click();
+    await expect(page.getByText('The package has changed.')).toBeVisible();
+    await page.getByRole('button', { name: 'Continue' }).click();
+    await expect(findLesson(app).getByText('New drill')).toBeVisible();
 });

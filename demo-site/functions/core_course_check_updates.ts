@@ -43,7 +43,7 @@ export default defineFunction({
                 ...(changed(module.activity.timemodified)
                     ? [{ name: 'configuration', timeupdated: module.activity.timemodified }]
                     : []),
-                ...['intro', 'content'].flatMap(area => {
+                ...['intro', 'content', 'package'].flatMap(area => {
                     const fresh = files.filter(file => file.filearea === area && changed(file.timemodified));
 
                     return fresh.length ? [{ name: `${area}files`, itemids: fresh.map(file => file.id) }] : [];

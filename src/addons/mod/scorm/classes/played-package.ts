@@ -3,7 +3,10 @@ import type { PageProgram } from '@core/services/framed-pages';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreAttemptSession } from '@core/features/attempts/classes/session';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { SCORM_FORCED_ATTEMPTS, SCORM_MODES, SCORM_START_TIME } from '@core/site-protocol/scorm';
+import { Translate } from '@core/singletons/translate';
+import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { ignoreErrors } from '@core/utils/promises';
 import { SCORM_COMPONENT } from '../component';
 import type { ScormAttemptRow } from '../services/database/offline';
@@ -45,7 +48,7 @@ export class PlayedPackage {
     /** Whether the attempt was brought onto the device for this visit alone. */
     private isUntouched = false;
 
-    /** Whether the site gets what is saved at once. Where other attempts wait, they go first. */
+    /** Whether the site gets what is saved at once. What has waited has to find its place there first. */
     private isSentAtOnce = false;
     private sending?: Promise<void>;
     private isMoreToSend = false;
@@ -102,7 +105,7 @@ export class PlayedPackage {
         Object.assign(this, { mode, attempt });
         this.isNew = newAttempt && attempt > last.num;
         this.isOnDevice = isKept || (last.offline && attempt === last.num);
-        this.isSentAtOnce = !attempts.offline.some(number => number !== attempt);
+        this.isSentAtOnce = !attempts.offline.length;
         if (isKept) {
             this.row = await session.whileOpen(openOnDevice(scorm, attempt, this.isNew, siteId));
             this.isUntouched = !attempts.offline.includes(attempt);
@@ -167,9 +170,11 @@ export class PlayedPackage {
         }
 
         this.sending = AddonModScormSync.sendPlayed(this.scorm.id, this.attempt, this.siteId)
-            .catch(() => {
-                // It would refuse the next one too. The user is told when the package is closed, and finds all there.
+            .catch((error: unknown) => {
+                // It would refuse the next one too.
                 this.isSentAtOnce = false;
+                const reason = getErrorMessageFromError(error);
+                void CoreDomUtils.showAlert(undefined, Translate.instant('addon.mod_scorm.notaccepted', { reason }));
             })
             .finally(() => {
                 this.sending = undefined;

@@ -122,7 +122,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         const result = await super.performSync(syncId, siteId);
         // It may have been closed meanwhile.
         if (!isPlayed(scormId, siteId)) {
-            await this.forgetSentAttempts(scormId, siteId);
+            await ignoreErrors(this.forgetSentAttempts(scormId, siteId));
         }
 
         return result;

@@ -1,6 +1,7 @@
 import { Component, inject, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import type { ShowContent } from '@core/classes/loader/loader';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
@@ -176,12 +177,17 @@ export class AddonModScormIndexComponent
     }
 
     protected override async fetchContent(refresh = false): Promise<ShowContent> {
-        const scorm = await AddonModScorm.getActivity(this.courseId, this.module.id);
+        let scorm = await AddonModScorm.getActivity(this.courseId, this.module.id);
         const overview = scorm.warningMessage ? undefined : await readOverview(scorm, this.siteId);
         const [first] = overview?.organizations ?? [];
 
         if (overview) {
             await ignoreErrors(this.setStatusListener(refresh));
+        }
+        if (this.currentStatus === CoreConstants.OUTDATED) {
+            // Its hash tells whether the archive is another one.
+            const readingStrategy = ReadingStrategy.PREFER_NETWORK;
+            scorm = await AddonModScorm.getActivity(this.courseId, this.module.id, { readingStrategy });
         }
 
         return () => {

@@ -34,6 +34,9 @@ export class AddonModScormPrefetchHandlerService extends CoreCourseActivityPrefe
     override modName = 'scorm';
     override component = SCORM_COMPONENT;
 
+    /** Which of them means a new archive, only its hash tells. */
+    override updatesNames = /^configuration$|^.*files$/;
+
     async isDownloadable(module: CourseModuleRecord, courseId: number): Promise<boolean> {
         const scorm = await this.getScorm(module, courseId);
 
@@ -109,7 +112,7 @@ export class AddonModScormPrefetchHandlerService extends CoreCourseActivityPrefe
         siteId: string,
         onProgress?: OnProgress,
     ): Promise<string> {
-        const scorm = await this.getScorm(module, courseId, siteId);
+        const scorm = await this.getScorm(module, courseId, siteId, ReadingStrategy.PREFER_NETWORK);
         const introFiles = this.getIntroFilesFromInstance(module, scorm);
 
         await Promise.all([
@@ -187,10 +190,15 @@ export class AddonModScormPrefetchHandlerService extends CoreCourseActivityPrefe
         await Promise.all([fetchAttempts(), service.getScos(id, options), service.getAccessInformation(id, options)]);
     }
 
-    private async getScorm(module: CourseModuleRecord, courseId: number, siteId?: string): Promise<ScormRecord> {
+    private async getScorm(
+        module: CourseModuleRecord,
+        courseId: number,
+        siteId?: string,
+        readingStrategy?: ReadingStrategy,
+    ): Promise<ScormRecord> {
         const service = await this.loadService();
 
-        return service.getActivity(courseId, module.id, { siteId });
+        return service.getActivity(courseId, module.id, { siteId, readingStrategy });
     }
 
     private async findFault(scorm: ScormRecord): Promise<string | undefined> {
