@@ -57,10 +57,13 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
     private autoSaveTime = 0;
     private listening?: AbortController;
 
-    /** @param element The screen. Pages that were left stay in the document, with forms of the same name. */
+    /**
+     * @param element The screen. Pages that were left stay in the document, with forms of the same name.
+     * @param notice For attempts whose half-written answers go to the site.
+     */
     constructor(
         protected readonly element: HTMLElement,
-        private readonly notice: CoreConnectionNotice,
+        private readonly notice?: CoreConnectionNotice,
     ) {
         for (const event of ['beforeinput', 'keydown', 'pointerdown']) {
             element.addEventListener(event, () => (this.isTouched = true), { capture: true });
@@ -174,12 +177,12 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
 
     /** @param event Where the learner has tapped. Without one the notice stands at its button. */
     async showAutoSaveError(event?: Event): Promise<void> {
-        await this.notice.show(this.element, this.isKept, event);
+        await this.notice?.show(this.element, this.isKept, event);
     }
 
     hideAutoSaveError(): void {
         this.errors.next(false);
-        this.notice.hide();
+        this.notice?.hide();
     }
 
     /** Lets the screen send the page by itself. Nothing older is kept or sent beside it. */

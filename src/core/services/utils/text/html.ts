@@ -1,3 +1,5 @@
+export { decodeHTML, escapeHTML } from './escapes';
+
 /** What a template holds is inert: no script in it runs and nothing is fetched. */
 const template = document.createElement('template');
 
@@ -8,34 +10,8 @@ const WHOLE_TAG = /<[a-z/!](?:"[^"]*"|'[^']*'|[^"'<>])*>/.source;
 
 const ENTITY = /&(?:#\d+|#x[\da-f]+|[a-z][a-z\d]*);/gi;
 
-const ESCAPED_CHARACTERS: Record<string, string> = {
-    '&': '&amp;',
-    '<': '&lt;',
-    '>': '&gt;',
-    '"': '&quot;',
-    "'": '&#039;',
-};
-
-const CHARACTERS = Object.fromEntries(
-    Object.entries(ESCAPED_CHARACTERS).map(([character, entity]) => [entity, character]),
-);
-
 /** Closing tags and line breaks that end a word. Inline elements may stand in the middle of one. */
 const END_OF_WORD = /<\/(?!(?:a|b|del|em|i|ins|s|small|span|strong|sub|sup|u)\s*>)[^>]+>|<br\s*\/?>/gi;
-
-export function escapeHTML(text: unknown, doubleEncode: boolean): string {
-    if (text === undefined || text === null || Number.isNaN(text)) {
-        return '';
-    }
-
-    const escapable = doubleEncode ? /[&<>"']/g : /&(?!(?:amp|lt|gt|quot|#039);)|[<>"']/g;
-
-    return String(text).replace(escapable, character => ESCAPED_CHARACTERS[character]);
-}
-
-export function decodeHTML(text: string): string {
-    return text.replace(/&(?:amp|lt|gt|quot|#039);/g, entity => CHARACTERS[entity]);
-}
 
 export function decodeHTMLEntities(text: string): string {
     return text.replace(ENTITY, entity => convertToElement(entity).textContent);

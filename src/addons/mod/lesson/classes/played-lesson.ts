@@ -1,0 +1,413 @@
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreAttemptSession } from '@core/features/attempts/classes/session';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { LESSON_EOL } from '@core/site-protocol/lesson';
+import { ignoreErrors } from '@core/utils/promises';
+import type { SiteClock } from '@core/utils/site-clock';
+import { isWebServiceError } from '@core/utils/site-refusals';
+import { waitBriefly } from '@core/utils/wait-briefly';
+import { LESSON_COMPONENT } from '../component';
+import type { JudgedAnswer } from '../judge/tries';
+import type { LessonStepRow } from '../services/database/offline';
+import { describeEnd, describeJudgement, getOngoingScoreMessage, getPageViewMessages } from '../services/device-texts';
+import { AddonModLesson, type LessonOptions } from '../services/lesson';
+import { AddonModLessonOffline } from '../services/lesson-offline';
+import { AddonModLessonSync, FINISHED_LESSONS, LESSON_STEPS } from '../services/lesson-sync';
+import { LessonRetakeState } from '../services/retake-state';
+import type {
+    LessonAccessInfo,
+    LessonFinishResult,
+    LessonMessage,
+    LessonPageData,
+    LessonPageFields,
+    LessonProcessResult,
+    LessonRecord,
+    LessonTimer,
+} from '../services/types';
+
+/**
+ * An attempt at a lesson while somebody makes it. Each page is on the device first, and then goes to the site, which says what
+ * comes next. Where it can't be reached, the device does, if the lesson allows it: from then on everything stays here until
+ * the learner leaves.
+ */
+export class PlayedLesson extends CoreAttemptSession {
+    lesson!: LessonRecord;
+    access!: LessonAccessInfo;
+
+    /** Whether the attempt is made on the device. */
+    offline = false;
+
+    /** An answer that the site doesn't have yet, in a lesson that only the site can play. */
+    unsent?: LessonStepRow;
+
+    private state?: LessonRetakeState;
+
+    /** When the attempt began, in seconds. */
+    private timestart = 0;
+
+    /** @param isReview Whether somebody looks at a finished attempt. Nothing of that is kept. */
+    constructor(
+        private readonly courseId: number,
+        private readonly cmId: number,
+        siteId: string,
+        readonly isReview = false,
+        private password?: string,
+    ) {
+        super(siteId);
+    }
+
+    /** Finds out where the learner stands. From then on nothing of the lesson is sent beside what they do. */
+    async fetchData(): Promise<void> {
+        const { cmId, siteId } = this;
+        const lesson = (this.lesson = await this.whileOpen(AddonModLesson.getLesson(this.courseId, cmId, { siteId })));
+
+        this.password ??= await AddonModLesson.getStoredPassword(lesson.id, siteId);
+        if (!this.isReview) {
+            await this.sendWaiting();
+            await this.begin(LESSON_COMPONENT, lesson.id, AddonModLessonSync.instance);
+            this.offline = this.canGoOffline && (!CoreNetwork.isOnline() || (await this.hasWaiting()));
+        }
+        this.access = await this.ask(options => AddonModLesson.getAccessInformation(lesson.id, options));
+        if (AddonModLesson.isPasswordProtected(this.access) && this.password !== undefined) {
+            // Only those who know it see how the lesson works.
+            this.lesson = await this.ask(options => AddonModLesson.getLessonWithPassword(lesson.id, options));
+        }
+    }
+
+    /** Begins the attempt, or goes on where it was left. Resolves with the page to show and what the site says to it. */
+    async launch(): Promise<{ pageId: number; messages: LessonMessage[] }> {
+        const { access, lesson, password, siteId } = this;
+        const place = await AddonModLessonOffline.getPlace(lesson.id, access.attemptscount, siteId);
+        const pageId = place?.pageid;
+        let messages: LessonMessage[] = [];
+
+        if (!this.offline) {
+            await this.ask(async () => {
+                if (!this.offline) {
+                    messages = await AddonModLesson.launchRetake(lesson.id, { password, pageId, siteId });
+                }
+
+                return true;
+            });
+        }
+        if (this.offline && (await AddonModLessonOffline.hasFinishedRetake(lesson.id, siteId))) {
+            return { pageId: LESSON_EOL, messages: [] };
+        }
+
+        // Time that has passed since a download is nobody's.
+        const now = Math.floor((await CoreSites.getSite(siteId)).clock.now() / 1000);
+        this.timestart = (this.offline ? place?.timestart : await this.readStart()) || now;
+
+        return { pageId: pageId || access.firstpageid, messages };
+    }
+
+    /** When the time is up, in seconds. 0 without a limit: teachers have none. */
+    get endTime(): number {
+        const { access, isReview, lesson, timestart } = this;
+
+        return lesson.timelimit && !access.canmanage && !isReview ? timestart + lesson.timelimit : 0;
+    }
+
+    async readPage(pageId: number): Promise<LessonPageData> {
+        const { lesson, isReview: review } = this;
+        const data = await this.ask(options => AddonModLesson.getPageData(lesson.id, pageId, { ...options, review }));
+        if (!this.offline || !data.page) {
+            return data;
+        }
+
+        const state = await this.getState();
+
+        return {
+            ...data,
+            newpageid: 0,
+            progress: state.getProgress(),
+            ongoingscore: getOngoingScoreMessage(state),
+            messages: getPageViewMessages(state, data.page),
+        };
+    }
+
+    /** Asks the site what time it is there. */
+    async hearClock(pageId: number, clock: SiteClock): Promise<void> {
+        const { cmId, lesson, password, siteId } = this;
+        const options = { cmId, password, siteId, readingStrategy: ReadingStrategy.ONLY_NETWORK };
+        const sentAt = Date.now();
+
+        // It notes when somebody looks at a page.
+        await AddonModLesson.getPageData(lesson.id, pageId, options);
+        const { lessontime } = (await AddonModLesson.getTimers(lesson.id, options)).at(-1) ?? {};
+        if (lessontime && !clock.isSure) {
+            clock.hear(lessontime * 1000, sentAt);
+        }
+    }
+
+    async readMenu(): Promise<{ id: number; title: string }[]> {
+        const pages = await this.ask(options => AddonModLesson.getPages(this.lesson.id, options));
+
+        return pages.map(({ page }) => page).filter(({ displayinmenublock }) => displayinmenublock);
+    }
+
+    /** What stood half-written on the page when it was left. */
+    async getDraft(pageId: number): Promise<LessonPageFields | undefined> {
+        const { access, isReview, lesson, siteId } = this;
+        const place = isReview
+            ? undefined
+            : await AddonModLessonOffline.getPlace(lesson.id, access.attemptscount, siteId);
+
+        return place?.draft && place.pageid === pageId
+            ? CoreTextUtils.parseJSON<LessonPageFields>(place.draft, {})
+            : undefined;
+    }
+
+    /** Remembers where the learner is, and what stands there, for when the app ends. */
+    async keepPlace(pageId: number, draft?: LessonPageFields): Promise<void> {
+        if (this.isReview) {
+            return;
+        }
+
+        await AddonModLessonOffline.setPlace(
+            {
+                lessonid: this.lesson.id,
+                retake: this.access.attemptscount,
+                timestart: this.timestart,
+                pageid: pageId,
+                draft: draft ? JSON.stringify(draft) : null,
+            },
+            this.siteId,
+        );
+    }
+
+    /**
+     * Takes what was answered on a page, or the button that was chosen there. Rejects with a `CoreNetworkError` when the site
+     * has to say what comes next: the answer is on the device then, and `process` tries again to send it.
+     */
+    async process(data: LessonPageData, fields: LessonPageFields): Promise<LessonProcessResult> {
+        const { lesson, password, siteId } = this;
+        const page = data.page!;
+        if (this.isReview) {
+            return AddonModLesson.processPageOnline(lesson.id, page.id, fields, { password, siteId, review: true });
+        }
+
+        const state = this.canGoOffline ? await this.getState().catch(error => this.doWithout(error)) : undefined;
+        const judged = state?.judge(data, fields);
+        if (state && judged?.noanswer) {
+            return this.describe(state, judged);
+        }
+        if (!this.offline || judged?.isRecorded) {
+            const step = (this.unsent ??= await this.store(data, fields, state, judged));
+            const sent = this.offline ? undefined : await this.deliver(step);
+
+            if (judged?.isRecorded) {
+                state?.add(data, judged);
+            }
+            if (sent) {
+                return sent;
+            }
+        }
+        if (!state || !judged) {
+            throw new CoreNetworkError();
+        }
+
+        this.offline = true;
+        this.unsent = undefined;
+
+        return this.describe(state, judged);
+    }
+
+    async finish(outOfTime = false): Promise<LessonFinishResult> {
+        const { access, lesson, password, siteId } = this;
+        if (this.isReview) {
+            return AddonModLesson.finishRetakeOnline(lesson.id, false, { password, siteId, review: true });
+        }
+
+        const row = await AddonModLessonOffline.finishRetake(
+            {
+                lessonid: lesson.id,
+                retake: access.attemptscount,
+                courseid: this.courseId,
+                outoftime: Number(outOfTime),
+            },
+            siteId,
+        );
+        const sent = this.offline
+            ? undefined
+            : await AddonModLessonSync.deliverForAnswer(FINISHED_LESSONS, row, siteId);
+        if (sent) {
+            await ignoreErrors(AddonModLessonOffline.deleteRetakeFinishedInSync(lesson.id, siteId));
+        }
+
+        const state = sent?.end || !this.canGoOffline ? undefined : await ignoreErrors(this.getState());
+        const end = sent?.end ?? (state ? describeEnd(state, outOfTime) : { data: {}, messages: [] });
+
+        return { ...end, offline: !sent };
+    }
+
+    private get canGoOffline(): boolean {
+        return !this.isReview && AddonModLesson.isLessonOffline(this.lesson);
+    }
+
+    private get readOptions(): LessonOptions {
+        const { cmId, password, siteId } = this;
+        const readingStrategy = this.offline ? ReadingStrategy.PREFER_CACHE : ReadingStrategy.ONLY_NETWORK;
+
+        return { cmId, password, siteId, readingStrategy };
+    }
+
+    /** Goes on without the site when it can't be reached. Nobody waits for a dead network. */
+    private async ask<Answer>(read: (options: LessonOptions) => Promise<Answer>): Promise<Answer> {
+        const answer = read(this.readOptions);
+        if (this.offline || !this.canGoOffline) {
+            return this.whileOpen(answer);
+        }
+
+        try {
+            const inTime = await this.whileOpen(waitBriefly(answer, await CoreSites.getSite(this.siteId)));
+            if (inTime !== undefined) {
+                return inTime;
+            }
+        } catch (error) {
+            if (this.isClosed || isWebServiceError(error)) {
+                throw error;
+            }
+        }
+
+        this.offline = true;
+
+        return this.whileOpen(read(this.readOptions));
+    }
+
+    /** The site comes first as long as it can be reached. */
+    private doWithout(error: unknown): undefined {
+        if (this.offline) {
+            throw error;
+        }
+    }
+
+    private async getState(): Promise<LessonRetakeState> {
+        const { access, cmId, lesson, password, siteId } = this;
+
+        return (this.state ??= await LessonRetakeState.read(lesson, access, { cmId, password, siteId }));
+    }
+
+    private async store(
+        { page }: LessonPageData,
+        fields: LessonPageFields,
+        state?: LessonRetakeState,
+        judged?: JudgedAnswer,
+    ): Promise<LessonStepRow> {
+        const { access, courseId, lesson, siteId } = this;
+        const { id, type } = page!;
+
+        return AddonModLessonOffline.processPage(
+            {
+                lessonid: lesson.id,
+                retake: access.attemptscount,
+                pageid: id,
+                courseid: courseId,
+                type,
+                data: JSON.stringify(fields),
+                tries: state?.countTries(id) ?? (await this.countTriesOnSite(id)),
+                newpageid: judged?.newpageid ?? null,
+                correct: Number(judged?.correctanswer ?? false),
+                answerid: judged?.answerid ?? 0,
+                useranswer: judged ? JSON.stringify(judged.userresponse) : null,
+            },
+            siteId,
+        );
+    }
+
+    private async countTriesOnSite(pageId: number): Promise<number> {
+        const options = { siteId: this.siteId, readingStrategy: ReadingStrategy.PREFER_CACHE };
+        const { attemptscount } = this.access;
+        const attempts = await ignoreErrors(
+            AddonModLesson.getQuestionsAttemptsOnline(this.lesson.id, attemptscount, options),
+            [],
+        );
+
+        return attempts.filter(({ pageid }) => pageid === pageId).length;
+    }
+
+    /** Resolves with what the site says, or nothing when it can't be reached. */
+    private async deliver(step: LessonStepRow): Promise<LessonProcessResult | undefined> {
+        const { lesson, siteId } = this;
+
+        try {
+            const sent = await AddonModLessonSync.deliverForAnswer(LESSON_STEPS, step, siteId);
+            if (!sent) {
+                return undefined;
+            }
+
+            this.unsent = undefined;
+            if (sent.step) {
+                return sent.step;
+            }
+        } catch (error) {
+            this.unsent = undefined;
+
+            throw error;
+        }
+
+        // It had the answer already, and knows where that has led.
+        const { lastpageseen } = await this.ask(options => AddonModLesson.getAccessInformation(lesson.id, options));
+
+        return { ...NO_WORDS, newpageid: step.newpageid ?? lastpageseen, inmediatejump: true };
+    }
+
+    private describe(state: LessonRetakeState, judged: JudgedAnswer): LessonProcessResult {
+        const { feedback, hasNoResponse, messages } = describeJudgement(state, judged);
+
+        return {
+            newpageid: judged.newpageid,
+            inmediatejump: !feedback,
+            nodefaultresponse: hasNoResponse,
+            feedback,
+            messages,
+            attemptsremaining: judged.attemptsremaining,
+            correctanswer: judged.correctanswer,
+            noanswer: judged.noanswer,
+            isessayquestion: judged.isessayquestion,
+            maxattemptsreached: judged.maxattemptsreached,
+            ongoingscore: getOngoingScoreMessage(state),
+            progress: state.getProgress(),
+            displaymenu: false,
+        };
+    }
+
+    private async readStart(): Promise<number> {
+        const { access, lesson } = this;
+        if (!lesson.timelimit || access.canmanage) {
+            return 0;
+        }
+
+        const timers = await this.ask<LessonTimer[]>(options => AddonModLesson.getTimers(lesson.id, options));
+
+        return timers.at(-1)?.starttime ?? 0;
+    }
+
+    /** What waits from an earlier visit goes first. */
+    private async sendWaiting(): Promise<void> {
+        if (CoreNetwork.isOnline() && (await this.hasWaiting())) {
+            const sending = AddonModLessonSync.syncLesson(this.lesson.id, false, this.siteId);
+            await ignoreErrors(waitBriefly(sending, await CoreSites.getSite(this.siteId)));
+        }
+    }
+
+    private hasWaiting(): Promise<boolean> {
+        return this.whileOpen(AddonModLessonSync.hasWork(this.lesson.id, this.siteId));
+    }
+}
+
+const NO_WORDS: Omit<LessonProcessResult, 'newpageid'> = {
+    inmediatejump: false,
+    nodefaultresponse: true,
+    feedback: '',
+    correctanswer: false,
+    noanswer: false,
+    isessayquestion: false,
+    maxattemptsreached: false,
+    ongoingscore: '',
+    displaymenu: false,
+    messages: [],
+};

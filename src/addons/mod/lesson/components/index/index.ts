@@ -1,0 +1,318 @@
+import { Component, inject, type OnInit } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { ActivatedRoute } from '@angular/router';
+import type { ShowContent } from '@core/classes/loader/loader';
+import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
+import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreShowPasswordComponent } from '@core/components/show-password/show-password';
+import { CoreTabComponent } from '@core/components/tabs/tab';
+import { CoreTabsComponent } from '@core/components/tabs/tabs';
+import { CoreConstants } from '@core/constants';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
+import {
+    CoreCourseModuleMainActivityComponent,
+    type WorkOfScreen,
+} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { LESSON_ACCESS_REASONS } from '@core/site-protocol/lesson';
+import { CoreTime } from '@core/singletons/time';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { LESSON_COMPONENT } from '../../component';
+import type { LessonPlaceRow, LessonReviewRow, LessonStepRow } from '../../services/database/offline';
+import { AddonModLessonModuleHandlerService } from '../../services/handlers/module';
+import { AddonModLessonPrefetchHandler } from '../../services/handlers/prefetch';
+import { AddonModLesson } from '../../services/lesson';
+import { AddonModLessonOffline } from '../../services/lesson-offline';
+import { AddonModLessonSync, type LessonSyncResult } from '../../services/lesson-sync';
+import { validatePassword } from '../../services/password';
+import type { LessonAccessInfo, LessonAccessReason, LessonRecord, LessonRetakesOverview } from '../../services/types';
+import { AddonModLessonOverviewComponent } from '../overview/overview';
+
+/** The door of a lesson: why it is closed, if it is, the way in, and for teachers what people have done. */
+@Component({
+    selector: 'addon-mod-lesson-index',
+    imports: [
+        AddonModLessonOverviewComponent,
+        BASIC_PARTS,
+        CoreCourseModuleInfoComponent,
+        CoreFormatTextDirective,
+        CoreGroupSelectorComponent,
+        CoreLoadedComponent,
+        CoreLoadingComponent,
+        CoreNoticeComponent,
+        CoreShowPasswordComponent,
+        CoreTabComponent,
+        CoreTabsComponent,
+        FORM_PARTS,
+        FormsModule,
+        LIST_PARTS,
+    ],
+    templateUrl: './index.html',
+})
+export class AddonModLessonIndexComponent
+    extends CoreCourseModuleMainActivityComponent<LessonSyncResult>
+    implements OnInit
+{
+    override component = LESSON_COMPONENT;
+    override pluginName = 'lesson';
+
+    protected lesson?: LessonRecord;
+    protected accessInfo?: LessonAccessInfo;
+    protected groupInfo?: ActivityGroupInfo;
+
+    /** Why the user can't begin. */
+    protected preventReason?: LessonAccessReason;
+    protected password = '';
+    protected timeLimit = '';
+
+    /** Where the user can go on. 0 when there is nothing to go on with. */
+    protected lastPage = 0;
+
+    /** An attempt has come to its end here, and the site doesn't know yet. */
+    protected finishedOffline = false;
+
+    /** A finished attempt that can be looked at again. */
+    protected retakeToReview?: LessonReviewRow;
+
+    /** The lesson is being downloaded, so that it goes on when the connection is lost. */
+    protected isDownloading = false;
+    protected firstSelectedTab = 0;
+    protected overview?: LessonRetakesOverview;
+
+    protected readonly reportLoader = this.loader.addPart({
+        read: async ({ groupId }) => {
+            const { accessInfo, lesson, module } = this;
+            const overview =
+                lesson && accessInfo?.canviewreports
+                    ? await AddonModLesson.getRetakesOverview(lesson.id, { groupId, cmId: module.id })
+                    : undefined;
+
+            return () => (this.overview = overview);
+        },
+    });
+
+    private readonly route = inject(ActivatedRoute);
+    private place?: LessonPlaceRow;
+    private hasPlayed = false;
+
+    constructor() {
+        super('AddonModLessonIndexComponent');
+    }
+
+    protected get askPassword(): boolean {
+        return this.preventReason?.reason === LESSON_ACCESS_REASONS.PASSWORD;
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+
+        const { route } = this;
+        this.firstSelectedTab = Number(CoreNavigator.getRouteParam('action', { route }) === 'report');
+        this.loader.choice.groupId = CoreNavigator.getRouteNumberParam('group', { route }) ?? 0;
+        await this.loadContent(false, true);
+    }
+
+    override ionViewDidEnter(): void {
+        super.ionViewDidEnter();
+        if (this.hasPlayed) {
+            this.hasPlayed = false;
+            void this.returnFromPlayer();
+        }
+    }
+
+    /** @param goOn Whether to go on at the last page. Otherwise the lesson begins again. */
+    protected async start(goOn: boolean): Promise<void> {
+        const { lesson, accessInfo, place } = this;
+        if (!lesson || !accessInfo || !(await this.download(lesson))) {
+            return;
+        }
+
+        if (goOn) {
+            const isSamePage = place?.pageid === this.lastPage;
+            await AddonModLessonOffline.setPlace({
+                lessonid: lesson.id,
+                retake: accessInfo.attemptscount,
+                timestart: place?.timestart ?? 0,
+                pageid: this.lastPage,
+                draft: isSamePage ? place!.draft : null,
+            });
+        } else {
+            await AddonModLessonOffline.deletePlace(lesson.id);
+        }
+        this.hasPlayed = true;
+        await this.open('player');
+    }
+
+    protected async review(): Promise<void> {
+        const { lesson, retakeToReview } = this;
+        if (lesson && retakeToReview) {
+            await AddonModLessonOffline.deleteRetakeFinishedInSync(lesson.id);
+            this.retakeToReview = undefined;
+            await this.open('player', { review: true, pageId: retakeToReview.pageid, retake: retakeToReview.retake });
+        }
+    }
+
+    protected async submitPassword(): Promise<void> {
+        const { lesson, module, password } = this;
+        if (!password) {
+            throw new Error(Translate.instant('addon.mod_lesson.emptypassword'));
+        }
+
+        await validatePassword(lesson!.id, password, { cmId: module.id });
+        this.password = '';
+        await this.showLoadingAndFetch();
+        await this.logActivity();
+    }
+
+    protected readonly openUserRetake = (userId: number): Promise<boolean> => this.open(`user-retake/${userId}`);
+
+    protected override getWork(): WorkOfScreen<LessonSyncResult> {
+        return AddonModLessonSync.getOwnWork(this.module);
+    }
+
+    protected override sync(): Promise<LessonSyncResult> {
+        return AddonModLessonSync.syncLesson(this.module.instance ?? 0, true, this.siteId);
+    }
+
+    protected override async invalidateContent(): Promise<void> {
+        await Promise.all([
+            AddonModLesson.invalidateContent(this.module.id, this.courseId),
+            CoreGroups.invalidateActivityGroupInfo(this.module.id),
+        ]);
+    }
+
+    protected override async fetchContent(refresh = false): Promise<ShowContent> {
+        const cmId = this.module.id;
+        const found = await AddonModLesson.getLesson(this.courseId, cmId);
+        const accessInfo = await AddonModLesson.getAccessInformation(found.id, { cmId });
+        const { lesson, preventReason } = await this.unlock(found, accessInfo);
+        const { attemptscount } = accessInfo;
+        const [steps, finishedOffline, place, review, groupInfo] = await Promise.all([
+            AddonModLessonOffline.getRetakeAttempts(lesson.id, attemptscount),
+            AddonModLessonOffline.hasFinishedRetake(lesson.id),
+            AddonModLessonOffline.getPlace(lesson.id, attemptscount),
+            AddonModLessonOffline.getRetakeFinishedInSync(lesson.id),
+            accessInfo.canviewreports ? CoreGroups.getActivityGroupInfo(cmId) : undefined,
+        ]);
+
+        return () => {
+            Object.assign(this, { lesson, accessInfo, preventReason, finishedOffline, place, groupInfo });
+            this.description = lesson.intro;
+            this.timeLimit = lesson.timelimit && !accessInfo.canmanage ? CoreTime.formatTime(lesson.timelimit) : '';
+            this.lastPage = findLastPage(lesson, accessInfo, steps, place);
+            this.retakeToReview = review?.retake === attemptscount - 1 ? review : undefined;
+            this.loader.choice.groupId = groupInfo
+                ? CoreGroups.validateGroupId(this.loader.choice.groupId, groupInfo)
+                : 0;
+            this.dataRetrieved.emit(lesson);
+            void ignoreErrors(this.setStatusListener(refresh));
+        };
+    }
+
+    protected override async logActivity(): Promise<void> {
+        const { lesson, preventReason } = this;
+        if (lesson && !preventReason) {
+            const password = await AddonModLesson.getStoredPassword(lesson.id);
+
+            await ignoreErrors(AddonModLesson.logViewLesson(lesson.id, password));
+            this.analyticsLogEvent('mod_lesson_view_lesson');
+        }
+    }
+
+    protected override showStatus(status: string): void {
+        this.isDownloading = status === CoreConstants.DOWNLOADING;
+    }
+
+    /** Tries the password that is known, and finds out what is in the way. */
+    private async unlock(
+        lesson: LessonRecord,
+        accessInfo: LessonAccessInfo,
+    ): Promise<{ lesson: LessonRecord; preventReason?: LessonAccessReason }> {
+        const preventReason = AddonModLesson.getPreventAccessReason(accessInfo);
+        const password = await AddonModLesson.getStoredPassword(lesson.id);
+        if (preventReason?.reason !== LESSON_ACCESS_REASONS.PASSWORD || password === undefined) {
+            return { lesson, preventReason };
+        }
+
+        const cmId = this.module.id;
+        const unlocked = await ignoreErrors(AddonModLesson.getLessonWithPassword(lesson.id, { cmId, password }));
+
+        return unlocked
+            ? { lesson: unlocked, preventReason: AddonModLesson.getPreventAccessReason(accessInfo, true) }
+            : { lesson, preventReason };
+    }
+
+    /** Resolves with whether the lesson can begin. */
+    private async download(lesson: LessonRecord): Promise<boolean> {
+        const { currentStatus, hasOffline } = this;
+        if (
+            this.isDownloading ||
+            !AddonModLesson.isLessonOffline(lesson) ||
+            !currentStatus ||
+            [CoreConstants.DOWNLOADED, CoreConstants.NOT_DOWNLOADABLE].includes(currentStatus)
+        ) {
+            return !this.isDownloading;
+        }
+
+        this.isDownloading = true;
+        try {
+            await AddonModLessonPrefetchHandler.prefetch(this.module, this.courseId, true);
+        } catch (error) {
+            // Whoever has begun on this device, or has an older copy, can go on with it.
+            if (!hasOffline && currentStatus !== CoreConstants.OUTDATED) {
+                void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+
+                return false;
+            }
+        } finally {
+            this.isDownloading = false;
+        }
+
+        return true;
+    }
+
+    private async returnFromPlayer(): Promise<void> {
+        const { courseId, module } = this;
+
+        await this.showLoadingAndRefresh(true);
+        this.checkCompletion();
+        if (await this.isPrefetched()) {
+            await ignoreErrors(
+                AddonModLessonSync.prefetchAfterUpdate(AddonModLessonPrefetchHandler.instance, module, courseId),
+            );
+        }
+    }
+
+    private open(path: string, params: object = {}): Promise<boolean> {
+        const { PAGE_NAME } = AddonModLessonModuleHandlerService;
+
+        return CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${this.courseId}/${this.module.id}/${path}`, {
+            params: { ...params },
+        });
+    }
+}
+
+/** The newest word on it has the device as long as something waits there, or the site can't be asked. */
+function findLastPage(
+    { timelimit }: LessonRecord,
+    { firstpageid, lastpageseen, leftduringtimedsession }: LessonAccessInfo,
+    steps: LessonStepRow[],
+    place?: LessonPlaceRow,
+): number {
+    const last = steps.at(-1);
+    const isPlaceNewest = !!last || !CoreNetwork.isOnline();
+    const page =
+        (isPlaceNewest ? place?.pageid || last?.newpageid || last?.pageid : 0) ||
+        // Time goes on from where it was only on the device where it began.
+        (leftduringtimedsession && (!timelimit || place) ? lastpageseen : 0);
+
+    return page === firstpageid ? 0 : page;
+}

@@ -1,0 +1,94 @@
+import { Injectable } from '@angular/core';
+import { sortOut } from '@core/classes/outbox/rows';
+import { CoreSites } from '@core/services/sites';
+import { makeSingleton } from '@core/singletons/singletons';
+import {
+    FINISHED_TABLE,
+    type LessonFinishedRow,
+    type LessonPlaceRow,
+    type LessonReviewRow,
+    type LessonStepRow,
+    PLACES_TABLE,
+    REVIEWS_TABLE,
+    STEPS_TABLE,
+} from './database/offline';
+
+/** Keeps what the user does in lessons on the device until the site has it, and where they are. */
+@Injectable({ providedIn: 'root' })
+export class AddonModLessonOfflineProvider {
+    /** Keeps a page that was left. */
+    async processPage(step: Omit<LessonStepRow, 'timecreated'>, siteId?: string): Promise<LessonStepRow> {
+        const site = await CoreSites.getSite(siteId);
+        const last = (await this.getLessonAttempts(step.lessonid, siteId)).at(-1)?.timecreated ?? 0;
+        // Their order decides, also when the clock was put right in between.
+        const row = { ...step, timecreated: Math.max(site.clock.now(), last + 1) };
+        await site.getDb().insertRecord(STEPS_TABLE, row);
+
+        return row;
+    }
+
+    /** Keeps that the attempt has come to its end. */
+    async finishRetake(finished: Omit<LessonFinishedRow, 'timecreated'>, siteId?: string): Promise<LessonFinishedRow> {
+        const site = await CoreSites.getSite(siteId);
+        const row = { ...finished, timecreated: site.clock.now() };
+        await site.getDb().insertRecord(FINISHED_TABLE, row);
+
+        return row;
+    }
+
+    /** Pages that wait to be sent, in their order. Not those that the site has refused. */
+    async getLessonAttempts(lessonId: number, siteId?: string): Promise<LessonStepRow[]> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const rows = await db.getRecords<LessonStepRow>(STEPS_TABLE, { lessonid: lessonId }, 'timecreated');
+
+        return (await sortOut(db, STEPS_TABLE, rows)).waiting;
+    }
+
+    async getRetakeAttempts(lessonId: number, retake: number, siteId?: string): Promise<LessonStepRow[]> {
+        return (await this.getLessonAttempts(lessonId, siteId)).filter(row => row.retake === retake);
+    }
+
+    async hasFinishedRetake(lessonId: number, siteId?: string): Promise<boolean> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const rows = await db.getRecords<LessonFinishedRow>(FINISHED_TABLE, { lessonid: lessonId });
+
+        return (await sortOut(db, FINISHED_TABLE, rows)).waiting.length > 0;
+    }
+
+    /** Resolves with nothing when the attempt wasn't begun on this device. */
+    async getPlace(lessonId: number, retake: number, siteId?: string): Promise<LessonPlaceRow | undefined> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return (await db.getRecords<LessonPlaceRow>(PLACES_TABLE, { lessonid: lessonId, retake }))[0];
+    }
+
+    async setPlace(place: LessonPlaceRow, siteId?: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+        await db.insertRecord(PLACES_TABLE, place);
+    }
+
+    async deletePlace(lessonId: number, siteId?: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+        await db.deleteRecords(PLACES_TABLE, { lessonid: lessonId });
+    }
+
+    // Attempts to look at again.
+
+    async setRetakeFinishedInSync(review: LessonReviewRow, siteId?: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+        await db.insertRecord(REVIEWS_TABLE, review);
+    }
+
+    async getRetakeFinishedInSync(lessonId: number, siteId?: string): Promise<LessonReviewRow | undefined> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return (await db.getRecords<LessonReviewRow>(REVIEWS_TABLE, { lessonid: lessonId }))[0];
+    }
+
+    async deleteRetakeFinishedInSync(lessonId: number, siteId?: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+        await db.deleteRecords(REVIEWS_TABLE, { lessonid: lessonId });
+    }
+}
+
+export const AddonModLessonOffline = makeSingleton(AddonModLessonOfflineProvider);

@@ -1,0 +1,220 @@
+import { Injectable } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
+import type { CoreWSError } from '@core/classes/errors/wserror';
+import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from '@core/classes/outbox/outbox';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
+import type { WorkOfScreen } from '@core/features/course/classes/main-activity-component';
+import { CoreCourse } from '@core/features/course/services/course';
+import type { CourseModuleRecord } from '@core/features/course/services/types';
+import { CoreSync } from '@core/services/sync';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreUrlUtils } from '@core/services/utils/url';
+import { LESSON_ACCESS_REASONS, LESSON_RESULTS, TYPE_QUESTION, TYPE_STRUCTURE } from '@core/site-protocol/lesson';
+import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { LESSON_COMPONENT } from '../component';
+import { FINISHED_TABLE, type LessonFinishedRow, type LessonStepRow, STEPS_TABLE } from './database/offline';
+import { AddonModLessonPrefetchHandler } from './handlers/prefetch';
+import { AddonModLesson } from './lesson';
+import { AddonModLessonOffline } from './lesson-offline';
+import { getLessonPassword } from './password';
+import type { LessonFinishResult, LessonPageFields, LessonProcessResult } from './types';
+
+export interface LessonSyncResult extends SyncResult {
+    /** What the site has said to the page that was sent last, and to the end of the attempt. */
+    step?: LessonProcessResult;
+    end?: LessonFinishResult;
+}
+
+export const LESSON_STEPS: Outbox<LessonStepRow, LessonSyncResult> = {
+    table: STEPS_TABLE,
+    isOrdered: true,
+    order: 'timecreated',
+    // Who is told at once still has the answer on the page.
+    hasDraft: true,
+    getItem: row => ({ ...getItem(row), text: siteId => describe(row, siteId) }),
+
+    async send({ lessonid, retake, pageid, data, type }, siteId) {
+        if (await isOver(lessonid, retake, siteId)) {
+            if (type === TYPE_STRUCTURE) {
+                // Nobody misses that a text was seen.
+                return {};
+            }
+
+            throw new CoreOutdatedWorkError(Translate.instant('addon.mod_lesson.warningretakefinished'));
+        }
+
+        const password = await AddonModLesson.getStoredPassword(lessonid, siteId);
+        const fields = CoreTextUtils.parseJSON<LessonPageFields>(data, {});
+        const step = await AddonModLesson.processPageOnline(lessonid, pageid, fields, { password, siteId }).catch(
+            waitForPassword,
+        );
+        // It travels with what the screen reads next.
+        void ignoreErrors(AddonModLesson.refreshRetake(lessonid, retake, siteId));
+
+        return { step };
+    },
+
+    /** A text may be seen twice. An answer counts each time. */
+    async isOnSite({ lessonid, retake, pageid, type, tries }, siteId) {
+        if (type !== TYPE_QUESTION) {
+            return false;
+        }
+
+        const options = { siteId, readingStrategy: ReadingStrategy.ONLY_NETWORK };
+        const attempts = await AddonModLesson.getQuestionsAttemptsOnline(lessonid, retake, options);
+
+        return attempts.filter(attempt => attempt.pageid === pageid).length > tries;
+    },
+};
+
+export const FINISHED_LESSONS: Outbox<LessonFinishedRow, LessonSyncResult> = {
+    table: FINISHED_TABLE,
+    isOrdered: true,
+    getItem,
+
+    async send({ lessonid, retake, outoftime }, siteId) {
+        if (await isOver(lessonid, retake, siteId)) {
+            return {};
+        }
+
+        const password = await AddonModLesson.getStoredPassword(lessonid, siteId);
+        const end = await AddonModLesson.finishRetakeOnline(lessonid, !!outoftime, { password, siteId }).catch(
+            waitForPassword,
+        );
+        const pageid = getReviewPage(end);
+        if (pageid) {
+            await ignoreErrors(AddonModLessonOffline.setRetakeFinishedInSync({ lessonid, retake, pageid }, siteId));
+        }
+
+        return { end };
+    },
+
+    async isOnSite({ lessonid, retake }, siteId) {
+        const options = { siteId, readingStrategy: ReadingStrategy.ONLY_NETWORK };
+
+        return (await AddonModLesson.getAccessInformation(lessonid, options)).attemptscount > retake;
+    },
+};
+
+/** Sends what people do in lessons: page by page, and then the end of the attempt. */
+@Injectable({ providedIn: 'root' })
+export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvider<LessonSyncResult> {
+    static readonly AUTO_SYNCED = 'addon_mod_lesson_autom_synced';
+
+    protected override readonly componentTranslatableString = 'lesson';
+    override readonly syncedEvent = AddonModLessonSyncProvider.AUTO_SYNCED;
+    protected override readonly blockedComponent = LESSON_COMPONENT;
+    protected override readonly outboxes = [LESSON_STEPS, FINISHED_LESSONS];
+
+    constructor() {
+        super('AddonModLessonSyncProvider');
+    }
+
+    /** @param ask Whether the user can be asked for the lesson's password. */
+    async syncLesson(lessonId: number, ask = false, siteId?: string): Promise<LessonSyncResult> {
+        if (ask && (await this.hasWork(lessonId, siteId))) {
+            await getLessonPassword(lessonId, { ask, siteId, readingStrategy: ReadingStrategy.ONLY_NETWORK });
+        }
+
+        return this.syncItem(lessonId, siteId);
+    }
+
+    override getOwnWork({ instance = 0 }: CourseModuleRecord): WorkOfScreen<LessonSyncResult> {
+        return { service: this, syncId: instance };
+    }
+
+    protected override async performSync(syncId: string | number, siteId: string): Promise<LessonSyncResult> {
+        const isPlayed = CoreSync.isBlocked(LESSON_COMPONENT, syncId, siteId);
+        if (!isPlayed && (await this.hasWork(syncId, siteId))) {
+            await this.prepare(Number(syncId), siteId);
+        }
+
+        return super.performSync(syncId, siteId);
+    }
+
+    protected override async afterSync(item: OutboxItem, siteId: string): Promise<void> {
+        const lessonId = Number(item.syncId);
+
+        // While somebody plays it, all that follows when they leave.
+        if (!CoreSync.isBlocked(LESSON_COMPONENT, lessonId, siteId)) {
+            await ignoreErrors(AddonModLesson.invalidateLesson(lessonId, siteId));
+            await super.afterSync(item, siteId);
+            await ignoreErrors(this.updateDownload(lessonId, siteId));
+        }
+    }
+
+    /** The site takes the steps of an attempt that has begun there. What else is in the way, it says itself. */
+    private async prepare(lessonId: number, siteId: string): Promise<void> {
+        const options = { siteId, readingStrategy: ReadingStrategy.ONLY_NETWORK };
+        const { attemptscount, preventaccessreasons } = await AddonModLesson.getAccessInformation(lessonId, options);
+        const isLocked = preventaccessreasons.some(({ reason }) => reason !== LESSON_ACCESS_REASONS.PASSWORD);
+        const [first] = await AddonModLessonOffline.getRetakeAttempts(lessonId, attemptscount, siteId);
+
+        if (!isLocked) {
+            const { password } = await getLessonPassword(lessonId, options);
+            await (first && AddonModLesson.launchRetake(lessonId, { password, pageId: first.pageid, siteId }));
+        }
+    }
+
+    private async updateDownload(lessonId: number, siteId: string): Promise<void> {
+        const options = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
+        const info = await CoreCourse.getModuleBasicInfoByInstance(lessonId, 'lesson', options);
+        const module = info as unknown as CourseModuleRecord;
+
+        await this.prefetchAfterUpdate(AddonModLessonPrefetchHandler, module, info.course, undefined, siteId);
+    }
+}
+
+export const AddonModLessonSync = makeSingleton(AddonModLessonSyncProvider);
+
+/** The page from which a finished attempt can be looked at again, if the teacher allows it. */
+export function getReviewPage({ data }: LessonFinishResult): number {
+    const { value } = data[LESSON_RESULTS.REVIEW] ?? {};
+
+    return typeof value === 'string' ? Number(CoreUrlUtils.extractUrlParams(value).pageid) || 0 : 0;
+}
+
+function getItem({ lessonid, courseid }: Pick<LessonStepRow, 'lessonid' | 'courseid'>): OutboxItem {
+    return {
+        syncId: lessonid,
+        instanceId: lessonid,
+        courseId: courseid,
+        name: async siteId => (await AddonModLesson.getLessonById(courseid, lessonid, { siteId })).name,
+        event: { lessonId: lessonid },
+    };
+}
+
+/** Whether the attempt has come to its end, here or on another device. */
+async function isOver(lessonId: number, retake: number, siteId: string): Promise<boolean> {
+    // It was read just before, by the player or for the synchronisation.
+    const options = { siteId, readingStrategy: ReadingStrategy.PREFER_CACHE };
+
+    return (await AddonModLesson.getAccessInformation(lessonId, options)).attemptscount > retake;
+}
+
+/** The question and what was answered, for who wants to read them where the lesson can't open any more. */
+async function describe({ lessonid, pageid, type, useranswer, data }: LessonStepRow, siteId: string): Promise<string> {
+    if (type !== TYPE_QUESTION) {
+        return '';
+    }
+
+    const options = { siteId, readingStrategy: ReadingStrategy.PREFER_CACHE };
+    const pages = await ignoreErrors(AddonModLesson.getPages(lessonid, options), []);
+    const { title = '', contents = '' } = pages.find(({ page }) => page.id === pageid)?.page ?? {};
+    const response = CoreTextUtils.parseJSON<unknown>(useranswer ?? '', null);
+    const fields = CoreTextUtils.parseJSON<LessonPageFields>(data, {});
+    const essay = (response as { answer?: string } | null)?.answer;
+    const answer = essay ?? CoreTextUtils.escapeHTML(String(response || fields.answer || ''));
+
+    return `<p>${title}</p>${contents}<p>${answer}</p>`;
+}
+
+/** Without the password, the site says nothing about the work itself. */
+function waitForPassword(error: unknown): never {
+    const { errorcode, message } = error as CoreWSError;
+
+    throw errorcode === LESSON_ACCESS_REASONS.PASSWORD ? new CoreError(message) : error;
+}
