@@ -1,0 +1,4 @@
+import { databases } from '../content/activities/data';
+import { defineViewFunction } from '../kit/view-function';
+
+export default defineViewFunction(databases, 'databaseid');

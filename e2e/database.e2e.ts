@@ -1,0 +1,94 @@
+import { databaseEntries } from '../demo-site/content/activities/data';
+import { STUDENT_ID } from '../demo-site/content/people';
+import { expect, TABLET, test } from './kit/test';
+
+test('Somebody adds an entry with a picture in the wood; the app is killed, and it stands in the collection once', async ({
+    app,
+    site,
+}) => {
+    test.setTimeout(180_000);
+    const getOwn = () => site.rows(databaseEntries).where({ database: 1, user: STUDENT_ID });
+    const form = app.page.locator('page-addon-mod-data-edit');
+
+    await app.signIn();
+    await app.open('/main/home/mod_data/2/6001');
+    await expect(app.page.getByText('Tree frog')).toBeVisible();
+    await app.expectAccessible();
+    await app.page.getByRole('button', { name: 'Information' }).click();
+    await app.page.getByText('Download', { exact: true }).click();
+    await expect(app.page.getByText('Last downloaded')).toBeVisible();
+    await app.page.getByRole('button', { name: 'Close' }).click();
+
+    await app.setOffline(true);
+    await app.page.getByRole('button', { name: 'Add an entry' }).click();
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(form.getByRole('alert')).toHaveText('Please fill this in.');
+    await form.getByRole('textbox', { name: 'Name', exact: true }).fill('Otter {{7*7}}');
+    await form.getByRole('textbox', { name: 'Latitude' }).fill('52.5');
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(form.getByText('Please fill in both latitude and longitude.')).toBeVisible();
+    await form.getByRole('textbox', { name: 'Longitude' }).fill('13.4');
+    await form.getByText('Sing', { exact: true }).click();
+    await form.getByText('Eat', { exact: true }).click();
+    const chooser = app.page.waitForEvent('filechooser');
+    await form.getByRole('button', { name: 'Add a file' }).first().click();
+    await app.page.getByText('Choose a file').click();
+    await (await chooser).setFiles('demo-site/content/assets/people/aiko.svg');
+    await expect(form.getByText('aiko.svg')).toBeVisible();
+    await app.expectAccessible();
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(app.page.getByText('Otter {{7*7}}')).toBeVisible();
+    expect(getOwn()).toEqual([]);
+
+    await app.kill();
+    await app.open('/main/home/mod_data/2/6001');
+    await expect(app.page.getByText('Otter {{7*7}}')).toBeVisible();
+    await app.takeScreenshot('database-offline');
+    await app.setOffline(false);
+    await expect.poll(() => getOwn().length, { timeout: 60_000 }).toBe(1);
+    expect(getOwn()[0].values).toMatchObject({ 1: ['Otter {{7*7}}'], 5: ['52.5', '13.4'], 7: ['Sing##Eat'] });
+    await expect(app.page.getByText('Otter {{7*7}}')).toHaveCount(1);
+    expect(site.files.where({ component: 'mod_data', itemid: getOwn()[0].id })).toHaveLength(1);
+});
+
+test.describe('On a tablet', () => {
+    test.use(TABLET);
+
+    test('A teacher finds, corrects, approves and deletes entries', async ({ app, site }) => {
+        const { page } = app;
+        const getFrog = () => site.rows(databaseEntries).get(1);
+        const openMenu = (): Promise<void> =>
+            page.getByRole('button', { name: 'What you can do with this entry' }).first().click();
+
+        await app.signIn('teacher');
+        await app.open('/main/home/mod_data/2/6001');
+        // What people wrote is shown, and never run.
+        await expect(page.getByText('{{7*7}} <img src=x onerror=alert(1)> [[Kind]]')).toBeVisible();
+        await openMenu();
+        await page.getByRole('button', { name: 'Approve' }).click();
+        await expect(page.getByText('The entry was approved.')).toBeVisible();
+        expect(site.rows(databaseEntries).get(2).approved).toBe(true);
+
+        await page.getByRole('button', { name: 'Search' }).click();
+        await page.getByText('Search in single fields').click();
+        await page.locator('ion-modal').getByText('Hide', { exact: true }).click();
+        await page.locator('ion-modal').getByRole('button', { name: 'Search' }).click();
+        await expect(page.getByText('onerror')).toHaveCount(0);
+        await openMenu();
+        await page.getByRole('button', { name: 'Edit the entry' }).click();
+        const form = page.locator('page-addon-mod-data-edit');
+        await form.getByRole('textbox', { name: 'Name', exact: true }).fill('Green frog');
+        await form.getByRole('button', { name: 'Save' }).click();
+        await expect.poll(() => getFrog().values[1]).toEqual(['Green frog']);
+        await expect(page.getByText('Green frog')).toBeVisible();
+        // Both languages are still there.
+        expect(getFrog().values[10]?.[0]).toContain('Er saß');
+        await app.takeScreenshot('database-tablet');
+
+        await openMenu();
+        await page.getByRole('button', { name: 'Delete', exact: true }).click();
+        await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+        await expect(page.getByText('The entry was deleted.')).toBeVisible();
+        expect(site.rows(databaseEntries).find(1)).toBeUndefined();
+    });
+});

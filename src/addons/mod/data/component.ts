@@ -1,0 +1,2 @@
+/** Names databases among stored files, work that waits and reminders. */
+export const DATA_COMPONENT = 'zqaModData';

@@ -1,0 +1,96 @@
+import { Component, Input, type OnInit } from '@angular/core';
+import { CoreChoiceMenuComponent, type MenuChoice } from '@core/components/choice-menu/choice-menu';
+import { BASIC_PARTS } from '@core/components/parts';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreCommentsCommentsComponent } from '@core/features/comments/components/comments/comments';
+import { CoreComments } from '@core/features/comments/services/comments';
+import { CoreTagListComponent } from '@core/features/tag/components/tag-list/tag-list';
+import { CoreTag } from '@core/features/tag/services/tag';
+import { CoreFormatDatePipe } from '@core/pipes/format-date';
+import { CoreNavigator } from '@core/services/navigator';
+import { DATA_COMMENTS } from '@core/site-protocol/data';
+import { getActions } from '../../services/actions';
+import { AddonModDataHelper } from '../../services/entries';
+import { AddonModDataModuleHandlerService } from '../../services/handlers/module';
+import type { DatabaseAccessInfo, DatabaseActivity, DatabaseEntry } from '../../services/types';
+
+/** What an entry shows or offers beside its fields, wherever its teacher has put it. */
+@Component({
+    selector: 'addon-mod-data-action',
+    imports: [
+        BASIC_PARTS,
+        CoreCommentsCommentsComponent,
+        CoreFormatDatePipe,
+        CoreTagListComponent,
+        CoreUserAvatarComponent,
+    ],
+    templateUrl: './action.html',
+})
+export class AddonModDataActionComponent implements OnInit {
+    @Input({ required: true }) action!: string;
+    @Input({ required: true }) database!: DatabaseActivity;
+    @Input({ required: true }) entry!: DatabaseEntry;
+    @Input({ required: true }) access!: DatabaseAccessInfo;
+    @Input() isInList = false;
+
+    /** Of the entry's page: where it stands in which list. */
+    @Input() place: Record<string, number | string> = {};
+
+    protected readonly commentsEnabled = !CoreComments.areCommentsDisabledInSite();
+    protected readonly tagsEnabled = CoreTag.areTagsAvailableInSite();
+    protected readonly commentArea = DATA_COMMENTS;
+    protected choice?: MenuChoice;
+
+    ngOnInit(): void {
+        this.choice = this.getChoices()[this.action];
+    }
+
+    protected async openMenu(event: Event): Promise<void> {
+        const actions = getActions(this.database, this.access, this.entry, this.isInList);
+        const choices = this.getChoices();
+        const offered = [
+            ...(this.isInList ? [choices['more']] : []),
+            ...['edit', 'delete', 'approve', 'disapprove'].filter(name => actions[name]).map(name => choices[name]),
+        ];
+
+        event.stopPropagation();
+        await CoreChoiceMenuComponent.open(event, offered);
+    }
+
+    private getChoices(): Partial<Record<string, MenuChoice>> & Record<string, MenuChoice> {
+        const { database, entry } = this;
+        const approve = (isApproved: boolean) => (): Promise<void> =>
+            AddonModDataHelper.approveOrDisapproveEntry(database, entry.id, isApproved);
+        const show = { icon: 'fas-magnifying-glass-plus', label: 'addon.mod_data.showmore', run: () => this.view() };
+
+        return {
+            more: show,
+            moreurl: show,
+            edit: { icon: 'fas-pen', label: 'addon.mod_data.editentry', run: () => this.open(`edit/${entry.id}`) },
+            delete: entry.deleted
+                ? {
+                      icon: 'fas-rotate-left',
+                      label: 'addon.mod_data.undodelete',
+                      run: () => AddonModDataHelper.undoDelete(database.id, entry.id),
+                  }
+                : {
+                      icon: 'fas-trash',
+                      label: 'core.delete',
+                      run: () => AddonModDataHelper.deleteEntry(database, entry.id),
+                  },
+            approve: { icon: 'fas-thumbs-up', label: 'addon.mod_data.approve', run: approve(true) },
+            disapprove: { icon: 'far-thumbs-down', label: 'addon.mod_data.disapprove', run: approve(false) },
+        };
+    }
+
+    private view(): Promise<void> {
+        return this.open(String(this.entry.id), this.place);
+    }
+
+    private async open(path: string, params: Record<string, number | string> = {}): Promise<void> {
+        const { course, coursemodule } = this.database;
+        const { PAGE_NAME } = AddonModDataModuleHandlerService;
+
+        await CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${course}/${coursemodule}/${path}`, { params });
+    }
+}

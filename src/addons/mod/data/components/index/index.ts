@@ -1,0 +1,246 @@
+import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import type { SyncResult } from '@core/classes/outbox/outbox';
+import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
+import { BASIC_PARTS } from '@core/components/parts';
+import {
+    CoreCourseModuleMainActivityComponent,
+    type WorkOfScreen,
+} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
+import { CoreNavigator } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTimeUtils } from '@core/services/utils/time';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { AddonModData, AddonModDataProvider } from '../../services/data';
+import { AddonModDataOffline } from '../../services/data-offline';
+import { AddonModDataSync } from '../../services/data-sync';
+import { AddonModDataHelper } from '../../services/entries';
+import { fillList } from '../../services/entry-templates';
+import { DATA_ENTRY_CHANGED } from '../../services/events';
+import { AddonModDataModuleHandlerService } from '../../services/handlers/module';
+import { type DatabaseSearchState, getEmptySearch } from '../../services/search-state';
+import type { FilledTemplate } from '../../services/templates';
+import type { DatabaseActivity, DatabaseEntry, DatabaseField } from '../../services/types';
+import { AddonModDataSearchComponent } from '../search/search';
+import { AddonModDataTemplateComponent } from '../template/template';
+
+const { PER_PAGE } = AddonModDataProvider;
+
+/** The entries of a database, as its teacher has laid them out. */
+@Component({
+    selector: 'addon-mod-data-index',
+    imports: [
+        AddonModDataTemplateComponent,
+        BASIC_PARTS,
+        CoreCourseModuleInfoComponent,
+        CoreEmptyBoxComponent,
+        CoreGroupSelectorComponent,
+        CoreLoadedComponent,
+        CoreLoadingComponent,
+        CoreNoticeComponent,
+    ],
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+})
+export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComponent implements OnDestroy, OnInit {
+    override component = AddonModDataProvider.COMPONENT;
+    override pluginName = 'data';
+
+    database?: DatabaseActivity;
+    fields: DatabaseField[] = [];
+    groupInfo?: ActivityGroupInfo;
+    canAdd = false;
+    totalCount = 0;
+    template?: FilledTemplate;
+
+    /** Why there is nothing to see yet, or no more. */
+    closedText = '';
+
+    protected readonly entries = new CoreLoader<{ groupId: number; search: DatabaseSearchState }>({
+        choice: { groupId: 0, search: getEmptySearch() },
+        read: ({ groupId, search }) => this.readEntries(groupId, search),
+        forget: async () => this.database && AddonModData.invalidateDatabaseWSData(this.database.id),
+    });
+
+    private readonly route = inject(ActivatedRoute);
+    private changeObserver?: ListenerHandle;
+
+    constructor() {
+        super('AddonModDataIndexComponent');
+    }
+
+    protected get search(): DatabaseSearchState {
+        return this.entries.choice.search;
+    }
+
+    protected get hasNextPage(): boolean {
+        return (this.search.page + 1) * PER_PAGE < this.totalCount;
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+
+        this.entries.choice.groupId = CoreNavigator.getRouteNumberParam('group', { route: this.route }) ?? 0;
+        this.changeObserver = CoreEvents.on(
+            DATA_ENTRY_CHANGED,
+            ({ dataId }) => dataId === this.database?.id && void this.entries.setOutdated(),
+            this.siteId,
+        );
+        await this.loadContent(false, true);
+    }
+
+    override ngOnDestroy(): void {
+        super.ngOnDestroy();
+        this.changeObserver?.off();
+    }
+
+    protected async showSearch(): Promise<void> {
+        const search = await CoreDomUtils.openModal<DatabaseSearchState>({
+            component: AddonModDataSearchComponent,
+            componentProps: { search: this.search, fields: this.fields, database: this.database },
+        });
+
+        if (search) {
+            await this.entries.choose({ search: { ...search, page: 0 } });
+            this.logSearch(search);
+        }
+    }
+
+    protected async resetSearch(): Promise<void> {
+        await this.entries.choose({ search: getEmptySearch() });
+    }
+
+    protected async showPage(page: number): Promise<void> {
+        await this.entries.choose({ search: { ...this.search, page } });
+        await this.content?.scrollToTop();
+    }
+
+    protected async addEntry(): Promise<void> {
+        const { PAGE_NAME } = AddonModDataModuleHandlerService;
+
+        await CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${this.courseId}/${this.module.id}/edit`, {
+            params: { group: this.entries.choice.groupId },
+        });
+    }
+
+    protected override getWork(): WorkOfScreen {
+        return AddonModDataSync.getOwnWork(this.module);
+    }
+
+    protected override sync(): Promise<SyncResult> {
+        return AddonModDataSync.syncDatabase(this.module.instance ?? 0, this.module.id, this.siteId);
+    }
+
+    protected override async invalidateContent(): Promise<void> {
+        await AddonModData.invalidateContent(this.module.id, this.courseId);
+        await CoreGroups.invalidateActivityGroupInfo(this.module.id);
+    }
+
+    protected override async fetchContent(refresh?: boolean): Promise<ShowContent> {
+        const cmId = this.module.id;
+        const database = await AddonModData.getDatabase(this.courseId, cmId);
+        const [access, groupInfo, fields, hasRatings] = await Promise.all([
+            AddonModData.getDatabaseAccessInformation(database.id, { cmId }),
+            CoreGroups.getActivityGroupInfo(cmId),
+            AddonModData.getFields(database.id, { cmId }),
+            ignoreErrors(AddonModDataSync.hasRatings(cmId, this.siteId), false),
+        ]);
+
+        if (groupInfo.visibleGroups && groupInfo.groups.length > 1) {
+            // What sites say about all participants is wrong then.
+            groupInfo.groups = groupInfo.groups.filter(({ id }) => id > 0);
+            groupInfo.defaultGroupId = groupInfo.groups[0].id;
+        }
+
+        return () => {
+            Object.assign(this, { database, fields, groupInfo });
+            this.description = database.intro;
+            this.hasOffline ||= hasRatings;
+            this.closedText = access.timeavailable ? '' : getClosedText(database);
+            this.entries.choice.groupId = CoreGroups.validateGroupId(this.entries.choice.groupId, groupInfo);
+            this.dataRetrieved.emit(database);
+            if (refresh && this.entries.isLoaded) {
+                void this.entries.setOutdated();
+            }
+        };
+    }
+
+    protected override async logActivity(): Promise<void> {
+        if (this.database) {
+            await ignoreErrors(AddonModData.logView(this.database.id));
+            this.analyticsLogEvent('mod_data_view_database');
+        }
+    }
+
+    private async readEntries(groupId: number, search: DatabaseSearchState): Promise<ShowContent> {
+        const { fields } = this;
+        const database = this.database!;
+        const { page, sortBy: sort, sortDirection: order } = search;
+        const options = { cmId: this.module.id, groupId, page, sort, order };
+        const [access, found, hasOffline] = await Promise.all([
+            AddonModData.getDatabaseAccessInformation(database.id, { cmId: this.module.id, groupId }),
+            search.searching
+                ? AddonModData.searchEntries(database.id, {
+                      ...options,
+                      ...(search.searchingAdvanced ? { advSearch: search.advanced } : { search: search.text }),
+                  }).then(answer => this.applyOffline(answer))
+                : AddonModDataHelper.fetchEntries(database, fields, options),
+            AddonModDataOffline.hasOfflineData(database.id, this.siteId),
+        ]);
+        const { entries, offlineEntries, totalcount } = found;
+        const getPlace = (offset: number): Record<string, number | string> => ({
+            group: groupId,
+            ...(search.searching ? {} : { offset, sortBy: sort, sortDirection: order }),
+        });
+        const listed = [
+            ...offlineEntries.map((entry, index) => ({ entry, place: getPlace(index - offlineEntries.length) })),
+            ...entries.map((entry, index) => ({ entry, place: getPlace(page * PER_PAGE + index) })),
+        ];
+        const template = listed.length ? fillList({ database, fields, access }, listed) : undefined;
+
+        return () => {
+            this.template = template;
+            this.totalCount = totalcount;
+            this.canAdd = access.canaddentry && fields.length > 0;
+            this.hasOffline ||= hasOffline;
+        };
+    }
+
+    private async applyOffline({ entries, totalcount }: { entries: DatabaseEntry[]; totalcount: number }) {
+        const rows = await AddonModDataOffline.getDatabaseEntries(this.database!.id, this.siteId);
+
+        return {
+            entries: await AddonModDataHelper.applyToEntries(entries, rows, this.fields, this.siteId),
+            offlineEntries: [],
+            totalcount,
+        };
+    }
+
+    private logSearch({ searching, searchingAdvanced, sortBy, sortDirection, text }: DatabaseSearchState): void {
+        if (searching) {
+            this.analyticsLogEvent('mod_data_search_entries', {
+                data: {
+                    ...{ perpage: PER_PAGE, search: searchingAdvanced ? '' : text, sort: sortBy },
+                    ...{ order: sortDirection, advanced: Number(searchingAdvanced), filter: 1 },
+                },
+            });
+        }
+    }
+}
+
+function getClosedText({ timeavailablefrom = 0, timeavailableto = 0 }: DatabaseActivity): string {
+    const isEarly = timeavailablefrom > CoreTimeUtils.timestamp();
+
+    return Translate.instant(isEarly ? 'addon.mod_data.notopenyet' : 'addon.mod_data.expired', {
+        $a: CoreTimeUtils.userDate((isEarly ? timeavailablefrom : timeavailableto) * 1000),
+    });
+}

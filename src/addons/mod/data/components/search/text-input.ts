@@ -1,0 +1,14 @@
+import { Component, Input } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { FORM_PARTS } from '@core/components/parts';
+
+/** A line to write in, wherever a template has it. */
+@Component({
+    selector: 'addon-mod-data-text-input',
+    imports: [FORM_PARTS, FormsModule],
+    template: `<ion-input fill="outline" [attr.aria-label]="label" [(ngModel)]="data.text" />`,
+})
+export class AddonModDataTextInputComponent {
+    @Input({ required: true }) label!: string;
+    @Input({ required: true }) data!: { text: string };
+}

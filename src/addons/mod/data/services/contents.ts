@@ -1,0 +1,77 @@
+import { CoreTextUtils } from '@core/services/utils/text';
+import { DATA_SUBFIELDS } from '@core/site-protocol/data';
+import type { DatabaseForm } from '../classes/field-form';
+import { AddonModDataOffline } from './data-offline';
+import type { DatabaseOfflineRow } from './database/data';
+import { FIELD_TYPES } from './field-types';
+import type { DatabaseEntry, DatabaseEntryContent, DatabaseEntryFieldValue, DatabaseField } from './types';
+
+type Contents = DatabaseEntry['contents'];
+
+export const readValues = ({ fields }: Pick<DatabaseOfflineRow, 'fields'>): DatabaseEntryFieldValue[] =>
+    CoreTextUtils.parseJSON(fields, []);
+
+/** What an entry has once the site gets the values. Files stay as they are. */
+export function getContents(
+    fields: DatabaseField[],
+    values: DatabaseEntryFieldValue[],
+    known: Contents = {},
+): Contents {
+    return Object.fromEntries(
+        fields.flatMap(({ id, type }) => {
+            const own = values.filter(({ fieldid }) => fieldid === id);
+            const old = known[id];
+            if (!own.length) {
+                return old ? [[id, old]] : [];
+            }
+
+            const parsed = Object.fromEntries(own.map(({ subfield, value }) => [subfield, parseValue(value)]));
+
+            return [[id, { ...(old ?? getEmptyContent(id)), ...FIELD_TYPES[type]?.toContent(parsed) }]];
+        }),
+    );
+}
+
+/** Adds the files that wait on the device. */
+export async function addStoredFiles(contents: Contents, row: DatabaseOfflineRow, siteId?: string): Promise<void> {
+    for (const { fieldid, subfield, value } of readValues(row)) {
+        if (subfield === DATA_SUBFIELDS.FILE && contents[fieldid]) {
+            const files = await AddonModDataOffline.getStoredFiles(row, fieldid, value, siteId);
+            contents[fieldid] = { ...contents[fieldid], files, content: files.length ? 'files' : '' };
+        }
+    }
+}
+
+/** All that the site keeps as it was sent: to see whether it has an entry. */
+export function getWords(fields: DatabaseField[], contents: Contents): string {
+    return fields
+        .filter(({ type }) => type !== 'file' && type !== 'picture')
+        .map(({ id }) => contents[id]?.content ?? '')
+        .join(' ');
+}
+
+export const getEmptyContent = (fieldid: number): DatabaseEntryContent => ({
+    ...{ id: 0, recordid: 0, fieldid },
+    content: '',
+    files: [],
+});
+
+/** The values of a form as the site takes them. The files of fields are on the device first. */
+export async function getFormValues(
+    form: DatabaseForm,
+    fields: DatabaseField[],
+    storeFiles: (fieldId: number) => Promise<unknown>,
+): Promise<DatabaseEntryFieldValue[]> {
+    const values: DatabaseEntryFieldValue[] = [];
+
+    for (const { id, type } of fields) {
+        for (const { hasFiles, subfield = '', value } of FIELD_TYPES[type]?.toItems(form[id]) ?? []) {
+            const sent = hasFiles ? await storeFiles(id) : value;
+            values.push({ fieldid: id, subfield, value: sent || sent === 0 ? JSON.stringify(sent) : '' });
+        }
+    }
+
+    return values;
+}
+
+const parseValue = (value: string): unknown => (value ? CoreTextUtils.parseJSON<unknown>(value, value) : '');

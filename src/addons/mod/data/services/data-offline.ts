@@ -1,0 +1,111 @@
+import { Injectable } from '@angular/core';
+import { sortOut } from '@core/classes/outbox/rows';
+import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
+import { CoreFile } from '@core/services/file';
+import type { FileItem } from '@core/services/file-helper';
+import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
+import { DATA_ENTRY_TABLE, type DatabaseOfflineActionName, type DatabaseOfflineRow } from './database/data';
+import type { DatabaseEntryFieldValue } from './types';
+
+type EntryKey = Pick<DatabaseOfflineRow, 'dataid' | 'entryid'>;
+
+/** Keeps what people do with entries until the site knows it. */
+@Injectable({ providedIn: 'root' })
+export class AddonModDataOfflineProvider {
+    /** @param entryId Without one it is a new entry, which gets an id below 0. */
+    async saveEntry(
+        dataid: number,
+        entryId: number | undefined,
+        action: DatabaseOfflineActionName,
+        courseid: number,
+        groupid = 0,
+        fields: DatabaseEntryFieldValue[] = [],
+        siteId?: string,
+    ): Promise<DatabaseOfflineRow> {
+        const site = await CoreSites.getSite(siteId);
+        const timemodified = site.clock.now();
+        const row = {
+            ...{ dataid, courseid, groupid, action, timemodified },
+            entryid: entryId ?? -timemodified,
+            fields: JSON.stringify(fields),
+        };
+
+        await site.getDb().insertRecord(DATA_ENTRY_TABLE, row);
+
+        return row;
+    }
+
+    getEntryActions(dataid: number, entryid: number, siteId?: string): Promise<DatabaseOfflineRow[]> {
+        return this.read({ dataid, entryid }, siteId);
+    }
+
+    /** Those of all entries, oldest first. */
+    getDatabaseEntries(dataid: number, siteId?: string): Promise<DatabaseOfflineRow[]> {
+        return this.read({ dataid }, siteId);
+    }
+
+    /** Takes an action back. Resolves with whether it was still there. */
+    async deleteEntry(
+        dataid: number,
+        entryid: number,
+        action: DatabaseOfflineActionName,
+        siteId?: string,
+    ): Promise<boolean> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return (await db.deleteRecords(DATA_ENTRY_TABLE, { dataid, entryid, action })) > 0;
+    }
+
+    /** Whether something waits to be sent. What the site has refused doesn't. */
+    async hasOfflineData(dataid: number, siteId?: string): Promise<boolean> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return (await sortOut(db, DATA_ENTRY_TABLE, await this.read({ dataid }, siteId))).waiting.length > 0;
+    }
+
+    /** Keeps the files of a field. The result is the field's value until they are sent. */
+    storeFiles(
+        key: EntryKey,
+        fieldId: number,
+        files: readonly FileItem[],
+        siteId?: string,
+    ): Promise<OfflineFilesSummary> {
+        return CoreFileUploader.storeFilesToUpload(`${getFolder(key, siteId)}/${fieldId}`, files);
+    }
+
+    async getStoredFiles(key: EntryKey, fieldId: number, value: string, siteId?: string): Promise<FileItem[]> {
+        const summary = CoreTextUtils.parseJSON<OfflineFilesSummary | null>(value, null);
+
+        return summary
+            ? ignoreErrors(
+                  CoreFileUploader.getStoredFilesFromOfflineFilesObject(
+                      summary,
+                      `${getFolder(key, siteId)}/${fieldId}`,
+                  ),
+                  [],
+              )
+            : [];
+    }
+
+    async removeFiles(key: EntryKey, siteId?: string): Promise<void> {
+        await ignoreErrors(CoreFile.removeDir(getFolder(key, siteId)));
+    }
+
+    private async read(conditions: Partial<DatabaseOfflineRow>, siteId?: string): Promise<DatabaseOfflineRow[]> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return db.getRecords<DatabaseOfflineRow>(DATA_ENTRY_TABLE, conditions, 'timemodified');
+    }
+}
+
+export const AddonModDataOffline = makeSingleton(AddonModDataOfflineProvider);
+
+/** Below the folder of what waits. */
+export const getFilesFolder = ({ dataid, entryid }: EntryKey): string => `offlinedatabase/${dataid}/${entryid}`;
+
+function getFolder(key: EntryKey, siteId = CoreSites.getCurrentSiteId()): string {
+    return `${CoreFile.getUnsentFolder(siteId)}/${getFilesFolder(key)}`;
+}

@@ -1,0 +1,44 @@
+import type { SiteSchema } from '@core/services/sites/schemas';
+
+export const DATA_ENTRY_TABLE = 'addon_mod_data_entry_1';
+
+/** What people have done with entries, and the site doesn't know yet. */
+export const ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA: SiteSchema = {
+    name: 'AddonModDataOfflineProvider',
+    version: 1,
+    tables: [
+        {
+            name: DATA_ENTRY_TABLE,
+            columns: [
+                { name: 'dataid', type: 'INTEGER' },
+                { name: 'courseid', type: 'INTEGER' },
+                { name: 'groupid', type: 'INTEGER' },
+                { name: 'action', type: 'TEXT' },
+                { name: 'entryid', type: 'INTEGER' },
+                { name: 'fields', type: 'TEXT' },
+                { name: 'timemodified', type: 'INTEGER' },
+            ],
+            primaryKeys: ['dataid', 'entryid', 'action'],
+        },
+    ],
+};
+
+export type DatabaseOfflineActionName = 'add' | 'approve' | 'delete' | 'disapprove' | 'edit';
+
+export type DatabaseOfflineRow = {
+    dataid: number;
+    courseid: number;
+
+    /** Of a new entry. 0 leaves the choice to the site. */
+    groupid: number;
+    action: DatabaseOfflineActionName;
+
+    /** Of an entry that the site doesn't have: when it was written first, in milliseconds, below 0. */
+    entryid: number;
+
+    /** A list of `DatabaseEntryFieldValue` in JSON. */
+    fields: string;
+
+    /** In milliseconds. */
+    timemodified: number;
+};

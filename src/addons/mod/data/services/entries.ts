@@ -1,0 +1,268 @@
+import { Injectable } from '@angular/core';
+import type { ActivityWsOptions } from '@core/features/course/services/types';
+import { CoreCourse } from '@core/features/course/services/course';
+import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreEvents } from '@core/singletons/events';
+import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
+import type { DatabaseForm } from '../classes/field-form';
+import { addStoredFiles, getContents, getFormValues, readValues } from './contents';
+import { AddonModData, FieldsError } from './data';
+import { AddonModDataOffline } from './data-offline';
+import { AddonModDataSync, DATA_ACTIONS } from './data-sync';
+import type { DatabaseOfflineActionName, DatabaseOfflineRow } from './database/data';
+import { DATA_ENTRY_CHANGED } from './events';
+import { findFieldErrors } from './field-errors';
+import type {
+    DatabaseActivity,
+    DatabaseEntriesOptions,
+    DatabaseEntry,
+    DatabaseEntryResult,
+    DatabaseField,
+} from './types';
+
+/** An entry to write or to change. */
+export interface EntryToSave {
+    database: DatabaseActivity;
+    fields: DatabaseField[];
+
+    /** Nothing for a new one, below 0 for one that waits. */
+    entryId?: number;
+    groupId: number;
+    form: DatabaseForm;
+}
+
+/** Entries as their users see them: with all that waits on the device. */
+@Injectable({ providedIn: 'root' })
+export class AddonModDataHelperProvider {
+    /** One page of the site's entries, and before them those that only the device has. */
+    async fetchEntries(
+        database: DatabaseActivity,
+        fields: DatabaseField[],
+        options: DatabaseEntriesOptions = {},
+    ): Promise<{ entries: DatabaseEntry[]; offlineEntries: DatabaseEntry[]; totalcount: number }> {
+        const { groupId = 0, page = 0, siteId } = options;
+        const [{ entries, totalcount }, rows] = await Promise.all([
+            AddonModData.getEntries(database.id, options),
+            ignoreErrors(AddonModDataOffline.getDatabaseEntries(database.id, siteId), []),
+        ]);
+        const added = page
+            ? []
+            : rows.filter(({ action, groupid }) => action === 'add' && (!groupId || !groupid || groupid === groupId));
+
+        return {
+            entries: await this.applyToEntries(entries, rows, fields, siteId),
+            offlineEntries: await Promise.all(
+                added.reverse().map(async row => {
+                    const entry = await this.createEntry(database, row.entryid, siteId);
+
+                    return this.applyOfflineActions({ ...entry, groupid: row.groupid }, [row], fields, siteId);
+                }),
+            ),
+            totalcount,
+        };
+    }
+
+    applyToEntries(
+        entries: DatabaseEntry[],
+        rows: DatabaseOfflineRow[],
+        fields: DatabaseField[],
+        siteId?: string,
+    ): Promise<DatabaseEntry[]> {
+        return Promise.all(
+            entries.map(async entry => {
+                const own = rows.filter(({ entryid }) => entryid === entry.id);
+
+                return own.length ? await this.applyOfflineActions(entry, own, fields, siteId) : entry;
+            }),
+        );
+    }
+
+    /** @param asWritten To change it: in all its languages, where the site can be asked. */
+    async fetchEntry(
+        database: DatabaseActivity,
+        fields: DatabaseField[],
+        entryId: number,
+        { asWritten = false, ...options }: ActivityWsOptions & { asWritten?: boolean } = {},
+    ): Promise<DatabaseEntryResult> {
+        const { id, coursemodule: cmId } = database;
+        const rows = await AddonModDataOffline.getEntryActions(id, entryId, options.siteId);
+        const result =
+            entryId < 0
+                ? { entry: await this.createEntry(database, entryId, options.siteId) }
+                : await AddonModData.getEntry(id, entryId, { cmId, ...options }, asWritten && CoreNetwork.isOnline());
+
+        return { ...result, entry: await this.applyOfflineActions(result.entry, rows, fields, options.siteId) };
+    }
+
+    /** Shows what the device will tell the site. */
+    async applyOfflineActions(
+        entry: DatabaseEntry,
+        rows: DatabaseOfflineRow[],
+        fields: DatabaseField[],
+        siteId?: string,
+    ): Promise<DatabaseEntry> {
+        const changed = { ...entry, hasOffline: rows.length > 0 };
+
+        for (const row of rows) {
+            if (row.action === 'delete') {
+                changed.deleted = true;
+            } else if (row.action === 'approve' || row.action === 'disapprove') {
+                changed.approved = row.action === 'approve';
+            } else {
+                changed.contents = getContents(fields, readValues(row), changed.contents);
+                await addStoredFiles(changed.contents, row, siteId);
+            }
+        }
+
+        return changed;
+    }
+
+    /**
+     * Puts an entry on the device, then sends it. Rejects with a `FieldsError` where values are wrong.
+     *
+     * @returns Whether the site has it.
+     */
+    async saveEntry(
+        { database, entryId, fields, form, groupId }: EntryToSave,
+        siteId = CoreSites.getCurrentSiteId(),
+    ): Promise<{ entryId: number; isSent: boolean }> {
+        const notifications = findFieldErrors(fields, form);
+        // Online the site says it, which knows more.
+        if (notifications.length && !CoreNetwork.isOnline()) {
+            throw new FieldsError(notifications);
+        }
+
+        const site = await CoreSites.getSite(siteId);
+        const key = { dataid: database.id, entryid: entryId ?? -site.clock.now() };
+        const values = await getFormValues(form, fields, fieldId =>
+            AddonModDataOffline.storeFiles(key, fieldId, form[fieldId].files, siteId),
+        );
+        const row = await AddonModDataOffline.saveEntry(
+            database.id,
+            key.entryid,
+            key.entryid > 0 ? 'edit' : 'add',
+            database.course,
+            key.entryid > 0 ? 0 : groupId,
+            values,
+            siteId,
+        );
+
+        return { entryId: row.entryid, isSent: await this.deliver(row, siteId) };
+    }
+
+    /** Asks, and deletes the entry here and on the site. */
+    async deleteEntry(
+        { course, id }: Pick<DatabaseActivity, 'course' | 'id'>,
+        entryId: number,
+        siteId = CoreSites.getCurrentSiteId(),
+    ): Promise<void> {
+        await CoreDomUtils.showDeleteConfirm('addon.mod_data.confirmdeleterecord');
+
+        const modal = await CoreDomUtils.showModalLoading();
+        try {
+            if (entryId < 0) {
+                await AddonModDataOffline.deleteEntry(id, entryId, 'add', siteId);
+                await AddonModDataOffline.removeFiles({ dataid: id, entryid: entryId }, siteId);
+                this.announce(id, entryId, true, siteId);
+            } else {
+                await this.store({ course, id }, entryId, 'delete', siteId);
+            }
+            void CoreDomUtils.showToast('addon.mod_data.recorddeleted', true);
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_data.errordeleting', true);
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    /** Takes back a deletion that waits. */
+    async undoDelete(dataId: number, entryId: number, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+        if (await AddonModDataOffline.deleteEntry(dataId, entryId, 'delete', siteId)) {
+            this.announce(dataId, entryId, false, siteId);
+        }
+    }
+
+    async approveOrDisapproveEntry(
+        database: Pick<DatabaseActivity, 'course' | 'id'>,
+        entryId: number,
+        approve: boolean,
+        siteId = CoreSites.getCurrentSiteId(),
+    ): Promise<void> {
+        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+
+        try {
+            // The two cancel each other.
+            if (
+                await AddonModDataOffline.deleteEntry(database.id, entryId, approve ? 'disapprove' : 'approve', siteId)
+            ) {
+                this.announce(database.id, entryId, false, siteId);
+            } else {
+                await this.store(database, entryId, approve ? 'approve' : 'disapprove', siteId);
+            }
+            void CoreDomUtils.showToast(
+                approve ? 'addon.mod_data.recordapproved' : 'addon.mod_data.recorddisapproved',
+                true,
+            );
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_data.errorapproving', true);
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    /** Links know the database only. */
+    async getActivityCourse(dataId: number, siteId?: string): Promise<{ course: number; cmId: number }> {
+        const { course, id } = await CoreCourse.getModuleBasicInfoByInstance(dataId, 'data', {
+            readingStrategy: ReadingStrategy.PREFER_CACHE,
+            siteId,
+        });
+
+        return { course, cmId: id };
+    }
+
+    private async store(
+        { course, id }: Pick<DatabaseActivity, 'course' | 'id'>,
+        entryId: number,
+        action: DatabaseOfflineActionName,
+        siteId: string,
+    ): Promise<void> {
+        await this.deliver(await AddonModDataOffline.saveEntry(id, entryId, action, course, 0, [], siteId), siteId);
+    }
+
+    private async deliver(row: DatabaseOfflineRow, siteId: string): Promise<boolean> {
+        const isSent = await AddonModDataSync.deliver(DATA_ACTIONS, row, siteId);
+        if (!isSent) {
+            this.announce(row.dataid, row.entryid, row.action === 'delete', siteId);
+        }
+
+        return isSent;
+    }
+
+    private announce(dataId: number, entryId: number, deleted: boolean, siteId: string): void {
+        CoreEvents.trigger(DATA_ENTRY_CHANGED, { dataId, entryId, deleted }, siteId);
+    }
+
+    /** An entry that the site doesn't have. */
+    private async createEntry(
+        { approval, id, manageapproved }: DatabaseActivity,
+        entryId: number,
+        siteId?: string,
+    ): Promise<DatabaseEntry> {
+        const site = await CoreSites.getSite(siteId);
+        const time = Math.floor(-entryId / 1000);
+
+        return {
+            ...{ id: entryId, groupid: 0, dataid: id, timecreated: time, timemodified: time, contents: {} },
+            userid: site.getUserId() ?? 0,
+            approved: !approval || !!manageapproved,
+            canmanageentry: true,
+            fullname: site.getInfo()?.fullname ?? '',
+        };
+    }
+}
+
+export const AddonModDataHelper = makeSingleton(AddonModDataHelperProvider);

@@ -1,0 +1,152 @@
+import type { RemoteFileInfo } from '@core/services/file-helper';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { DATA_OPTION_SEPARATOR, DATA_SEARCH_SUFFIXES, DATA_SUBFIELDS } from '@core/site-protocol/data';
+import type { FieldForm } from '../classes/field-form';
+import type { DatabaseEntryContent, DatabaseField } from './types';
+
+/** One value that the site takes. Without a subfield it is the field's only one. */
+interface EditItem {
+    subfield?: string;
+    value?: unknown;
+
+    /** The value is their draft area, then. */
+    hasFiles?: boolean;
+}
+
+type Content = Partial<Pick<DatabaseEntryContent, 'content' | 'content1'>>;
+
+/** All that sets a type of field apart, but its looks. */
+interface FieldType {
+    toForm(content: DatabaseEntryContent, field: DatabaseField): Partial<FieldForm>;
+    toItems(form: FieldForm): EditItem[];
+
+    /** What an entry shows of values that wait on the device, by their subfields. */
+    toContent(values: Record<string, unknown>): Content;
+
+    /** What a search asks for, by the end of its name. Nothing when the user left the field empty. */
+    toSearch?(form: FieldForm): Record<string, unknown> | undefined;
+
+    /** A language key that says why the site would refuse it. */
+    findError?(form: FieldForm): string | undefined;
+}
+
+const { ALT_TEXT, DAY, FILE, FORMAT, LATITUDE, LINK_TEXT, LONGITUDE, MONTH, URL, YEAR } = DATA_SUBFIELDS;
+const HTML_FORMAT = 1;
+const toText = (value: unknown): string => String(value ?? '');
+
+const TEXT: FieldType = {
+    toForm: ({ content }) => ({ text: content ?? '' }),
+    toItems: ({ text }) => [{ value: text }],
+    toContent: values => ({ content: toText(values['']) }),
+};
+
+const NUMBER: FieldType = {
+    ...TEXT,
+    toForm({ content }) {
+        const number = parseFloat(content ?? '');
+
+        return { text: isNaN(number) ? '' : String(number) };
+    },
+};
+
+const CHOICES: FieldType = {
+    toForm({ content }, field) {
+        const options = getOptions(field);
+
+        return { chosen: (content ?? '').split(DATA_OPTION_SEPARATOR).filter(option => options.includes(option)) };
+    },
+    toItems: ({ chosen }) => [{ value: chosen }],
+    toContent: values => ({ content: ((values[''] as string[] | undefined) ?? []).join(DATA_OPTION_SEPARATOR) }),
+    toSearch: ({ chosen, isAllRequired }) =>
+        chosen.length
+            ? { '': chosen, ...(isAllRequired ? { [DATA_SEARCH_SUFFIXES.ALL_REQUIRED]: true } : {}) }
+            : undefined,
+};
+
+const FILES: FieldType = {
+    toForm: ({ content1, files }) => ({ files, extra: content1 ?? '' }),
+    toItems: () => [{ subfield: FILE, hasFiles: true }],
+    toContent: () => ({}),
+};
+
+export const FIELD_TYPES: Partial<Record<string, FieldType>> = {
+    text: TEXT,
+    menu: TEXT,
+    radiobutton: TEXT,
+    number: NUMBER,
+    checkbox: CHOICES,
+    multimenu: CHOICES,
+    file: FILES,
+    picture: {
+        ...FILES,
+        toItems: ({ extra }) => [
+            { subfield: FILE, hasFiles: true },
+            { subfield: ALT_TEXT, value: extra },
+        ],
+        toContent: values => ({ content1: toText(values[ALT_TEXT]) }),
+    },
+    textarea: {
+        toForm: ({ content, files }) => ({
+            text: CoreTextUtils.replacePluginfileUrls(content ?? '', files as RemoteFileInfo[]),
+        }),
+        toItems: ({ text }) => [{ value: text }, { subfield: FORMAT, value: HTML_FORMAT }],
+        toContent: TEXT.toContent,
+    },
+    url: {
+        toForm: ({ content, content1 }) => ({ text: content ?? '', extra: content1 ?? '' }),
+        toItems: ({ text, extra }) => [
+            { subfield: URL, value: text },
+            { subfield: LINK_TEXT, value: extra },
+        ],
+        toContent: values => ({ content: toText(values[URL]), content1: toText(values[LINK_TEXT]) }),
+    },
+    latlong: {
+        toForm: ({ content, content1 }) => ({ text: content ?? '', extra: content1 ?? '' }),
+        toItems: ({ text, extra }) => [
+            { subfield: LATITUDE, value: text },
+            { subfield: LONGITUDE, value: extra },
+        ],
+        toContent: values => ({ content: toText(values[LATITUDE]), content1: toText(values[LONGITUDE]) }),
+        toSearch: ({ text, extra }) => (text && extra ? { '': [text, extra] } : undefined),
+        findError: ({ text, extra }) => (!text === !extra ? undefined : 'addon.mod_data.latlongboth'),
+    },
+    date: {
+        toForm: ({ content }) => ({ text: content ? getDay(Number(content)) : '' }),
+        toItems({ text }) {
+            const [year, month, day] = text ? text.split('-').map(Number) : [];
+
+            return [
+                { subfield: DAY, value: day },
+                { subfield: MONTH, value: month },
+                { subfield: YEAR, value: year },
+            ];
+        },
+        toContent({ [DAY]: day, [MONTH]: month, [YEAR]: year }) {
+            return { content: year ? String(Date.UTC(Number(year), Number(month) - 1, Number(day)) / 1000) : '' };
+        },
+        toSearch: ({ text }) => (text ? { [DATA_SEARCH_SUFFIXES.DATE]: text } : undefined),
+    },
+};
+
+/** What the user can choose. Lists that were written on some systems have another sign at the end of lines. */
+export function getOptions({ param1, type }: DatabaseField): string[] {
+    return (param1 ?? '').split(type === 'checkbox' || type === 'multimenu' ? /\r?\n/ : '\n');
+}
+
+/** Sites keep days as their first moment in Greenwich. */
+function getDay(seconds: number): string {
+    const date = new Date(seconds * 1000);
+
+    return isNaN(date.getTime()) ? '' : date.toISOString().slice(0, 10);
+}
+
+/** The same day on the user's clock, in milliseconds. */
+export function getLocalDay(seconds: number): number {
+    const date = new Date(seconds * 1000);
+
+    return new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()).getTime();
+}
+
+export function isFieldEmpty({ chosen, files, text }: FieldForm): boolean {
+    return !text.trim() && !chosen.length && !files.length;
+}

@@ -1,0 +1,143 @@
+import type { Type } from '@angular/core';
+import { decodeHTMLEntities, escapeHTML } from '@core/services/utils/text/html';
+import { DATA_TEMPLATES } from '@core/site-protocol/data';
+import { Translate } from '@core/singletons/translate';
+import type { DatabaseActivity, DatabaseEntry, DatabaseField } from './types';
+
+/** A piece of the app that stands in a template. */
+export interface TemplateSlot {
+    component: Type<unknown>;
+    inputs: Record<string, unknown>;
+}
+
+/** Markup that shows whatever the site sends as it is, and the pieces that take their places in it. */
+export interface FilledTemplate {
+    html: string;
+    slots: TemplateSlot[];
+}
+
+export type TemplateKind = keyof typeof DATA_TEMPLATES;
+
+/** What a template's placeholders become. */
+export interface TemplateParts {
+    /** The field's answer, or its place in a form. */
+    getField(field: DatabaseField): TemplateSlot;
+
+    /** What a name between double signs stands for, in small letters. Without it, the placeholder stays. */
+    getToken(name: string): TemplateSlot | string | undefined;
+}
+
+export const getSlotClass = (index: number): string => `data-slot-${index}`;
+
+/** A tag, whose placeholders become text; the place of a field; or one of an action. */
+const PLACES = /<[^>]*>|\[\[(.+?)\]\]|##(\w+)##/g;
+const PLACES_IN_TAGS = /\[\[(.+?)\]\]|##(\w+)##/g;
+
+/** Fills the templates that teachers write. What they hold is only shown: never run, and never taken for a piece of the app. */
+export class TemplateFiller {
+    readonly slots: TemplateSlot[] = [];
+
+    constructor(
+        private readonly database: DatabaseActivity,
+        private readonly fields: DatabaseField[],
+    ) {}
+
+    getTemplate(kind: TemplateKind): string {
+        const own = this.database[DATA_TEMPLATES[kind]];
+
+        return typeof own === 'string' && own ? own : getDefaultTemplate(kind, this.fields);
+    }
+
+    fill(kind: TemplateKind, parts: TemplateParts, entry?: DatabaseEntry): string {
+        const template = this.getTemplate(kind);
+        const placed = new Set([...template.matchAll(PLACES)].map(([, name]) => name && toKey(name)));
+        const place = (field: DatabaseField): string => this.place(parts.getField(field));
+        const getOthers = (): string =>
+            this.fields
+                .filter(({ name }) => !placed.has(toKey(name)))
+                .map(field => `<p><strong>${field.name}</strong></p><p>${place(field)}</p>`)
+                .join('');
+
+        return template.replace(PLACES, (match: string, name?: string, token?: string) => {
+            if (match.startsWith('<')) {
+                return this.fillTag(match, entry);
+            }
+            if (name) {
+                return this.fillField(name, place) ?? match;
+            }
+            if (token!.toLowerCase() === 'otherfields') {
+                return getOthers();
+            }
+
+            const part = parts.getToken(token!.toLowerCase());
+
+            return part === undefined ? match : typeof part === 'string' ? part : this.place(part);
+        });
+    }
+
+    private fillField(placeholder: string, place: (field: DatabaseField) => string): string | undefined {
+        const key = toKey(placeholder);
+
+        for (const field of this.fields) {
+            const name = toKey(field.name);
+
+            if (key === name) {
+                return place(field);
+            }
+            if (key === `${name}#name`) {
+                return field.name;
+            }
+            if (key === `${name}#description`) {
+                return field.description;
+            }
+            if (key === `${name}#id`) {
+                return `field_${field.id}`;
+            }
+        }
+
+        return undefined;
+    }
+
+    /** An attribute takes the words of an answer. */
+    private fillTag(tag: string, entry?: DatabaseEntry): string {
+        return tag.replace(PLACES_IN_TAGS, (_match, name?: string, token?: string) => {
+            if (token?.toLowerCase() === 'approvalstatus' && entry) {
+                return entry.approved ? 'approved' : 'notapproved';
+            }
+
+            const field = this.fields.find(one => name && toKey(one.name) === toKey(name));
+
+            return field ? escapeHTML(entry?.contents[field.id]?.content ?? '', true) : '';
+        });
+    }
+
+    private place(slot: TemplateSlot): string {
+        return `<span class="${getSlotClass(this.slots.push(slot) - 1)}"></span>`;
+    }
+}
+
+/** Names match whatever their case, and as the site writes them in markup. */
+const toKey = (name: string): string => decodeHTMLEntities(name).trim().toLowerCase();
+
+function getDefaultTemplate(kind: TemplateKind, fields: DatabaseField[]): string {
+    if (kind === 'LIST_HEADER' || kind === 'LIST_FOOTER') {
+        return '';
+    }
+
+    const rows = fields.map(({ name }) => getRow(`${name}: `, `[[${name}]]`)).join('');
+    // The menu has all that can be done with an entry.
+    const menu = '<tr class="lastrow"><td class="controls" colspan="2">##actionsmenu##</td></tr>';
+    const last = {
+        LIST: menu,
+        SINGLE: menu,
+        SEARCH: ['firstname', 'lastname']
+            .map(name => getRow(`${Translate.instant(`addon.mod_data.author${name}`)}: `, `##${name}##`))
+            .join(''),
+        ADD: '',
+    }[kind];
+
+    return `<div class="defaulttemplate"><table class="mod-data-default-template ##approvalstatus##"><tbody>${rows}${last}</tbody></table></div>`;
+}
+
+const getRow = (label: string, content: string): string =>
+    `<tr><td class="template-field">${label}</td><td class="template-token">${content}</td></tr>`;
