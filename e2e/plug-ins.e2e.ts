@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { workshopAssessments } from '../demo-site/content/activities/workshop';
 import { definePlugin } from '../demo-site/kit/plug-ins';
 import { attempts } from '../demo-site/kit/quizzes/attempts';
 import type { App } from './kit/app';
@@ -122,6 +123,16 @@ test('A quiz asks what a plug-in wants to know, and its question is answered', a
             .where({ quiz: 900 })
             .map(({ slots }) => slots[0].steps.at(-1)?.response['answer']);
     await expect.poll(getAnswers).toEqual(['3']);
+});
+
+test('Work is assessed with the form of a plug-in', async ({ app, site }) => {
+    const { page } = app;
+    await app.signIn();
+    await app.open('/main/home/mod_workshop/2/23900/900');
+    await page.getByRole('slider').fill('4');
+    await page.getByRole('button', { name: 'Save the assessment' }).click();
+
+    await expect.poll(() => site.rows(workshopAssessments).get(900).answers).toMatchObject([{ grade: 4 }]);
 });
 
 test('Scripts of plug-ins find every service and class that the guide names', async ({ app }) => {

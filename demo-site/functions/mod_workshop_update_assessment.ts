@@ -46,6 +46,7 @@ export default defineFunction({
                 comments: 'peercomment',
                 numerrors: 'grade',
                 rubric: 'chosenlevelid',
+                stars: 'grade',
             };
 
             if (get('dimensionid') !== String(index + 1) || !get(needed[strategy])) {

@@ -126,6 +126,8 @@ function getPart({ strategy }: Workshop, aspect: Workshop['aspects'][number], an
             return 1;
         case 'numerrors':
             return grade;
+        case 'stars':
+            return grade / 5;
         case 'rubric': {
             const levels = aspect.levels ?? [];
 

@@ -24,7 +24,8 @@ export interface WorkshopAspect {
 
 export interface Workshop extends Activity {
     phase: AddonModWorkshopPhase;
-    strategy: (typeof WORKSHOP_STRATEGIES)[number];
+    /** The last one is that of a plug-in. */
+    strategy: (typeof WORKSHOP_STRATEGIES)[number] | 'stars';
     aspects: WorkshopAspect[];
     /** The highest grade for assessing others. */
     gradinggrade: number;

@@ -1,6 +1,14 @@
+import {
+    AddonModWorkshopOverallFeedbackMode,
+    AddonModWorkshopPhase,
+    AddonModWorkshopSubmissionType,
+} from '../../../src/core/site-protocol/workshop';
+import { daysAgo } from '../../kit/clock';
 import { HONOUR_RULE } from '../../kit/quizzes/access';
 import { quizzes } from '../activities/quiz';
+import { addWorkshopWork, workshops } from '../activities/workshop';
 import { COURSES } from '../courses';
+import { STUDENT_ID } from '../people';
 
 // What needs plug-ins, on sites that have them.
 quizzes.add(({ hasPlugins }) =>
@@ -18,3 +26,30 @@ quizzes.add(({ hasPlugins }) =>
           ]
         : [],
 );
+
+workshops.add(({ hasPlugins }) =>
+    hasPlugins
+        ? [
+              {
+                  ...{ id: 900, course: COURSES.wetlands, section: 2, grade: 80, gradinggrade: 20 },
+                  name: 'Stars for sketches',
+                  phase: AddonModWorkshopPhase.PHASE_ASSESSMENT,
+                  strategy: 'stars',
+                  aspects: [{ description: '<p>How do you like it?</p>' }],
+                  text: AddonModWorkshopSubmissionType.SUBMISSION_TYPE_REQUIRED,
+                  attachments: AddonModWorkshopSubmissionType.SUBMISSION_TYPE_DISABLED,
+                  feedbackmode: AddonModWorkshopOverallFeedbackMode.DISABLED,
+              },
+          ]
+        : [],
+);
+
+addWorkshopWork(() => ({
+    submissions: [
+        {
+            ...{ id: 900, workshop: 900, user: 5, title: 'A duck, from behind', content: '<p>It went.</p>' },
+            ...{ created: daysAgo(2), modified: daysAgo(2) },
+        },
+    ],
+    assessments: [{ id: 900, submission: 900, reviewer: STUDENT_ID, weight: 1, modified: 0, answers: [] }],
+}));

@@ -49,6 +49,34 @@ definePlugin({
     },
 });
 
+/** Stars for the work of others. */
+definePlugin({
+    component: 'workshopform_stars',
+    addon: 'workshopform_stars',
+    texts: { pluginname: 'Stars', stars: 'Stars' },
+    handlers: { stars: { delegate: 'AddonWorkshopAssessmentStrategyDelegate', method: 'form' } },
+    methods: {
+        form: () => ({
+            templates: `
+                <label class="ion-padding" *ngFor="let answer of selectedValues">
+                    {{ 'plugin.workshopform_stars.stars' | translate }}
+                    <input type="range" min="0" max="5" [(ngModel)]="answer.stars" [ngModelOptions]="{ standalone: true }" [disabled]="!edit" />
+                    {{ answer.stars }}
+                </label>`,
+            javascript: `({
+                getOriginalValues: form => form.fields.map((_, index) => ({ stars: Number(form.current[index]?.grade ?? 0) })),
+                prepareAssessmentData: (answers, form) =>
+                    Object.fromEntries(
+                        answers.flatMap(({ stars }, index) => [
+                            ['dimensionid__idx_' + index, form.fields[index].dimensionid],
+                            ['grade__idx_' + index, stars],
+                        ]),
+                    ),
+            })`,
+        }),
+    },
+});
+
 /** Feedback that decides itself whether it was changed. */
 definePlugin({
     component: 'assignfeedback_stamp',

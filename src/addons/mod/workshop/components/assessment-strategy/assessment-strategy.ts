@@ -283,6 +283,11 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
         const isFilled =
             !draft || (!this.hasDataChanged() && (await draft.load(read, stored?.version ?? getVersion(assessment))));
 
+        if (draft?.values && draft.values.answers.length !== read.answers.length) {
+            // A teacher has changed the form meanwhile.
+            draft.values.answers = read.answers;
+        }
+
         return () => {
             this.stored = stored;
             if (!isFilled) {

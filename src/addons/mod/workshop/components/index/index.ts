@@ -193,7 +193,9 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         const [submissions, reviews, grades, groupInfo] = await Promise.all([
             phase > PHASE_SETUP && !access.canviewallsubmissions ? AddonModWorkshop.getSubmissions(id, options) : [],
             assesses ? this.readReviews(id) : [],
-            phase === PHASE_CLOSED && !access.canviewallsubmissions ? AddonModWorkshop.getGrades(id, options) : {},
+            phase === PHASE_CLOSED && !access.canviewallsubmissions
+                ? ignoreErrors(AddonModWorkshop.getGrades(id, options), {})
+                : {},
             access.canviewallsubmissions ? CoreGroups.getActivityGroupInfo(cmId) : undefined,
         ]);
         const userId = CoreSites.getCurrentSiteUserId();

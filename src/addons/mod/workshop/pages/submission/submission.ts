@@ -232,7 +232,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         const seesReviews = !!onSite && (access.canviewallsubmissions || (isOwn && phase === PHASE_CLOSED));
         const [author, reviews] = await Promise.all([
             submission?.authorid ? CoreUser.getUserFullNameWithDefault(submission.authorid, courseId) : '',
-            seesReviews ? AddonModWorkshop.getSubmissionAssessments(id, submissionId, options) : [],
+            seesReviews ? ignoreErrors(AddonModWorkshop.getSubmissionAssessments(id, submissionId, options), []) : [],
         ]);
         const shownReviews = await Promise.all(reviews.map(review => describeReview(review, workshop)));
 
