@@ -45,8 +45,9 @@ test('A learner hands in work and assesses that of two others on the way, and th
     const form = app.page.locator('page-addon-mod-workshop-edit');
     await form.getByRole('textbox', { name: 'Title' }).fill('Morning');
     await form.getByRole('textbox', { name: 'Your text' }).fill('Mist, then geese.');
-    const chooser = app.page.waitForEvent('filechooser');
     await form.getByRole('button', { name: 'Add a file' }).click();
+    const chooser = app.page.waitForEvent('filechooser');
+    await app.page.getByText('Choose a file').click();
     await (await chooser).setFiles({ name: 'mist.txt', mimeType: 'text/plain', buffer: Buffer.from('grey') });
     await expect(form.getByText('mist.txt')).toBeVisible();
 
@@ -93,7 +94,7 @@ test.describe('On a tablet', () => {
         await app.expectAccessible();
         await page.getByRole('button', { name: 'Back' }).click();
 
-        await evaluation.getByRole('button', { name: 'Your own grade for the submission' }).click();
+        await evaluation.locator('ion-select').click();
         await page.getByRole('radio', { name: '75 / 80' }).click();
         await evaluation.getByRole('textbox').fill('A good map.');
         await evaluation.getByRole('button', { name: 'Save' }).click();

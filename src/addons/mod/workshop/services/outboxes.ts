@@ -2,7 +2,7 @@ import type { Outbox, OutboxItem } from '@core/classes/outbox/outbox';
 import { getBegunRows } from '@core/classes/outbox/rows';
 import { hasSameWords } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
-import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { CoreFile } from '@core/services/file';
 import { CoreFileHelper, type FileItem, type RemoteFileInfo } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
@@ -101,19 +101,21 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
             await AddonModWorkshop.deleteSubmissionOnline(submissionid, siteId);
             await AddonModWorkshopOffline.deleteAllSubmissionActions(workshopid, siteId);
 
-            return;
+            return undefined;
         }
 
+        const files = row.attachmentsid ? (JSON.parse(row.attachmentsid) as OfflineFilesSummary) : undefined;
         const draftId =
-            row.attachmentsid === null
-                ? undefined
-                : await sendFiles(row, await AddonModWorkshopOffline.getSubmissionFiles(row, siteId), siteId);
+            files &&
+            (await sendFiles(row, files, await AddonModWorkshopOffline.getSubmissionFiles(row, siteId), siteId));
 
         if (action === 'add') {
             await AddonModWorkshop.addSubmissionOnline(workshopid, title, content, draftId, siteId);
         } else {
             await AddonModWorkshop.updateSubmissionOnline(submissionid, title, content, draftId, siteId);
         }
+
+        return files && !draftId ? { warnings: [await getFilesWarning(row, siteId)] } : undefined;
     },
 
     readOnSite: ({ workshopid }, siteId) =>
@@ -156,6 +158,7 @@ export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessmen
     async send(row, siteId) {
         const { feedback, fields, files } = readAssessment(row);
         const stored = await AddonModWorkshopOffline.getAssessmentFiles(row, files, siteId);
+        const draftId = files && (await sendFiles(row, files, stored, siteId));
 
         await AddonModWorkshop.updateAssessmentOnline(
             row.assessmentid,
@@ -163,10 +166,12 @@ export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessmen
                 ...fields,
                 feedbackauthor: feedback,
                 feedbackauthorformat: defaultTextFormat,
-                feedbackauthorattachmentsid: files ? await sendFiles(row, stored, siteId) : 0,
+                feedbackauthorattachmentsid: draftId ?? 0,
             },
             siteId,
         );
+
+        return files && !draftId ? { warnings: [await getFilesWarning(row, siteId)] } : undefined;
     },
 
     async readOnSite({ assessmentid, workshopid }, siteId) {
@@ -287,8 +292,22 @@ const getNetworkOptions = (siteId: string) => ({ readingStrategy: ReadingStrateg
 const toSiteFields = (fields: Record<string, string | number>) =>
     Object.entries(fields).map(([name, value]) => ({ name, value: String(value) }));
 
-function sendFiles({ workshopid }: WorkshopRow, files: FileItem[], siteId: string): Promise<number> {
-    return CoreFileUploader.uploadOrReuploadFiles(files, WORKSHOP_COMPONENT, workshopid, siteId);
+/** Nothing when the device has lost some of them, as when its storage was cleared: the site would lose what it has. */
+async function sendFiles(
+    { workshopid }: WorkshopRow,
+    { offline, online }: OfflineFilesSummary,
+    files: FileItem[],
+    siteId: string,
+): Promise<number | undefined> {
+    return files.length < online.length + offline
+        ? undefined
+        : CoreFileUploader.uploadOrReuploadFiles(files, WORKSHOP_COMPONENT, workshopid, siteId);
+}
+
+async function getFilesWarning(row: WorkshopRow, siteId: string): Promise<string> {
+    const { name } = await getWorkshop(row, siteId);
+
+    return Translate.instant('addon.mod_workshop.fileslost', { $a: await getPlainName(name) });
 }
 
 /** By their names and sizes. */

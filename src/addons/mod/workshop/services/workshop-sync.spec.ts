@@ -95,10 +95,13 @@ describe('Work in workshops that waits', () => {
         const mine = async (): Promise<number> => (await CoreSites.getSite()).getUserId() ?? 0;
         const change = (form: Form): Partial<WorkshopSubmission> => ({
             ...{ title: form['title'], content: form['content'], timemodified: 100 + sent.length },
-            attachmentfiles:
-                form['attachmentsid'] === '77'
-                    ? [{ filename: 'photo.txt', filesize: uploads.at(-1)!.length, fileurl: `${server.url}/photo` }]
-                    : [],
+            // 1 is an empty area, and 0 none at all.
+            ...(form['attachmentsid'] === '1' && { attachmentfiles: [] }),
+            ...(form['attachmentsid'] === '77' && {
+                attachmentfiles: [
+                    { filename: 'photo.txt', filesize: uploads.at(-1)!.length, fileurl: `${server.url}/photo` },
+                ],
+            }),
         });
         let userId = 0;
 
@@ -186,6 +189,17 @@ describe('Work in workshops that waits', () => {
         expect(uploads).toEqual(['a heron']);
         expect(submissions).toMatchObject([{ content: 'Second' }]);
         expect(await AddonModWorkshopOffline.getSubmissions(WORKSHOP)).toEqual([]);
+    });
+
+    test('Files that the device has lost leave those of the site alone, and the user hears of it', async () => {
+        await write('Old', [await CoreFile.writeFile('tmp/photo.txt', 'a heron')]);
+        await offline(async () => write('New', [await CoreFile.writeFile('tmp/lost.txt', 'lost')]));
+        await CoreFile.removeDir(`${CoreFile.getUnsentFolder(siteId)}/offlineworkshop`);
+
+        const { warnings } = await sync();
+        expect(warnings).toEqual([expect.stringContaining('add them again')]);
+        expect(submissions).toMatchObject([{ content: 'New', attachmentfiles: [{ filename: 'photo.txt' }] }]);
+        await AddonModWorkshopSync.setSyncWarnings(WORKSHOP);
     });
 
     test('A submission whose receipt got lost is not sent again, and can be changed', async () => {
