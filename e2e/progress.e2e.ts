@@ -60,11 +60,16 @@ test('A learner sees what is done and what is left, also without a connection', 
     await expect(page.getByText('By shape, by call')).toBeVisible();
     await app.setOffline(false);
 
-    // What a message of the site offers is done without leaving the app.
+    // What a message of the site offers is done without leaving the app, once the user has agreed.
     await page.evaluate(
         url => void (window as unknown as { handleOpenURL(url: string): unknown }).handleOpenURL(url),
         `rirarodazuzu://link=${site.url}/report/insights/action.php?action=useful&predictionid=1`,
     );
+    await page
+        .locator('ion-alert')
+        .filter({ hasText: 'in your name: "Useful"' })
+        .getByRole('button', { name: 'OK' })
+        .click();
     await expect(page.getByText('Your answer "Useful" has been saved.')).toBeVisible();
     expect(site.calls.map(({ name }) => name)).toContain('report_insights_action_executed');
 });

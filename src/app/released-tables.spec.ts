@@ -101,11 +101,22 @@ async function replaceTables(db: SQLiteDB, { tables, versions }: Tables): Promis
 }
 
 async function writeIntoAll(db: SQLiteDB, schemas: { tables?: TableSchema[] }[], old: Tables): Promise<void> {
+    const oldNames = old.tables.map(sql => sql.split(' ')[2]);
+    let takenOver = 0;
+
     for (const { name, columns } of schemas.flatMap(({ tables }) => tables ?? [])) {
         await write(db, name, columns, 7);
-        const isOld = old.tables.some(sql => sql.startsWith(`CREATE TABLE ${name} `));
-        expect(await db.countRecords(name), name).toBe(isOld ? 2 : 1);
+        const count = await db.countRecords(name);
+        if (oldNames.includes(name)) {
+            expect(count, name).toBe(2);
+        } else {
+            takenOver += count - 1;
+        }
     }
+
+    const tables = await db.getRecords<{ name: string }>('sqlite_master', { type: 'table' });
+    const gone = oldNames.filter(oldName => !tables.some(({ name }) => name === oldName));
+    expect(takenOver, `Rows of ${gone.join()}`).toBe(gone.length);
 }
 
 async function write(db: SQLiteDB, table: string, columns: { name: string }[], value: number): Promise<void> {

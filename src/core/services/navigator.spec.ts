@@ -12,9 +12,9 @@ import { FakeNetwork } from '../../testing/unit/network';
 import { getDatabaseProviders } from './database';
 import { CoreNavigator } from './navigator';
 import { CoreMainMenuTabs, type MainMenuTab, MY_COURSES_PAGE } from './navigator/main-menu-tabs';
+import { CoreNetwork } from './network';
 import { CoreScreen } from './screen';
 import { CoreSites } from './sites';
-import { CoreDomUtils } from './utils/dom';
 
 @Component({ selector: 'test-page', template: '' })
 class PageComponent {}
@@ -92,11 +92,22 @@ describe('CoreNavigator', () => {
     });
     afterEach(() => vi.restoreAllMocks());
 
-    it('says that there is no connection when the script of a page is missing', async () => {
-        const showErrorModal = vi.spyOn(CoreDomUtils.instance, 'showErrorModal').mockResolvedValue(null);
+    it.each([
+        ['offers a new version', true, /There may be a new version/],
+        ['says that there is no connection', false, /no connection to the internet/],
+    ])('%s when the script of a page is missing', async (_, isOnline, text) => {
+        vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(isOnline);
+        const offer = vi.spyOn(window, 'confirm').mockReturnValue(false);
 
         await expect(CoreNavigator.navigate('/main/home/missing')).resolves.toBe(false);
-        expect(showErrorModal).toHaveBeenCalledExactlyOnceWith('core.networkerrormsg', true);
+
+        if (isOnline) {
+            expect(offer).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(text));
+        } else {
+            const alert = await vi.waitUntil(() => document.querySelector('ion-alert'));
+            expect(alert.message).toMatch(text);
+            alert.remove();
+        }
         expect(CoreNavigator.getCurrentPath()).toBe('/main/home');
     });
 

@@ -9,9 +9,9 @@ export function getSiteTime(): number {
     return currentClock?.now() ?? Date.now();
 }
 
-/** From now on, `getSiteTime` tells the time of this site. */
-export function followSiteClock(siteUrl: string): void {
-    currentClock = getSiteClock(siteUrl);
+/** From now on, `getSiteTime` tells the time of this site, or of the device without one. */
+export function followSiteClock(siteUrl?: string): void {
+    currentClock = siteUrl ? getSiteClock(siteUrl) : undefined;
 }
 
 /** The accounts of a site share its clock. */

@@ -2,6 +2,7 @@ import type { EnvironmentProviders, Provider } from '@angular/core';
 import type { CoreSite } from '@core/classes/site/site';
 import { getDatabaseProviders } from '@core/services/database';
 import { CoreSites } from '@core/services/sites';
+import { CoreWSProvider } from '@core/services/ws';
 import { ignoreErrors } from '@core/utils/promises';
 import { type TestApp, useApp } from './app';
 import { openDatabases } from './databases';
@@ -17,11 +18,23 @@ export interface TestAccounts {
     signIn(username?: 'ana' | 'bo'): Promise<CoreSite>;
 }
 
+/** The fake site is there. To look for its name in the real network can take seconds. */
+class FakeSiteClient extends CoreWSProvider {
+    override async knock(): Promise<void> {
+        // Anything that comes back is an answer.
+    }
+}
+
 /** Like `useApp`, with a fake site where the users "ana" and "bo" have accounts. */
 export function useAccounts(providers: (Provider | EnvironmentProviders)[] = []): TestAccounts {
     const network = new FakeNetwork();
     const server = new FakeSite(`https://${crypto.randomUUID()}.example`);
-    const app = useApp([network.provider, ...getDatabaseProviders(), ...providers]);
+    const app = useApp([
+        network.provider,
+        { provide: CoreWSProvider, useClass: FakeSiteClient },
+        ...getDatabaseProviders(),
+        ...providers,
+    ]);
 
     beforeAll(async () => {
         network.answer = server.answer;

@@ -25,6 +25,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { setSingletonsInjector } from '@core/singletons/singletons';
 import { provideTranslations, Translate } from '@core/singletons/translate';
 import { setDatesLocale } from '@core/utils/dates';
+import { followSiteClock } from '@core/utils/site-clock';
 
 const OVERLAYS = 'ion-action-sheet, ion-alert, ion-loading, ion-modal, ion-popover, ion-toast';
 
@@ -101,6 +102,7 @@ function rememberGlobalState(): () => void {
     return () => {
         Object.assign(document.documentElement, { lang, dir });
         setDatesLocale('en');
+        followSiteClock();
         document.querySelectorAll(OVERLAYS).forEach(overlay => overlay.remove());
         listeners.clear();
         listenersBefore.forEach((ofEvent, name) => listeners.set(name, ofEvent));

@@ -11,6 +11,7 @@ import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { ignoreErrors } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { UPLOADS_TABLE, type UploadRow } from './database/uploads';
 import { AddonPrivateFiles, type AddonPrivateFilesEntry } from './privatefiles';
 
@@ -95,6 +96,8 @@ export class AddonPrivateFilesUploadsProvider extends CoreOutboxSyncProvider {
         const { timecreated } = row;
         const db = await CoreSites.getSiteDb();
 
+        // Until its last try is over, the refusal would be taken for that of the new one.
+        await waitBriefly(this.waitForSync(QUEUE));
         await db.updateRecords(UPLOADS_TABLE, { problem: null }, { timecreated });
         this.changes.next();
         this.start({ ...row, problem: null });

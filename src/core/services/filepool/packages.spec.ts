@@ -1,5 +1,6 @@
 import { CoreConstants } from '@core/constants';
 import { CoreFilepool } from '@core/services/filepool';
+import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { useFilepool } from '../../../testing/unit/filepool';
 
@@ -42,7 +43,7 @@ describe.each([
         ]);
 
         const time = 1700000000;
-        const clock = vi.spyOn(Date, 'now').mockReturnValue(time * 1000);
+        const clock = vi.spyOn(CoreSites.getRequiredCurrentSite().clock, 'now').mockReturnValue(time * 1000);
         await CoreFilepool.updatePackageDownloadTime(pool.siteId, 'book', id);
         clock.mockRestore();
 

@@ -216,7 +216,7 @@ describe('courses', () => {
 
     test('A course download that fails brings back the status and the time of the one before', async () => {
         const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED } = CoreConstants;
-        const clock = vi.spyOn(Date, 'now');
+        const clock = vi.spyOn(CoreSites.getRequiredCurrentSite().clock, 'now');
         const set = async (seconds: number, status: string): Promise<void> => {
             clock.mockReturnValue(seconds * 1000);
             await CoreCourse.setCourseStatus(COURSE_ID, status);

@@ -1,4 +1,3 @@
-import type { ActivatedRoute } from '@angular/router';
 import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { Translate } from '@core/singletons/translate';
@@ -9,20 +8,8 @@ import type { CoreUserParticipantsSource } from './participants-source';
 
 /** The list of a course's people on a screen. */
 export class CoreUserParticipantsManager extends CoreListItemsManager<UserProfileRecord, CoreUserParticipantsSource> {
-    /** @param isFirst A search in the list is no other view of it. */
-    constructor(
-        source: CoreUserParticipantsSource,
-        route: ActivatedRoute,
-        private readonly isFirst = true,
-    ) {
-        super(source, route);
-    }
-
-    protected override async logActivity(): Promise<void> {
-        if (!this.isFirst) {
-            return;
-        }
-
+    /** Tells the site that the user has seen the people of the course. */
+    async logView(): Promise<void> {
         const { COURSE_ID: courseId } = this.getSource();
 
         await ignoreErrors(CoreUser.logParticipantsView(courseId));

@@ -5,6 +5,7 @@ import { CoreFileTransfer } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { COURSE_ID, useCourse } from '../../../../../testing/unit/course';
 import { CoreCourseResourcePrefetchHandlerBase } from '../../classes/resource-prefetch-handler';
@@ -253,10 +254,9 @@ describe('downloads of courses', () => {
         { age: 7 * 86400, expected: /\d{4}/ },
     ])('A download $age seconds old was "$expected"', async ({ age, expected }) => {
         const now = Date.now();
-        vi.spyOn(Date, 'now').mockReturnValue(now - age * 1000);
+        const clock = vi.spyOn(CoreSites.getRequiredCurrentSite().clock, 'now').mockReturnValue(now - age * 1000);
         await notes.prefetch(sections[0].modules[0], COURSE_ID);
-        vi.restoreAllMocks();
-        vi.spyOn(Date, 'now').mockReturnValue(now);
+        clock.mockReturnValue(now);
 
         const info = await CoreCourseHelper.getModulePackageLastDownloaded({ id: 1 }, notes.component);
 

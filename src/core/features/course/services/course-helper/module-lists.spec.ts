@@ -1,3 +1,4 @@
+import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { COURSE_ID, useCourse } from '../../../../../testing/unit/course';
 import { CoreCourseHelper } from '../course-helper';
@@ -40,7 +41,7 @@ describe('lists of modules', () => {
         { name: 'changed in the same second', timecompleted: 5000, expected: COMPLETION_COMPLETE },
         { name: 'changed later on the site', timecompleted: 5001, expected: COMPLETION_INCOMPLETE },
     ])('A tick on the device shows on an activity $name: $expected', async ({ timecompleted, expected }) => {
-        const clock = vi.spyOn(Date, 'now').mockReturnValue(5_000_000);
+        const clock = vi.spyOn(CoreSites.getRequiredCurrentSite().clock, 'now').mockReturnValue(5_000_000);
         await CoreCourseOffline.markCompletedManually(1, true, COURSE_ID);
         clock.mockRestore();
         const completiondata = getCompletion({ timecompleted });

@@ -80,10 +80,14 @@ export class CoreUserParticipantsPage implements OnInit, OnDestroy {
             search,
         ]);
 
-        return new CoreUserParticipantsManager(source, this.route, !this.participants);
+        return new CoreUserParticipantsManager(source, this.route);
     }
 
     private show(participants: CoreUserParticipantsManager): void {
+        // A search in the list is no other view of it, also when it was faster than the list.
+        if (!this.participants) {
+            void participants.logView();
+        }
         this.participants?.destroy();
         this.participants = participants;
         void participants.start(this.splitView);
