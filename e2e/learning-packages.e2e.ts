@@ -63,7 +63,7 @@ test('Somebody begins a package, loses the connection and the app, and goes on w
     await app.expectAccessible();
 });
 
-test('A package from the days of frames saves when it is left', async ({ app, site }) => {
+test('A package from the days of frames saves when it is left', { tag: '@firefox' }, async ({ app, site }) => {
     const { page } = app;
     const main = findLesson(app).frameLocator('[name=main]');
     await app.signIn();

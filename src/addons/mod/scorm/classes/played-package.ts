@@ -17,7 +17,7 @@ import { createToc } from '../services/scorm/toc';
 import { determineAttemptToContinue, openOnDevice, readDefaults } from '../services/scorm-helper';
 import { AddonModScormOffline } from '../services/scorm-offline';
 import { AddonModScormSync } from '../services/scorm-sync';
-import type { ScormRecord, ScormSco, ScormTocEntry } from '../services/types';
+import type { ScormAccessInfo, ScormRecord, ScormSco, ScormTocEntry } from '../services/types';
 import { fromSiteForm, type ScoRuntimeData } from './data-model-12';
 
 /** What somebody wants to do with a package. */
@@ -82,7 +82,8 @@ export class PlayedPackage {
         const [attempts, access] = await session.whileOpen(
             Promise.all([
                 AddonModScorm.getAttemptCount(scorm.id, fresh),
-                AddonModScorm.getAccessInformation(scorm.id, this.options),
+                // Who may not save learns it from the site.
+                ignoreErrors(AddonModScorm.getAccessInformation(scorm.id, this.options), {} as ScormAccessInfo),
             ]),
         );
         const last = await session.whileOpen(determineAttemptToContinue(scorm, attempts, fresh));

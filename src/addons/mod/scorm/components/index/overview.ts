@@ -1,13 +1,14 @@
 import { SCORM_FORCED_ATTEMPTS, SCORM_MODES, SCORM_SKIP_VIEW } from '@core/site-protocol/scorm';
+import { ignoreErrors } from '@core/utils/promises';
 import { AddonModScorm } from '../../services/scorm';
 import { countAttemptsLeft } from '../../services/scorm/attempts';
 import { calculateScormGrade, formatGrade, getAttemptGrade, getScormGradeMethod } from '../../services/scorm/grades';
 import { isScormUnsupported } from '../../services/scorm/package';
 import { createToc } from '../../services/scorm/toc';
 import { determineAttemptToContinue } from '../../services/scorm-helper';
-import type { ScormAttemptPlace, ScormRecord, ScormSco, ScormTocEntry } from '../../services/types';
+import type { ScormAccessInfo, ScormAttemptPlace, ScormRecord, ScormSco, ScormTocEntry } from '../../services/types';
 
-export interface ScormAttemptSummary {
+export interface ScormAttemptLine {
     num: number;
     grade: string;
     isOffline: boolean;
@@ -26,7 +27,7 @@ export interface ScormDoor {
 /** What the user can do with a package, and has done so far. */
 export interface ScormOverview {
     last: ScormAttemptPlace;
-    attempts: ScormAttemptSummary[];
+    attempts: ScormAttemptLine[];
     attemptsLeft: number;
     grade: string;
     gradeMethod: string;
@@ -47,7 +48,7 @@ export async function readOverview(scorm: ScormRecord, siteId: string): Promise<
     const options = { cmId: scorm.coursemodule, siteId };
     const [summary, access, scos] = await Promise.all([
         AddonModScorm.getAttemptCount(scorm.id, options),
-        AddonModScorm.getAccessInformation(scorm.id, options),
+        ignoreErrors(AddonModScorm.getAccessInformation(scorm.id, options), {} as ScormAccessInfo),
         AddonModScorm.getScos(scorm.id, options),
     ]);
     const last = await determineAttemptToContinue(scorm, summary, options);
@@ -60,9 +61,12 @@ export async function readOverview(scorm: ScormRecord, siteId: string): Promise<
             .sort((one, other) => other - one)
             .map(async num => {
                 const isOffline = summary.offline.includes(num);
-                const data = await AddonModScorm.getScormUserData(scorm.id, num, { ...options, offline: isOffline });
+                // Nobody is locked out for a grade that the site can't tell.
+                const data = await ignoreErrors(
+                    AddonModScorm.getScormUserData(scorm.id, num, { ...options, offline: isOffline }),
+                );
 
-                return { num, isOffline, grade: getAttemptGrade(scorm, data) };
+                return { num, isOffline, grade: data ? getAttemptGrade(scorm, data) : -1 };
             }),
     );
     const onSite = attempts
