@@ -192,7 +192,8 @@ const listStatements = (parts: XAPIData[] = []): XAPIStatement[] =>
 
 function parse(json?: string): unknown {
     try {
-        return json && (JSON.parse(json) as unknown);
+        // Players take nothing at all for a content that has changed.
+        return (json && (JSON.parse(json) as unknown)) || undefined;
     } catch {
         return undefined;
     }

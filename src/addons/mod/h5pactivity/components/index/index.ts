@@ -157,7 +157,10 @@ export class AddonModH5PActivityIndexComponent
         const activity = await AddonModH5PActivity.getActivity(this.courseId, cmId, { siteId });
         const [access, file] = await Promise.all([
             AddonModH5PActivity.getAccessInformation(activity.id, { cmId, siteId }),
-            CoreH5P.canDownloadInSite(site) ? AddonModH5PActivity.getDeployedFile(activity, siteId) : undefined,
+            // Without a package the site plays it.
+            CoreH5P.canDownloadInSite(site)
+                ? ignoreErrors(AddonModH5PActivity.getDeployedFile(activity, siteId))
+                : undefined,
         ]);
         const state =
             file && (await CoreFilepool.getFileStateByUrl(siteId, CoreFileHelper.getFileUrl(file), file.timemodified));

@@ -1,5 +1,6 @@
-import { Component, inject } from '@angular/core';
+import { type AfterViewInit, Component, inject, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
+import { IonContent } from '@ionic/angular/ion-content';
 import { CoreLoader } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
@@ -27,7 +28,9 @@ const MARKS = {
     templateUrl: './attempt-results.html',
     styleUrl: './attempt-results.scss',
 })
-export class AddonModH5PActivityAttemptResultsPage {
+export class AddonModH5PActivityAttemptResultsPage implements AfterViewInit {
+    @ViewChild(IonContent) protected content!: IonContent;
+
     private readonly route = inject(ActivatedRoute);
     private readonly attemptId = CoreNavigator.getRequiredRouteNumberParam('attemptId', { route: this.route });
     protected readonly courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route: this.route });
@@ -51,6 +54,11 @@ export class AddonModH5PActivityAttemptResultsPage {
         logView: () =>
             ignoreErrors(AddonModH5PActivity.logViewReport(this.activityId, this.attempt?.userid, this.attempt?.id)),
     });
+
+    /** Nothing in it takes the focus, and keys have to scroll it. */
+    async ngAfterViewInit(): Promise<void> {
+        (await this.content.getScrollElement()).tabIndex = 0;
+    }
 
     protected get duration(): string {
         return this.attempt?.duration ? CoreTime.formatTime(this.attempt.duration, 3) : '–';
