@@ -4,6 +4,9 @@ import { CoreSync } from '@core/services/sync';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { WORKSHOP_COMPONENT } from '../component';
 
+/** Tells forms apart that are open at the same time. */
+let lastForm = 0;
+
 /** What a form began with. */
 interface Beginning<Values> {
     values: Values;
@@ -21,6 +24,7 @@ export class FormDraft<Values extends object> {
 
     private beginning?: Beginning<Values>;
     private last = '';
+    private readonly form = `form${++lastForm}`;
     private readonly draft: TextDraft;
     private readonly siteId = CoreSites.getCurrentSiteId();
 
@@ -30,7 +34,7 @@ export class FormDraft<Values extends object> {
         private readonly blockId: string,
     ) {
         this.draft = new TextDraft(['module', cmId, blockId, undefined], this.siteId);
-        CoreSync.blockOperation(WORKSHOP_COMPONENT, blockId, 'form', this.siteId);
+        CoreSync.blockOperation(WORKSHOP_COMPONENT, blockId, this.form, this.siteId);
     }
 
     get version(): string {
@@ -86,6 +90,6 @@ export class FormDraft<Values extends object> {
     /** The form is closed. */
     close(): void {
         this.draft.save();
-        CoreSync.unblockOperation(WORKSHOP_COMPONENT, this.blockId, 'form', this.siteId);
+        CoreSync.unblockOperation(WORKSHOP_COMPONENT, this.blockId, this.form, this.siteId);
     }
 }

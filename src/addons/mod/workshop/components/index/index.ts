@@ -1,5 +1,6 @@
 import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
+import type { Subscription } from 'rxjs';
 import type { ShowContent } from '@core/classes/loader/loader';
 import { CorePages } from '@core/classes/loader/pages';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
@@ -16,6 +17,7 @@ import { CoreCourseModuleInfoComponent } from '@core/features/course/components/
 import { CoreUser } from '@core/features/user/services/user';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
+import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
@@ -110,6 +112,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
 
     private readonly route = inject(ActivatedRoute);
     private changeObserver?: ListenerHandle;
+    private resumes?: Subscription;
 
     constructor() {
         super('AddonModWorkshopIndexComponent');
@@ -121,6 +124,11 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
 
     protected get isAssessing(): boolean {
         return this.workshop?.phase === PHASE_ASSESSMENT;
+    }
+
+    /** Those that are done in the app. Others have a page on the site. */
+    protected get ownTasks(): string[] {
+        return this.canEdit ? ['submit'] : [];
     }
 
     override async ngOnInit(): Promise<void> {
@@ -137,12 +145,16 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
             this.siteId,
         );
 
+        // The user may have done something in the browser.
+        this.resumes = CorePlatform.resume.subscribe(() => void this.refreshContent(true));
+
         await this.loadContent(false, true);
     }
 
     override ngOnDestroy(): void {
         super.ngOnDestroy();
         this.changeObserver?.off();
+        this.resumes?.unsubscribe();
     }
 
     protected async gotoSubmit(): Promise<void> {
@@ -160,10 +172,13 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     protected async viewPhaseInfo(): Promise<void> {
         const { AddonModWorkshopPhaseInfoComponent } = await import('../phase-info/phase-info-modal');
 
-        await CoreDomUtils.openModal({
+        const task = await CoreDomUtils.openModal<WorkshopPhaseTask>({
             component: AddonModWorkshopPhaseInfoComponent,
-            componentProps: { phases: this.phases, workshopPhase: this.workshop?.phase },
+            componentProps: { phases: this.phases, workshopPhase: this.workshop?.phase, own: this.ownTasks },
         });
+        if (task) {
+            await this.runTask(task);
+        }
     }
 
     protected override getWork(): WorkOfScreen {

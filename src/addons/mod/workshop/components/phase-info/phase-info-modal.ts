@@ -2,7 +2,7 @@ import { Component, Input } from '@angular/core';
 import { BASIC_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import type { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
 import { ModalController } from '@core/singletons/ionic';
-import type { WorkshopPhaseInfo } from '../../services/types';
+import type { WorkshopPhaseInfo, WorkshopPhaseTask } from '../../services/types';
 import { AddonModWorkshopPhaseComponent } from './phase-info';
 
 /** All phases of a workshop, and what each asks for. */
@@ -30,7 +30,7 @@ import { AddonModWorkshopPhaseComponent } from './phase-info';
                                 <ion-badge>{{ 'addon.mod_workshop.now' | translate }}</ion-badge>
                             }
                         </h2>
-                        <addon-mod-workshop-phase [phase]="phase" />
+                        <addon-mod-workshop-phase [phase]="phase" [own]="own" (run)="close($event)" />
                     </section>
                 }
             </div>
@@ -41,7 +41,11 @@ export class AddonModWorkshopPhaseInfoComponent {
     @Input({ required: true }) phases!: WorkshopPhaseInfo[];
     @Input({ required: true }) workshopPhase!: AddonModWorkshopPhase;
 
-    protected async close(): Promise<void> {
-        await ModalController.dismiss();
+    /** The user's own tasks that can be begun from here. */
+    @Input() own: string[] = [];
+
+    /** @param task What the user wants to do now. */
+    protected async close(task?: WorkshopPhaseTask): Promise<void> {
+        await ModalController.dismiss(task);
     }
 }
