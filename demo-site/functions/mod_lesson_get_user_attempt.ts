@@ -11,7 +11,7 @@ import { defineFunction } from '../kit/function';
 import { escapeHtml } from '../kit/html';
 import { getLessonFor, getScore, requireReports } from '../kit/lessons/attempts';
 import { getAnswerId, getPageId, isQuestion, PAGE_KINDS } from '../kit/lessons/pages';
-import { describePage, pageRecord } from '../kit/lessons/records';
+import { describePage, getLessonArea, pageRecord } from '../kit/lessons/records';
 import { float, int, list, record, text, warnings } from '../kit/types';
 
 /** What somebody has done in an attempt, page by page. */
@@ -69,7 +69,7 @@ export default defineFunction({
                     return {
                         page: describePage(call, lesson, page),
                         title: call.html(page.title),
-                        contents: call.html(page.contents ?? ''),
+                        contents: call.html(page.contents ?? '', getLessonArea(lesson)),
                         qtype: PAGE_KINDS[page.kind].name,
                         grayout: Number(!isSeen),
                         ...(isSeen && {
@@ -107,7 +107,9 @@ function describeAnswers(
 
     switch (page.kind) {
         case 'content':
-            return answers.map(({ text: label }) => [`<input type="button" name="c" value="${escapeHtml(label)}">`]);
+            return answers.map(({ text: label }) => [
+                `<input type="button" name="c" value="${label.replace(/<[^>]+>/g, '')}">`,
+            ]);
         case 'essay':
             return [[(JSON.parse(attempt?.useranswer ?? '{}') as { answer?: string }).answer ?? '']];
         case 'truefalse':

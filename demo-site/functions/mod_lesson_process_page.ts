@@ -131,14 +131,16 @@ export default defineFunction({
                 (verdict.response ?? chosen?.response) || (lesson.feedback || (lesson.review && isWrong) ? usual : '');
             const isLast = !isCorrect && !jump && left <= 0;
 
-            site.rows(lessonAttempts).add({
-                ...own,
-                page: pageid,
-                answerid: chosen ? getAnswerId(lesson, page, chosen) : 0,
-                correct: isCorrect,
-                useranswer: record,
-                timeseen: now(),
-            });
+            if (!teaches) {
+                site.rows(lessonAttempts).add({
+                    ...own,
+                    page: pageid,
+                    answerid: chosen ? getAnswerId(lesson, page, chosen) : 0,
+                    correct: isCorrect,
+                    useranswer: record,
+                    timeseen: now(),
+                });
+            }
 
             return {
                 correctanswer: isCorrect,

@@ -95,8 +95,8 @@ const RIVER: LessonPage[] = [
 lessons.add(() => [
     {
         id: 1,
-        course: COURSES.wetlands,
-        section: 2,
+        course: COURSES.german,
+        section: 1,
         name: multilang('The otter of the old bridge', 'Der Otter an der alten Brücke'),
         intro: '<p>A walk along the river. Each answer decides where you go.</p>',
         pages: RIVER,
@@ -114,8 +114,8 @@ lessons.add(() => [
     },
     {
         id: 2,
-        course: COURSES.wetlands,
-        section: 2,
+        course: COURSES.german,
+        section: 1,
         name: 'The keeper’s test',
         intro: '<p>One minute. The keeper has told you the password.</p>',
         password: 'wading-boots-7',
@@ -150,8 +150,8 @@ lessons.add(() => [
     },
     {
         id: 3,
-        course: COURSES.wetlands,
-        section: 2,
+        course: COURSES.german,
+        section: 1,
         name: 'Live from the hide',
         intro: '<p>Only with a connection.</p>',
         onlineonly: true,

@@ -4,7 +4,7 @@ import { CoreAttemptSession } from '@core/features/attempts/classes/session';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { LESSON_EOL } from '@core/site-protocol/lesson';
+import { LESSON_EOL, TYPE_QUESTION } from '@core/site-protocol/lesson';
 import { ignoreErrors } from '@core/utils/promises';
 import type { SiteClock } from '@core/utils/site-clock';
 import { isWebServiceError } from '@core/utils/site-refusals';
@@ -190,8 +190,7 @@ export class PlayedLesson extends CoreAttemptSession {
             return AddonModLesson.processPageOnline(lesson.id, page.id, fields, { password, siteId, review: true });
         }
 
-        const state = this.canGoOffline ? await this.getState().catch(error => this.doWithout(error)) : undefined;
-        const judged = state?.judge(data, fields);
+        const { state, judged } = await this.judge(data, fields);
         if (state && judged?.noanswer) {
             return this.describe(state, judged);
         }
@@ -213,7 +212,7 @@ export class PlayedLesson extends CoreAttemptSession {
         this.offline = true;
         this.unsent = undefined;
 
-        return this.describe(state, judged);
+        return this.describe(state, judged, page.type === TYPE_QUESTION);
     }
 
     async finish(outOfTime = false): Promise<LessonFinishResult> {
@@ -278,10 +277,25 @@ export class PlayedLesson extends CoreAttemptSession {
         return this.whileOpen(read(this.readOptions));
     }
 
-    /** The site comes first as long as it can be reached. */
-    private doWithout(error: unknown): undefined {
-        if (this.offline) {
-            throw error;
+    /** Gives nothing when only the site can do it, as long as it can be reached. */
+    private async judge(
+        data: LessonPageData,
+        fields: LessonPageFields,
+    ): Promise<{ state?: LessonRetakeState; judged?: JudgedAnswer }> {
+        if (!this.canGoOffline) {
+            return {};
+        }
+
+        try {
+            const state = await this.getState();
+
+            return { state, judged: state.judge(data, fields) };
+        } catch (error) {
+            if (this.offline) {
+                throw error;
+            }
+
+            return {};
         }
     }
 
@@ -355,8 +369,10 @@ export class PlayedLesson extends CoreAttemptSession {
         return { ...NO_WORDS, newpageid: step.newpageid ?? lastpageseen, inmediatejump: true };
     }
 
-    private describe(state: LessonRetakeState, judged: JudgedAnswer): LessonProcessResult {
-        const { feedback, hasNoResponse, messages } = describeJudgement(state, judged);
+    private describe(state: LessonRetakeState, judged: JudgedAnswer, isQuestion = true): LessonProcessResult {
+        const { feedback, hasNoResponse, messages } = isQuestion
+            ? describeJudgement(state, judged)
+            : { feedback: '', hasNoResponse: true, messages: [] };
 
         return {
             newpageid: judged.newpageid,

@@ -16,6 +16,7 @@ import {
 import { makeSingleton } from '@core/singletons/singletons';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
+import { round } from '../judge/grade';
 import type { LessonAnswerPage, LessonPageData, LessonPageFields, LessonRetake } from './types';
 
 /** A button of a text page. */
@@ -240,7 +241,7 @@ export class AddonModLessonHelperProvider {
             grade: isOver
                 ? retake.grade === null
                     ? ''
-                    : Translate.instant('core.percentagenumber', { $a: CoreUtils.formatFloat(retake.grade) })
+                    : Translate.instant('core.percentagenumber', { $a: CoreUtils.formatFloat(round(retake.grade, 2)) })
                 : Translate.instant('addon.mod_lesson.notcompleted'),
             timestart: retake.timestart ? CoreTimeUtils.userDate(retake.timestart * 1000) : '',
             duration: isOver && includeDuration ? CoreTime.formatTime(retake.timeend - retake.timestart) : '',

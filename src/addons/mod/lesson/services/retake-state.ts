@@ -81,7 +81,8 @@ export class LessonRetakeState {
 
     judge({ page, answers }: LessonPageData, fields: LessonPageFields): JudgedAnswer {
         const { lesson, pages, jumps, answered } = this;
-        const tries = this.countTries(page!.id);
+        // Teachers only look.
+        const tries = this.access.canmanage ? 0 : this.countTries(page!.id);
 
         return judgePage({ lesson, page: page!, answers, pages, jumps, tries, answered }, fields);
     }

@@ -19,7 +19,6 @@ import {
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreNetwork } from '@core/services/network';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { LESSON_ACCESS_REASONS } from '@core/site-protocol/lesson';
 import { CoreTime } from '@core/singletons/time';
@@ -300,7 +299,7 @@ export class AddonModLessonIndexComponent
     }
 }
 
-/** The newest word on it has the device as long as something waits there, or the site can't be asked. */
+/** What this device remembers comes first: the site only knows which page was answered last. */
 function findLastPage(
     { timelimit }: LessonRecord,
     { firstpageid, lastpageseen, leftduringtimedsession }: LessonAccessInfo,
@@ -308,11 +307,10 @@ function findLastPage(
     place?: LessonPlaceRow,
 ): number {
     const last = steps.at(-1);
-    const isPlaceNewest = !!last || !CoreNetwork.isOnline();
     const page =
-        (isPlaceNewest ? place?.pageid || last?.newpageid || last?.pageid : 0) ||
-        // Time goes on from where it was only on the device where it began.
-        (leftduringtimedsession && (!timelimit || place) ? lastpageseen : 0);
+        (place?.pageid || last?.newpageid || last?.pageid) ??
+        // Time only goes on where the attempt began.
+        (leftduringtimedsession && !timelimit ? lastpageseen : 0);
 
     return page === firstpageid ? 0 : page;
 }
