@@ -185,7 +185,7 @@ export class AddonModH5PActivityIndexComponent
         }
 
         await CoreDomUtils.confirmDownloadSize({ size: file.filesize ?? 0, total: true });
-        await this.download(file);
+        await this.download(file, true);
     }
 
     /** The site's own player tells it, too. */
@@ -234,7 +234,7 @@ export class AddonModH5PActivityIndexComponent
         }
     }
 
-    private async download(file: RemoteFileInfo): Promise<void> {
+    private async download(file: RemoteFileInfo, isAsked = false): Promise<void> {
         const size = file.filesize ?? 0;
 
         this.played = undefined;
@@ -251,14 +251,15 @@ export class AddonModH5PActivityIndexComponent
                 }),
             );
         } catch (error) {
-            if (!this.isDestroyed) {
+            this.logger.error('The package could not be downloaded', error);
+            // Otherwise nobody misses it: the site plays the content.
+            if (!this.isDestroyed && (isAsked || !CoreNetwork.isOnline())) {
                 void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);
             }
         } finally {
             this.progress = undefined;
         }
 
-        // The site can play what the device can't.
         if (!this.isDestroyed) {
             this.play();
         }
