@@ -3,7 +3,7 @@ import { labels } from '../demo-site/content/activities/label';
 import { COURSES } from '../demo-site/content/courses';
 import { getModuleId } from '../demo-site/kit/activities';
 import { ATTACKS, findForeignParts, ORDINARY_TEXTS } from '../src/testing/site-texts';
-import { expect, test } from './kit/test';
+import { expect, TABLET, test } from './kit/test';
 
 /** Notes each text that runs. */
 declare const hits: string[];
@@ -46,6 +46,12 @@ test.describe('Without the policy of the page, which would stop what gets throug
         }
 
         expect(await page.evaluate(findCovered), 'covered parts of the app').toEqual([]);
+        // Beside a course, the menu is on the screen of tablets only.
+        const phone = page.viewportSize()!;
+        await page.setViewportSize(TABLET.viewport);
+        await expect(page.getByRole('tab', { name: 'More' })).toBeVisible();
+        expect(await page.evaluate(findCovered), 'covered parts of the app on a tablet').toEqual([]);
+        await page.setViewportSize(phone);
         expect(await page.evaluate(findRestyled), 'parts of the app with other looks').toEqual([]);
         expect(await page.evaluate(touchEverything), 'links that the app leaves to the browser').toEqual([]);
         await page.waitForTimeout(1000);
@@ -85,7 +91,9 @@ function findMissing(text: Element, parts: string[]): string[] {
 }
 
 function findCovered(): string[] {
-    const frame = [...document.querySelectorAll('ion-header, ion-tab-bar')].filter(part => part.checkVisibility());
+    const frame = [...document.querySelectorAll('ion-header, ion-tab-bar')].filter(part =>
+        part.checkVisibility({ visibilityProperty: true }),
+    );
 
     return [...document.querySelectorAll('core-course-module')].flatMap(module => {
         module.scrollIntoView({ block: 'center' });
