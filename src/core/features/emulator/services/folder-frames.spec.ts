@@ -290,9 +290,13 @@ describe('a program', () => {
         keep.mockResolvedValue();
         document.body.append(frame);
         const readValues = vi.fn(async () => []);
-        await show({ owner: 'Bea', readValues });
+        const readData = vi.fn(async () => ({ name: 'Bea' }));
+        await show({ owner: 'Bea', readValues, program: { name: 'lesson', readData } });
         expect(keep.mock.calls).toEqual(first.map(record => [expect.objectContaining(record)]));
-        expect(readValues.mock.invocationCallOrder[0]).toBeGreaterThan(keep.mock.invocationCallOrder[1]);
+        for (const { mock } of [readValues, readData]) {
+            expect(mock.invocationCallOrder[0]).toBeGreaterThan(keep.mock.invocationCallOrder[1]);
+        }
+        expect(await evaluate('parent.API.getName()')).toBe('Bea');
 
         await shown.close();
         await show();
