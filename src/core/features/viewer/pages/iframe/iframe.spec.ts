@@ -1,5 +1,6 @@
 import { runInInjectionContext } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { CoreMainMenu } from '@core/features/mainmenu/services/mainmenu';
 import { CoreNavigator } from '@core/services/navigator';
 import { useApp } from '../../../../../testing/unit/app';
 import { CoreViewerIframePage } from './iframe';
@@ -9,10 +10,13 @@ const PAGE = 'https://school.example/plan.html';
 describe('CoreViewerIframePage', () => {
     const app = useApp([provideRouter([{ path: 'iframe', component: CoreViewerIframePage }])]);
 
+    // Nobody is signed in whose site could have any.
+    beforeEach(() => void vi.spyOn(CoreMainMenu.instance, 'getCustomMenuItems').mockResolvedValue([]));
+
     const open = async (params: object): Promise<CoreViewerIframePage> => {
         await CoreNavigator.navigate('/iframe', { params });
         const page = runInInjectionContext(app.injector, () => new CoreViewerIframePage());
-        page.ngOnInit();
+        await page.ngOnInit();
 
         return page;
     };
