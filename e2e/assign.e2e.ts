@@ -98,7 +98,7 @@ test('What a laptop has saved meanwhile is not replaced without a question, and 
     await expect(form.getByRole('textbox').first()).toHaveText('Im Zug geschrieben.');
     await app.expectAccessible();
     await save();
-    await expect(page.getByRole('dialog').getByText('Vom Laptop.')).toBeVisible();
+    await expect(page.locator('core-newer-version').getByText('Vom Laptop.')).toBeVisible();
     await page.getByRole('button', { name: 'Go on editing' }).click();
     expect(getSubmission().text).toBe('<p>Vom Laptop.</p>');
 

@@ -1,7 +1,9 @@
 import type { Locator } from '@playwright/test';
+import { submissions } from '../demo-site/content/activities/assign';
 import { choiceAnswers } from '../demo-site/content/activities/choice';
 import { posts } from '../demo-site/content/activities/forum';
 import { CONVERSATIONS, messages } from '../demo-site/content/conversations';
+import { COURSES, enrolments } from '../demo-site/content/courses';
 import { fullName } from '../demo-site/content/people';
 import { getModule, getModuleId } from '../demo-site/kit/activities';
 import { comments } from '../demo-site/kit/comments';
@@ -25,6 +27,9 @@ const READING = getModuleId('page', 2);
 const WALK = 15;
 const SKY = ['Nothing', 'Less than half', 'More than half', 'All of it'];
 
+/** Homework that both write. */
+const POSTCARD = 21;
+
 /** By how many hours the device's clock can be wrong. */
 const CLOCKS = [-25, -1, 0, 1, 3];
 
@@ -32,6 +37,7 @@ const FUNCTIONS = {
     choice: 'mod_choice_submit_choice_response',
     tick: 'core_completion_update_activity_completion_status_manually',
     quiz: 'mod_quiz_process_attempt',
+    homework: 'mod_assign_save_submission',
     reply: 'mod_forum_add_discussion_post',
     comment: 'core_comment_add_comments',
     message: 'core_message_send_messages_to_conversation',
@@ -49,7 +55,7 @@ const FAULTS: Fault[] = [
 type Kind = keyof typeof FUNCTIONS;
 
 /** What replaces itself when it is done again. */
-type State = 'choice' | 'tick' | 'quiz';
+type State = 'choice' | 'tick' | 'quiz' | 'homework';
 
 /** What people write: each has to arrive, and once. */
 type Writing = Exclude<Kind, State>;
@@ -86,7 +92,7 @@ class Walk {
         /** Where they have been, so that it is on the device. */
         desks: new Set<keyof typeof DESKS>(),
         /** How many refusals they have read since. */
-        refusals: { choice: 0, tick: 0, quiz: 0, reply: 0, comment: 0, message: 0 },
+        refusals: { choice: 0, tick: 0, quiz: 0, homework: 0, reply: 0, comment: 0, message: 0 },
     }));
     private readonly discussion: string;
     private person = this.people[0];
@@ -96,6 +102,7 @@ class Walk {
         [3, () => this.choose()],
         [3, () => this.tick()],
         [3, () => this.answerQuiz()],
+        [3, () => this.writeHomework()],
         [2, () => this.reply()],
         [1, () => this.write('comment')],
         [1, () => this.write('message')],
@@ -116,13 +123,19 @@ class Walk {
 
     async begin(): Promise<void> {
         await this.app.page.context().clock.install({ time: Date.now() });
+        const { id: user } = this.site.users.first({ username: 'tomas' })!;
+        const { id: _, ...enrolment } = this.site.rows(enrolments).first({ course: COURSES.german, role: 'student' })!;
+        this.site.rows(enrolments).add({ ...enrolment, user });
+
         await this.app.signIn();
+        await this.readHomework();
         await this.startQuiz();
         await this.readAll();
         await this.app.open('/main/more');
         await this.openMenu('Add account');
         await this.app.fillSignIn('tomas');
         this.person = this.people[1];
+        await this.readHomework();
         await this.startQuiz();
         await this.readAll();
     }
@@ -175,6 +188,19 @@ class Walk {
         await this.click(page.getByRole('radio', { name: answer }));
         await this.do('quiz', answer, page.getByRole('button', { name: 'Back', exact: true }));
         if (page === this.app.page) {
+            await this.openSection();
+        }
+    }
+
+    /** Nobody else writes it: the app never asks whether something newer is to be replaced. */
+    private async writeHomework(): Promise<void> {
+        const form = this.app.page.locator('page-addon-mod-assign-edit');
+        const text = `Text ${this.log.length} of ${this.person.username}`;
+
+        await this.openHomework();
+        await form.getByRole('textbox').first().fill(text);
+        await this.do('homework', text, form.getByRole('button', { name: 'Save' }).last());
+        if (form.page() === this.app.page) {
             await this.openSection();
         }
     }
@@ -274,7 +300,7 @@ class Walk {
 
         this.note(`${kind}: ${result}`);
         await this.click(button);
-        if (kind === 'choice' || kind === 'tick' || kind === 'quiz') {
+        if (kind === 'choice' || kind === 'tick' || kind === 'quiz' || kind === 'homework') {
             person.work[kind] = mayDie ? [...(person.work[kind] ?? [this.getFromSite(kind)]), result] : [result];
             person.refusals[kind] = mayDie ? person.refusals[kind] : 0;
         } else {
@@ -290,7 +316,7 @@ class Walk {
     private async expectAllSent(): Promise<void> {
         const { username, work, texts, refusals } = this.person;
 
-        for (const kind of ['choice', 'tick', 'quiz'] as const) {
+        for (const kind of ['choice', 'tick', 'quiz', 'homework'] as const) {
             const expected = `the ${kind} of ${username}: ${work[kind]?.join(' or ')}`;
 
             this.note(`${expected}, is ${this.getFromSite(kind)}`);
@@ -336,6 +362,12 @@ class Walk {
             const attempt = this.site.rows(attempts).first({ quiz: WALK, user: user.id });
 
             return SKY[Number(attempt?.slots[1].steps.at(-1)?.response['answer'] ?? -1)] ?? '';
+        }
+
+        if (kind === 'homework') {
+            const homework = this.site.rows(submissions).first({ assignment: POSTCARD, user: user.id });
+
+            return homework?.text.replace(/<[^>]*>/g, '') ?? '';
         }
 
         const answer = this.site.rows(choiceAnswers).first({ user: user.id });
@@ -387,6 +419,22 @@ class Walk {
     private async startQuiz(): Promise<void> {
         await this.openQuiz('Start the quiz');
         await this.click(this.app.page.getByRole('button', { name: 'Back', exact: true }));
+    }
+
+    private async openHomework(): Promise<void> {
+        const { page } = this.app;
+
+        await this.app.open(`/main/home/mod_assign/${COURSES.german}/${getModuleId('assign', POSTCARD)}`);
+        await this.click(page.getByRole('button', { name: /^(Begin|Edit) your submission$/ }));
+        await this.until('the form', () =>
+            page.locator('page-addon-mod-assign-edit').getByRole('textbox').first().isVisible(),
+        );
+    }
+
+    /** From now on it can be written without a connection. */
+    private async readHomework(): Promise<void> {
+        await this.openHomework();
+        await this.click(this.app.page.getByRole('button', { name: 'Back', exact: true }).last());
     }
 
     private async openQuiz(button: string): Promise<void> {

@@ -203,7 +203,8 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         const name = this.firstTabName;
         this.firstTabName = undefined;
         if (name && tabs.some(tab => tab.name === name)) {
-            // The bar has to know the new tabs.
+            // The first one would call the user back while it is on its way. Then the bar has to know the new tabs.
+            await this.tabsComponent?.ready();
             await nextTick();
             this.selectTab({ name });
         }

@@ -72,6 +72,10 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
 
     protected total?: GradesRow;
     protected newest: NewestGrade[] = [];
+
+    /** The table has nothing but dashes. */
+    protected isUngraded = false;
+
     /** Whose grades these are, unless they are the reader's own or the title tells it. */
     protected student?: UserSummary;
     protected readonly component = GRADES_COMPONENT;
@@ -274,6 +278,7 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
             this.totalColumnsSpan = columns.reduce((total, { colspan }) => total + colspan, 0);
             this.total = findCourseTotal(rows);
             this.newest = pickNewestGrades(newest, rows);
+            this.isUngraded = rows.every(({ grade = '-', percentage = '-' }) => grade === '-' && percentage === '-');
             this.student = this.source === 'participants' ? undefined : student;
             this.title =
                 this.swipeManager?.getPageTitle() ??
