@@ -1,3 +1,4 @@
+import { isSameContent } from '@core/classes/outbox/same-text';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Translate } from '@core/singletons/translate';
 import { promiseWorks } from '@core/utils/promises';
@@ -119,7 +120,8 @@ export class EditorDraft {
         if (!drafttext || EMPTY_TEXTS.includes(drafttext) || drafttext === this.getText()) {
             return false;
         }
-        if (!originalContent || originalContent === originalcontent) {
+        // What was typed is also in a text that the site has refused, with other markup around it.
+        if (!originalContent || originalContent === originalcontent || isSameContent(drafttext, originalContent)) {
             return true;
         }
 

@@ -280,6 +280,19 @@ describe('Drafts', () => {
         ask.mockRestore();
     });
 
+    it('ask nothing when the page gives the same words, which the site has refused', async () => {
+        const ask = vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockRejectedValue(new CoreCanceledError());
+        const first = await open('<p>old</p>');
+        await first.type('new ');
+        await vi.waitFor(async () => expect((await getDrafts())[0].drafttext).toContain('new'), 3000);
+        const typed = first.control.value!;
+
+        const second = await open(typed.replace('</p>', '<br></p>'));
+        await vi.waitFor(() => expect(second.element.textContent).toContain('is back'));
+        expect(ask).not.toHaveBeenCalled();
+        ask.mockRestore();
+    });
+
     it('are stored when a page goes without a word', async () => {
         const { type, close } = await open();
         await type('Reeds');
