@@ -51,20 +51,14 @@ test('A learner hands in work and assesses that of two others on the way, and th
     await (await chooser).setFiles({ name: 'mist.txt', mimeType: 'text/plain', buffer: Buffer.from('grey') });
     await expect(form.getByText('mist.txt')).toBeVisible();
 
-    // What was typed is there again, and what was saved goes by itself.
-    await app.page.waitForTimeout(1000);
-    await app.kill();
-    await app.open(FIELD_BOOK);
-    await app.page.getByRole('button', { name: 'Hand in your work' }).click();
-    await expect(form.getByRole('textbox', { name: 'Title' })).toHaveValue('Morning');
-    await expect(form.getByText('mist.txt')).toBeVisible();
     await form.getByRole('button', { name: 'Save' }).click();
     await expect(app.page.getByText('Not sent yet')).toBeVisible();
-    await app.kill();
     expect(getOwn()).toMatchObject([{ answers: [] }, { answers: [] }]);
 
-    await app.page.context().setOffline(false);
+    await app.kill();
     await app.open(FIELD_BOOK);
+    await expect(app.page.getByText('Not sent yet')).toBeVisible();
+    await app.setOffline(false);
     await expect
         .poll(() => getOwn().map(({ feedback }) => feedback), { timeout: 60_000 })
         .toEqual(['<p>More wind, please.</p>', '<p>I hear it too.</p>']);
@@ -98,7 +92,7 @@ test.describe('On a tablet', () => {
         await page.getByRole('radio', { name: '75 / 80' }).click();
         await evaluation.getByRole('textbox').fill('A good map.');
         await evaluation.getByRole('button', { name: 'Save' }).click();
-        await expect(page.getByText('75 / 80')).toBeVisible();
+        await expect(page.locator('addon-mod-workshop-index').getByText('75 / 80')).toBeVisible();
         expect(site.rows(workshopSubmissions).all.find(({ title }) => title === 'The dry way round')).toMatchObject({
             gradeover: 75,
             feedback: '<p>A good map.</p>',

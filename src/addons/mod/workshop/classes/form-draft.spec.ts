@@ -1,0 +1,32 @@
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
+import { useAccounts } from '../../../../testing/unit/account';
+import { FormDraft } from './form-draft';
+
+describe('What is entered into a form of a workshop', () => {
+    const { signIn } = useAccounts([{ provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA], multi: true }]);
+    const open = async (title: string, version: string): Promise<FormDraft<{ title: string }>> => {
+        const form = new FormDraft<{ title: string }>(90, 'submission#2');
+        await form.load({ title }, version);
+
+        return form;
+    };
+
+    beforeAll(async () => void (await signIn()));
+
+    test('It is in the form again when the app was closed, with the version that it was made of, until it is handed over', async () => {
+        const form = await open('', '0');
+        form.values.title = 'Morning';
+        form.check();
+        form.close();
+
+        await expect.poll(async () => (await open('From the desk', '5')).values.title).toBe('Morning');
+        const again = await open('From the desk', '5');
+        expect([again.version, again.original.title, again.hasChanged()]).toEqual(['0', '', true]);
+
+        // What the site has by now doesn't take its place.
+        expect(await again.load({ title: 'Other' }, '6')).toBe(false);
+        again.drop();
+        await expect.poll(async () => (await open('From the desk', '5')).values.title).toBe('From the desk');
+    });
+});
