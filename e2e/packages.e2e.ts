@@ -60,6 +60,11 @@ test('The pages of a package show their PDFs offline, and say what needs a conne
     const { menu, main } = findLesson(app);
     await app.signIn();
     await openLesson(app, site, 0);
+    await app.keepWhole();
+    // What shows PDFs follows the app itself.
+    const isReaderKept = (): Promise<boolean> =>
+        app.page.evaluate(async () => !!(await caches.match('/assets/lib/pdfjs/build/pdf.worker.min.mjs')));
+    await expect.poll(isReaderKept, { timeout: 60_000 }).toBe(true);
     await app.setOffline(true);
 
     await menu.getByRole('link', { name: 'Table' }).click();
