@@ -3,9 +3,10 @@ import { join } from 'node:path';
 import ts from 'typescript';
 import { findFiles, ROOT } from './files';
 import { readEnglishTexts } from './texts';
+import { findProblems, readTranslations } from './translations';
 
 // Compares the texts that the code asks for with the English ones: each key in the code must exist, and each text must
-// be used. `core.reason${code}` uses all texts that begin so.
+// be used. Then the translations with the English texts. `core.reason${code}` uses all texts that begin so.
 
 interface Use {
     /** Matches the keys that the code may mean here. */
@@ -39,6 +40,7 @@ const problems = [
         .filter(({ pattern }) => !keys.some(key => pattern.test(key)))
         .map(({ place, key }) => `${place}: no English text has the key "${key}".`),
     ...findUnused(),
+    ...Object.entries(readTranslations()).flatMap(([code, translated]) => findProblems(code, translated, texts)),
 ];
 
 if (problems.length) {

@@ -3,8 +3,7 @@ import { join } from 'node:path';
 import { getIntlLocale } from '../../src/core/utils/intl-locale';
 import type { GeneratedFiles } from '../generate';
 import { readEnglishTexts } from '../texts';
-
-type Texts = Record<string, string>;
+import { PARENTS, readTranslations, type Texts } from '../translations';
 
 /** Countries and territories of ISO 3166-1. */
 const COUNTRIES = `
@@ -20,9 +19,6 @@ const COUNTRIES = `
 
 const RIGHT_TO_LEFT = ['ar', 'ckb', 'fa', 'he', 'ur'];
 
-/** Languages whose missing texts are better taken from a relative than from English. */
-const PARENTS: Texts = { 'de-du': 'de', 'en-us': 'en', 'es-mx': 'es', 'pt-br': 'pt' };
-
 /** Americans name the month before the day. */
 const AMERICAN_TEXTS: Texts = {
     'core.strftimedatetime': '%B %d, %Y, %I:%M %p',
@@ -35,13 +31,17 @@ const AMERICAN_TEXTS: Texts = {
 
 /**
  * Joins the English texts into the file that the app loads, and gives each other configured language one with its
- * parent, the names of countries, and the language and direction of its texts: what a language lacks, the app shows in
- * English. "languages.json" names those that have more.
+ * translations, parent, the names of countries, and the language and direction of its texts: what a language lacks, the app
+ * shows in English. "languages.json" names those that have translations.
  */
 export default function generateLanguages(root: string): GeneratedFiles {
     const { config } = JSON.parse(readFileSync(join(root, 'src/assets/config.json'), 'utf8'));
     const english = [...readEnglishTexts(root)].map(([key, { text }]) => [key, text]);
-    const translations: Record<string, Texts> = { en: Object.fromEntries(english), 'en-us': AMERICAN_TEXTS };
+    const translations: Record<string, Texts> = {
+        en: Object.fromEntries(english),
+        'en-us': AMERICAN_TEXTS,
+        ...readTranslations(root),
+    };
 
     /** The language whose texts the app shows. */
     const findTextLanguage = (code: string): string =>
