@@ -123,7 +123,8 @@ test('People see their courses at once, and are offered what has changed since',
     await page.clock.setSystemTime(Date.now() + 7 * 86_400_000);
     await page.reload();
 
-    await expect(find('Wetland Ecology')).toBeVisible();
+    // The offer can be there first, which hides all else from those who listen.
+    await expect(page.locator('page-core-courses-my').getByText('Wetland Ecology')).toBeVisible();
     await page.getByRole('button', { name: 'Refresh' }).press('Enter');
     await expect(find('Rivers and Lakes')).toBeVisible();
     await expect(page.getByRole('button', { name: 'Refresh' })).toHaveCount(0);

@@ -41,7 +41,7 @@ test('People fill in a form without a connection, also after the phone ended the
     await expect(form().getByRole('textbox')).toHaveValue('12');
     await expect(form().getByRole('checkbox', { name: 'Herons' })).toBeChecked();
     await form().getByRole('button', { name: 'Next' }).click();
-    await form().getByRole('textbox').fill('Wet');
+    await form().getByRole('textbox', { name: 'One word for the day' }).fill('Wet');
     await form().getByRole('button', { name: 'Submit your answers' }).click();
     await expect(form().getByText('Your answers are on this device.')).toBeVisible();
     expect(getResponses()).toEqual([]);

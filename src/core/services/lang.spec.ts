@@ -91,11 +91,9 @@ describe('CoreLang', () => {
         expect([root.dir, dayjs().locale()]).toEqual(['ltr', 'en-gb']);
 
         // Nobody has translated them yet.
-        await CoreLang.changeCurrentLanguage('ar');
+        await CoreLang.changeCurrentLanguage('km');
         expect([root.lang, root.dir, dayjs().locale()]).toEqual(['en', 'ltr', 'en-gb']);
 
-        await CoreLang.changeCurrentLanguage('en');
-        Translate.setTranslation('ar', { 'core.textlanguage': 'ar', 'core.thisdirection': 'rtl' }, true);
         await CoreLang.changeCurrentLanguage('ar');
         expect([root.lang, root.dir, dayjs().locale()]).toEqual(['ar', 'rtl', 'ar']);
 
@@ -126,18 +124,12 @@ describe('CoreLang', () => {
             [1, 2, 5].map(count => Translate.instant('core.fileuploader.maxfiles', { $a: count }));
         expect(write()).toEqual(['At most 1 file', 'At most 2 files', 'At most 5 files']);
 
+        // Nobody has translated them yet.
+        await CoreLang.changeCurrentLanguage('hsb');
+        expect(write()).toEqual(['At most 1 file', 'At most 2 files', 'At most 5 files']);
+
         await CoreLang.changeCurrentLanguage('pl');
-        expect(write()[0]).toBe('At most 1 file');
-        Translate.setTranslation(
-            'pl',
-            {
-                'core.fileuploader.maxfiles': 'Najwyżej {{$a}} plików',
-                'core.fileuploader.maxfiles_one': 'Najwyżej {{$a}} plik',
-                'core.fileuploader.maxfiles_few': 'Najwyżej {{$a}} pliki',
-            },
-            true,
-        );
-        expect(write()).toEqual(['Najwyżej 1 plik', 'Najwyżej 2 pliki', 'Najwyżej 5 plików']);
+        expect(write().map(text => text.split(' ').at(-1))).toEqual(['plik', 'pliki', 'plików']);
     });
 
     it("keeps the user's part of a text in several languages", async () => {

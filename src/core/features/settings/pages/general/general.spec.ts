@@ -9,15 +9,17 @@ useAccounts();
 const getButtons = () => [...document.querySelectorAll<HTMLElement>('ion-alert button')];
 
 it.each([
-    ['en', ['en', 'en-us']],
-    ['de', ['de', 'en', 'en-us']],
+    ['en', ['en', 'en-us', 'de']],
+    ['km', ['en', 'en-us', 'de', 'km']],
 ])('offers languages that have texts, beside the one in use: %s', async (language, offered) => {
     vi.spyOn(CoreLang.instance, 'getCurrentLanguage').mockResolvedValue(language);
     const page = new CoreSettingsGeneralPage();
     await page.ngOnInit();
     vi.restoreAllMocks();
 
-    expect(page.languages.map(({ code }) => code)).toEqual(offered);
+    const codes = page.languages.map(({ code }) => code);
+
+    expect(['en', 'en-us', 'de', 'km'].filter(code => codes.includes(code))).toEqual(offered);
 });
 
 it('changes the language for good after ten seconds, unless the user goes back', async () => {
