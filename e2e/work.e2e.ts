@@ -104,6 +104,7 @@ class Walk {
         [3, () => this.answerQuiz()],
         [3, () => this.writeHomework()],
         [2, () => this.reply()],
+        [2, () => this.commentTooLate()],
         [1, () => this.write('comment')],
         [1, () => this.write('message')],
         [3, () => this.spoilSite()],
@@ -219,6 +220,30 @@ class Walk {
         }
     }
 
+    /** On the way, while the teacher closes the comments. */
+    private async commentTooLate(): Promise<void> {
+        const { texts } = this.person;
+        const { length } = texts;
+
+        this.site.faults.clear();
+        await this.app.page.context().setOffline(false);
+        await this.openDesk('comment');
+        this.person.desks.add('comment');
+        await this.app.setOffline(true);
+        await this.write('comment');
+
+        const steps = this.log.length;
+        this.site.faults.set(FUNCTIONS.comment, {
+            errorcode: 'locked',
+            message: 'The teacher has locked this comment.',
+        });
+        await this.app.setOffline(false);
+        if (texts.length > length && !texts[length].isDoubtful) {
+            await this.until('a refusal', async () => this.log.slice(steps).some(event => event.startsWith('read: ')));
+        }
+        this.site.faults.clear();
+    }
+
     private async write(kind: keyof typeof DESKS): Promise<void> {
         const { page } = this.app;
 
@@ -315,6 +340,7 @@ class Walk {
 
     private async expectAllSent(): Promise<void> {
         const { username, work, texts, refusals } = this.person;
+        const refused = await this.readRefused();
 
         for (const kind of ['choice', 'tick', 'quiz', 'homework'] as const) {
             const expected = `the ${kind} of ${username}: ${work[kind]?.join(' or ')}`;
@@ -322,16 +348,23 @@ class Walk {
             this.note(`${expected}, is ${this.getFromSite(kind)}`);
             await this.until(
                 expected,
-                async () => !!refusals[kind] || work[kind]?.includes(this.getFromSite(kind)) !== false,
+                async () =>
+                    !!refusals[kind] ||
+                    refused.includes(`locked this ${kind}`) ||
+                    work[kind]?.includes(this.getFromSite(kind)) !== false,
             );
         }
 
         const getMissing = (kind: Writing): Text[] =>
-            texts.filter(text => text.kind === kind && !text.isDoubtful && !this.countOnSite(text));
+            texts.filter(
+                text =>
+                    text.kind === kind && !text.isDoubtful && !this.countOnSite(text) && !hasText(refused, text.text),
+            );
         for (const kind of ['reply', 'comment', 'message'] as const) {
             await this.until(
                 `each ${kind} of ${username}`,
-                async () => getMissing(kind).length <= refusals[kind],
+                // What was refused at once is back in its field, where the person has written the next one over it.
+                async () => getMissing(kind).length <= (kind === 'reply' ? 0 : refusals[kind]),
                 () => JSON.stringify(getMissing(kind)),
             );
         }
@@ -339,6 +372,22 @@ class Walk {
             texts.filter(text => this.countOnSite(text) > 1),
             'sent twice',
         ).toEqual([]);
+    }
+
+    /** What the site has refused is on the device, whole. */
+    private async readRefused(): Promise<string> {
+        const { page } = this.app;
+        const content = page.locator('page-core-refused-work');
+
+        await this.app.open('/main/more/refused-work');
+        await this.until('the refused work', () =>
+            content.locator('core-refused-work, core-empty-box').first().isVisible(),
+        );
+        const text = await content.innerText();
+        this.note(`refused: ${text}`);
+        await this.openSection();
+
+        return text;
     }
 
     private countOnSite({ kind, text }: Text): number {
@@ -401,7 +450,10 @@ class Walk {
 
         const text = await alert.innerText();
         this.note(`read: ${text}`);
-        KINDS.forEach(kind => (this.person.refusals[kind] += text.split(`locked this ${kind}`).length - 1));
+        // The rest is found among the refused work.
+        if (!text.includes('still on this device')) {
+            KINDS.forEach(kind => (this.person.refusals[kind] += text.split(`locked this ${kind}`).length - 1));
+        }
         await alert.getByRole('button').last().click();
         await expect(alert).toBeHidden();
     }
@@ -488,6 +540,9 @@ class Walk {
         }
     }
 }
+
+/** "Text 1" isn't "Text 10". */
+const hasText = (page: string, text: string): boolean => page.split('\n').some(line => line.trim() === text);
 
 test('Nothing that people do is lost, whatever fails @long', async ({ app, site }) => {
     test.setTimeout(120_000 + STEPS * 15_000);
