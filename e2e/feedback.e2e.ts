@@ -1,4 +1,5 @@
-import { feedbackResponses } from '../demo-site/content/activities/feedback';
+import { feedbackResponses, feedbacks } from '../demo-site/content/activities/feedback';
+import { COURSES } from '../demo-site/content/courses';
 import { STUDENT_ID } from '../demo-site/content/people';
 import { expect, TABLET, test } from './kit/test';
 
@@ -83,4 +84,32 @@ test.describe('On a tablet', () => {
         await expect(page.getByText('What kept you at home?')).toBeVisible();
         await app.expectAccessible();
     });
+});
+
+test('Ten pages on a train whose connection comes and goes make one response, and it is whole', async ({
+    app,
+    site,
+}) => {
+    test.setTimeout(180_000);
+    const { page } = app;
+    const form = page.locator('page-addon-mod-feedback-form');
+
+    site.rows(feedbacks).get(3).course = COURSES.wetlands;
+    await app.signIn();
+    await app.open('/main/home/mod_feedback/2/7003/form');
+
+    for (let index = 0; index < 10; index++) {
+        await expect(form.getByText(`${index * 10 + 1}. I learned something`)).toBeVisible();
+        await app.setOffline(index % 3 === 2);
+        await form
+            .getByRole('radiogroup', { name: `${index * 10 + 1}. I learned something` })
+            .getByText('A lot')
+            .click();
+        await form.getByRole('button', { name: index === 9 ? 'Submit your answers' : 'Next' }).click();
+    }
+    await expect(form.getByText('Your answers have been submitted.')).toBeVisible();
+
+    const responses = site.rows(feedbackResponses).where({ feedback: 3, user: STUDENT_ID });
+    expect(responses.map(({ isFinished }) => isFinished)).toEqual([true]);
+    expect(Object.values(responses[0].values).filter(value => value === '3')).toHaveLength(10);
 });

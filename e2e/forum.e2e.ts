@@ -174,6 +174,9 @@ test('A private reply is still private when the app was closed meanwhile, and no
     expect(site.rows(posts).all.at(-1)).toMatchObject({ message: '<p>Between you and me.</p>', isPrivate: true });
 
     const { page } = app;
+    // The page moves to the new reply a moment later.
+    await expect(page.getByText('Between you and me.')).toBeInViewport();
+    await page.waitForTimeout(1_500);
     await page.getByRole('button', { name: 'Display options: Liam O’Connor' }).click();
     await page.getByRole('button', { name: 'Edit', exact: true }).click();
     await getForm().getByRole('textbox', { name: 'Write something' }).fill('Reeds never blink.');

@@ -95,6 +95,9 @@ test('The pages of a package follow one another, also without a connection', asy
     // The bar goes along when a link leads on.
     await page.getByRole('button', { name: 'Contents' }).click();
     await page.locator('core-course-toc-panel').getByRole('button', { name: 'Two knots and a boat' }).click();
+    await expect(heading('Two knots and a boat')).toBeVisible();
+    // It lies over the page until it has slid away.
+    await expect(page.locator('core-course-toc-panel')).toHaveCount(0);
     await shown.getByRole('link', { name: 'Begin with the bowline' }).click();
     await expect(bar).toContainText('3 / 6');
 });

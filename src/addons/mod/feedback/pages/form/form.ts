@@ -240,6 +240,8 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             // What waits is read and changed here: it isn't sent meanwhile.
             await AddonModFeedbackSync.waitForSync(feedback.id, siteId);
             CoreSync.blockOperation(AddonModFeedbackProvider.COMPONENT, feedback.id, undefined, siteId);
+            // For pages that come after the connection is lost.
+            void ignoreErrors(AddonModFeedback.getItems(feedback.id, options));
         }
 
         const shown = preview ? 0 : (page ?? (await AddonModFeedback.getResumePage(feedback.id, options)));
