@@ -1,31 +1,4 @@
-import { missingRecord } from '../kit/errors';
-import { getFeedbackFor, getUnfinished } from '../kit/feedback';
-import { defineFunction } from '../kit/function';
-import { int, record, warnings } from '../kit/types';
+import { getUnfinished } from '../kit/feedback';
+import { defineFeedbackRecordFunction } from '../kit/feedback-record-function';
 
-export default defineFunction({
-    parameters: { feedbackid: int(), courseid: int().optional() },
-    answer: {
-        feedback: record({ id: int(), feedback: int(), userid: int(), timemodified: int(), anonymous_response: int() }),
-        warnings: warnings(),
-    },
-    run({ feedbackid }, call) {
-        const feedback = getFeedbackFor(call, feedbackid);
-        const response = getUnfinished(call.site, feedback, call.user);
-
-        if (!response) {
-            throw missingRecord('feedback_completed');
-        }
-
-        return {
-            feedback: {
-                id: response.id,
-                feedback: feedbackid,
-                userid: response.user,
-                timemodified: response.timemodified,
-                anonymous_response: feedback.anonymous ? 1 : 2,
-            },
-            warnings: [],
-        };
-    },
-});
+export default defineFeedbackRecordFunction('feedback', getUnfinished);
