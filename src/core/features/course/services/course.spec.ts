@@ -243,4 +243,16 @@ describe('courses', () => {
         expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(NOT_DOWNLOADED);
         expect(heard.at(-1)).toMatchObject({ courseId: CoreCourseProvider.ALL_COURSES_CLEARED });
     });
+
+    test('Changes of a status that come at once follow each other', async () => {
+        const { DOWNLOADED, DOWNLOADING } = CoreConstants;
+        const change = (status: string): Promise<void> => CoreCourse.setCourseStatus(COURSE_ID, status);
+
+        await Promise.all([change(DOWNLOADED), change(DOWNLOADING)]);
+        expect(await CoreCourse.getCourseStatusData(COURSE_ID)).toMatchObject({
+            status: DOWNLOADING,
+            previous: DOWNLOADED,
+        });
+        await CoreCourse.clearAllCoursesStatus();
+    });
 });

@@ -7,6 +7,7 @@ import { CoreEvents } from '@core/singletons/events';
 import type { CoreLogger } from '@core/singletons/logger';
 import { asyncInstance, type AsyncInstance } from '@core/utils/async-instance';
 import { lazyMap } from '@core/utils/lazy-map';
+import { CoreQueueRunner } from '@core/utils/queue-runner';
 import { COURSE_STATUS_TABLE, type CourseDownloadStatusRow } from '../database/course';
 
 const STORED_STATUSES: string[] = [CoreConstants.DOWNLOADED, CoreConstants.DOWNLOADING, CoreConstants.OUTDATED];
@@ -23,6 +24,9 @@ export class CourseStatuses {
                 }),
             ),
     );
+
+    /** Each change begins with the status that the one before has left. */
+    private readonly changes = new CoreQueueRunner();
 
     constructor(
         private readonly allCoursesCleared: number,
@@ -63,7 +67,24 @@ export class CourseStatuses {
         return (await this.tables[site.getId()].getMany()).map(({ id }) => id);
     }
 
-    async set(courseId: number, status: string, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+    set(courseId: number, status: string, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+        return this.changes.run('set', () => this.store(courseId, status, siteId), { allowRepeated: true });
+    }
+
+    /** Takes back a change, such as a download that failed. */
+    setPrevious(courseId: number, siteId = CoreSites.getCurrentSiteId()): Promise<DownloadStatus> {
+        return this.changes.run('set', () => this.restore(courseId, siteId), { allowRepeated: true });
+    }
+
+    async clearAll(siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        this.logger.debug(`Clear all course status for site ${site.getId()}`);
+
+        await this.tables[site.getId()].delete();
+        this.announce(this.allCoursesCleared, CoreConstants.NOT_DOWNLOADED, site.getId());
+    }
+
+    private async store(courseId: number, status: string, siteId: string): Promise<void> {
         this.logger.debug(`Set status '${status}' for course ${courseId} in site ${siteId}`);
 
         const row = await this.getData(courseId, siteId).catch(() => undefined);
@@ -83,8 +104,7 @@ export class CourseStatuses {
         this.announce(courseId, status, siteId);
     }
 
-    /** Takes back a change, such as a download that failed. */
-    async setPrevious(courseId: number, siteId = CoreSites.getCurrentSiteId()): Promise<DownloadStatus> {
+    private async restore(courseId: number, siteId: string): Promise<DownloadStatus> {
         this.logger.debug(`Set previous status for course ${courseId} in site ${siteId}`);
 
         const row = await this.getData(courseId, siteId);
@@ -101,14 +121,6 @@ export class CourseStatuses {
         this.announce(courseId, status, siteId);
 
         return status;
-    }
-
-    async clearAll(siteId?: string): Promise<void> {
-        const site = await CoreSites.getSite(siteId);
-        this.logger.debug(`Clear all course status for site ${site.getId()}`);
-
-        await this.tables[site.getId()].delete();
-        this.announce(this.allCoursesCleared, CoreConstants.NOT_DOWNLOADED, site.getId());
     }
 
     private announce(courseId: number, status: string, siteId: string): void {

@@ -2,6 +2,8 @@ import { booleanAttribute, Component, Input, type OnInit } from '@angular/core';
 import { CoreConstants } from '@core/constants';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { CoreCoursesHelper } from '../../services/courses-helper';
 import { CoreCoursesCourseCardBase, COURSE_CARD_IMPORTS, type EnrolmentIcon } from '../course-card';
 
@@ -30,6 +32,9 @@ export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBas
 
     isEnrolled = false;
 
+    /** Finds out whether the user is in the course. */
+    private enrolment?: Promise<void>;
+
     protected get canDownload(): boolean {
         return this.isEnrolled && this.showDownload && !this.courseOptionMenuEnabled;
     }
@@ -48,7 +53,7 @@ export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBas
 
         this.isEnrolled = course.isEnrolled ?? (this.layout !== 'listwithenrol' || typeof course.progress === 'number');
         if (!this.isEnrolled && course.isEnrolled === undefined) {
-            await CoreCoursesHelper.loadEnrolments([course]);
+            await (this.enrolment = CoreCoursesHelper.loadEnrolments([course]));
             this.updateCourseFields();
             this.isEnrolled = !!course.isEnrolled;
         }
@@ -63,7 +68,10 @@ export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBas
         await this.initPrefetchCourse();
     }
 
-    openCourse(): void {
+    async openCourse(): Promise<void> {
+        // A quick tap comes before it is known where the course opens.
+        await (this.enrolment && waitBriefly(this.enrolment, CoreSites.getCurrentSite()));
+
         if (this.isEnrolled) {
             void CoreCourseHelper.openCourse(this.getCourseToOpen(), { params: { isGuest: false } });
         } else {
