@@ -75,4 +75,55 @@ describe('AddonMessagesDiscussion', () => {
         await discussion.load();
         expect(discussion.footerType).toBe('message');
     });
+
+    it('asks only for what is newer, and misses nothing', async () => {
+        const say = (id: number, timecreated: number, useridfrom = OTHER_ID) => ({
+            id,
+            useridfrom,
+            text: `Message ${id}`,
+            timecreated,
+        });
+        const answers: number[] = [];
+        let onSite = [say(3, 1020), say(2, 1010), say(1, 1000)];
+        Object.assign(server.functions, {
+            core_message_get_conversations: () => ({ conversations: [] }),
+            core_message_get_conversation: () => ({ id: 9, members: [user(OTHER_ID)], messages: [], type: 2 }),
+            core_message_get_conversation_messages: ({ timefrom }: Record<string, string>) => {
+                const messages = onSite.filter(({ timecreated }) => timecreated >= Number(timefrom));
+                answers.push(messages.length);
+
+                return messages.length
+                    ? { id: 9, members: [user(OTHER_ID)], messages }
+                    : { exception: 'x', errorcode: 'invalidresponse', message: 'None' };
+            },
+            core_message_send_messages_to_conversation: (_: unknown, { userid }: { userid: number }) => {
+                // Somebody was faster.
+                onSite = [say(5, 1040, userid), say(4, 1030), ...onSite];
+
+                return [onSite[0]];
+            },
+        });
+        await signIn('ana');
+
+        const discussion = new AddonMessagesDiscussion(9);
+        const getIds = () => discussion.list.items.map(({ id }) => id);
+        await discussion.load();
+        expect(await discussion.fetchMessages()).toEqual([]);
+        expect(answers).toEqual([3, 1]);
+
+        await discussion.send('Me, too');
+        expect((await discussion.fetchMessages()).map(({ id }) => id)).toEqual([4]);
+        expect(answers).toEqual([3, 1, 3]);
+        expect(getIds()).toEqual([1, 2, 3, 4, 5]);
+
+        // The next visit begins with it, also without a connection.
+        const later = new AddonMessagesDiscussion(9);
+        await later.loadStored();
+        expect(later.list.items.map(({ id }) => id)).toEqual([1, 2, 3, 4, 5]);
+
+        // The author has thought better of it.
+        onSite = onSite.filter(({ id }) => id !== 5);
+        await discussion.fetchMessages();
+        expect(getIds()).toEqual([1, 2, 3, 4]);
+    });
 });

@@ -21,6 +21,9 @@ const FRAME = 50;
 
 const MAX_SEARCHED_PAGES = 20;
 
+/** Milliseconds after which the newest page is read again as a whole: it shows what others have deleted. */
+const PAGE_LIFETIME = 300_000;
+
 interface ReadPage {
     messages: ConversationMessage[];
     canLoadMore: boolean;
@@ -61,6 +64,10 @@ export class AddonMessagesDiscussion {
     unreadMessageFrom?: number;
 
     private fetching?: Promise<ShownMessage[]>;
+
+    /** The newest message that was read, up to which nothing is missing, and when the whole page was read. */
+    private lastRead?: ConversationMessage;
+    private pageReadAt = 0;
     private messagesBeingSent = 0;
     private hasUnread = false;
     private lastMessage = '';
@@ -232,6 +239,7 @@ export class AddonMessagesDiscussion {
         this.notifyNewMessage();
         try {
             await AddonMessages.deleteMessage(message, isForAll);
+            this.lastRead = undefined;
         } catch (error) {
             this.list.merge(items, false);
             this.notifyNewMessage();
@@ -400,7 +408,8 @@ export class AddonMessagesDiscussion {
 
         // What is being sent would be there twice.
         await AddonMessagesSync.waitForSyncConversation(conversationId, userId, siteId);
-        const page = conversationId ? await this.readPage(0) : await this.readLegacyPage(false);
+        const newer = await this.readNewer();
+        const page = newer ?? (conversationId ? await this.readPage(0) : await this.readLegacyPage(false));
         if (this.messagesBeingSent) {
             return [];
         }
@@ -416,10 +425,33 @@ export class AddonMessagesDiscussion {
         }
 
         const added = list.merge(page.messages, true, page.completeFrom);
+        this.lastRead = sortMessages(page.messages.filter(({ id }) => id)).at(-1);
+        if (!newer) {
+            this.pageReadAt = performance.now();
+        }
         this.hasUnread ||= added.length > 0;
         this.notifyNewMessage();
 
         return added;
+    }
+
+    /** What has come since the last look, if that can be told. */
+    private async readNewer(): Promise<ReadPage | undefined> {
+        const { conversationId, lastRead, canLoadMore } = this;
+        if (!conversationId || !lastRead || performance.now() > this.pageReadAt + PAGE_LIFETIME) {
+            return undefined;
+        }
+
+        const page = await AddonMessages.getNewerMessages(conversationId, lastRead, this.siteId);
+        this.keepMembers(page?.members);
+
+        return (
+            page && {
+                messages: [...page.messages, ...(await this.readWaitingForUser())],
+                canLoadMore,
+                completeFrom: lastRead.timecreated,
+            }
+        );
     }
 
     private async readPage(offset: number): Promise<ReadPage> {

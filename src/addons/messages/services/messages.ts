@@ -220,6 +220,17 @@ export class AddonMessagesProvider {
         );
     }
 
+    /** What has come since a message, or nothing when the whole page has to be read. */
+    async getNewerMessages(
+        conversationId: number,
+        message: ConversationMessage,
+        siteId?: string,
+    ): Promise<ConversationMessagesPage | undefined> {
+        const site = await CoreSites.getSite(siteId);
+
+        return conversations.getNewerMessages(site, conversationId, message, AddonMessagesProvider.LIMIT_MESSAGES);
+    }
+
     /** Somebody as the user sees them, also without a conversation. */
     async getMemberInfo(otherUserId: number, siteId?: string, userId?: number): Promise<ConversationMember> {
         const site = await CoreSites.getSite(siteId);

@@ -10,6 +10,7 @@ import {
 } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import type { Subscription } from 'rxjs';
+import { CorePolling } from '@core/classes/polling';
 import { CoreChoiceMenuComponent } from '@core/components/choice-menu/choice-menu';
 import { CoreContextMenuComponent } from '@core/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@core/components/context-menu/context-menu-item';
@@ -96,20 +97,12 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     /** The message that a search has led to. */
     protected foundMessageId?: number;
 
-    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     private readonly changeDetector = inject(ChangeDetectorRef);
     private readonly listeners: ListenerHandle[] = [];
     private readonly subscriptions: Subscription[] = [];
     private keeper?: ScrollKeeper;
-    private polling?: ReturnType<typeof setInterval>;
-    private isInSight = true;
+    private readonly polling = new CorePolling(() => this.fetchMessages(), AddonMessagesProvider.POLL_INTERVAL);
     private isDestroyed = false;
-
-    // Ionic keeps pages that others cover, without telling those inside a split view.
-    private readonly sightObserver = new IntersectionObserver(entries =>
-        NgZone.run(() => this.sightChanged(entries.at(-1)!.isIntersecting)),
-    );
-    private readonly visibilityChanged = (): void => NgZone.run(() => this.sightChanged(this.isInSight));
 
     async ngOnInit(): Promise<void> {
         this.listen();
@@ -118,10 +111,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         this.loaded = this.discussion.list.items.length > 0;
 
         await this.fetchData();
-        this.polling = setInterval(() => void this.fetchMessages(), AddonMessagesProvider.POLL_INTERVAL);
-        if (this.isDestroyed) {
-            clearInterval(this.polling);
-        }
+        this.polling.begin();
         await this.showFoundMessage();
         await this.sendWaiting();
     }
@@ -137,10 +127,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     ngOnDestroy(): void {
         this.isDestroyed = true;
         this.draft?.save();
-        clearInterval(this.polling);
         this.keeper?.destroy();
-        this.sightObserver.disconnect();
-        document.removeEventListener('visibilitychange', this.visibilityChanged);
         this.listeners.forEach(listener => listener.off());
         this.subscriptions.forEach(subscription => subscription.unsubscribe());
     }
@@ -180,7 +167,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
             return;
         }
 
-        await (hadConversation ? this.fetchMessages() : ignoreErrors(this.discussion.load()));
+        await (hadConversation ? this.polling.ask() : ignoreErrors(this.discussion.load()));
     }
 
     protected async loadPrevious(): Promise<void> {
@@ -377,47 +364,32 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         );
         this.subscriptions.push(
             CoreNetwork.onChange().subscribe(() => NgZone.run(() => (this.isOnline = CoreNetwork.isOnline()))),
-            onNewMessages(siteId, () => void this.fetchMessages()),
+            onNewMessages(siteId, () => void this.polling.ask()),
         );
-        this.sightObserver.observe(this.element);
-        document.addEventListener('visibilitychange', this.visibilityChanged);
     }
 
     private async messagesSent(): Promise<void> {
-        await (this.discussion.conversationId ? this.fetchMessages() : this.fetchData());
+        await (this.discussion.conversationId ? this.polling.ask() : this.fetchData());
     }
 
-    /** Looks for new messages, as long as somebody can see them. */
-    private async fetchMessages(): Promise<void> {
-        if (!this.isSeen()) {
-            return;
-        }
-
+    /** Resolves with whether others have written. */
+    private async fetchMessages(): Promise<boolean> {
         if (this.discussion.isUnsettled) {
             await ignoreErrors(this.discussion.loadConversation());
         }
-        const added = await ignoreErrors(this.discussion.fetchMessages(), []);
+        const added = await this.discussion.fetchMessages();
 
         if (!this.keeper?.isAtEnd) {
             this.newMessages += added.length;
         }
         this.markMessagesAsRead();
+
+        return added.length > 0;
     }
 
     private markMessagesAsRead(): void {
-        if (this.isSeen()) {
+        if (this.polling.isSeen) {
             void ignoreErrors(this.discussion.markMessagesAsRead());
-        }
-    }
-
-    private isSeen(): boolean {
-        return !this.isDestroyed && this.isInSight && !document.hidden;
-    }
-
-    private sightChanged(isInSight: boolean): void {
-        this.isInSight = isInSight;
-        if (this.polling) {
-            void this.fetchMessages();
         }
     }
 

@@ -2,9 +2,12 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
 import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
+import { uniqueArray } from '@core/utils/lists';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { AddonMessagesOffline } from '../messages-offline';
 import type {
     ConversationMember,
+    ConversationMessage,
     ConversationMessagesOptions,
     ConversationMessagesPage,
     ConversationOptions,
@@ -146,9 +149,10 @@ export async function getConversationMessages(
 ): Promise<ConversationMessagesPage> {
     const { userId = site.getUserId()!, limitFrom = 0, limitTo = defaultLimit, timeFrom = 0 } = options;
     // Stored pages of different times would not fit together.
-    const freshness = limitFrom
-        ? { getFromCache: false, saveToCache: false, emergencyCache: false }
-        : getPreSetsForFreshness(options);
+    const freshness =
+        limitFrom || timeFrom
+            ? { getFromCache: false, saveToCache: false, emergencyCache: false }
+            : getPreSetsForFreshness(options);
 
     const answer = await site.read<ConversationMessagesPage>(
         'core_message_get_conversation_messages',
@@ -169,6 +173,44 @@ export async function getConversationMessages(
         : await AddonMessagesOffline.getConversationMessages(conversationId, userId, site.getId());
 
     return { ...answer, messages: [...onSite, ...waiting], canLoadMore };
+}
+
+/**
+ * What has come since a message, together with it. It joins what is stored.
+ *
+ * @returns Nothing when the message is gone, or when more has come than fits on a page.
+ */
+export async function getNewerMessages(
+    site: CoreSite,
+    conversationId: number,
+    { id, timecreated }: ConversationMessage,
+    limit: number,
+): Promise<ConversationMessagesPage | undefined> {
+    const timeFrom = timecreated / 1000;
+    const page = await getConversationMessages(site, conversationId, { timeFrom }, limit).catch(error => {
+        if (isRefusedBySite(error)) {
+            return undefined;
+        }
+
+        throw error;
+    });
+    const messages = page?.messages.filter(message => message.id) ?? [];
+
+    if (!page || page.canLoadMore || !messages.some(message => message.id === id)) {
+        return undefined;
+    }
+    if (messages.length > 1) {
+        const key = keys.getCacheKeyForConversationMessages(site.getUserId()!, conversationId);
+
+        await site.editWsCacheForKey<ConversationMessagesPage>(key, stored => {
+            const onSite = messages.map(message => ({ ...message, timecreated: message.timecreated / 1000 }));
+
+            stored.messages = uniqueArray([...onSite, ...stored.messages], 'id').slice(0, getLimitToAsk(limit));
+            stored.members = uniqueArray([...page.members, ...stored.members], 'id');
+        });
+    }
+
+    return page;
 }
 
 export async function getMemberInfo(site: CoreSite, userId: number, otherUserId: number): Promise<ConversationMember> {

@@ -1,5 +1,6 @@
 import { Component, type ComponentRef, NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreApp } from '@core/services/app';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
@@ -108,7 +109,7 @@ describe('a chat room', () => {
         await new Promise(resolve => setTimeout(resolve, 60));
         expect(read.mock.calls).toEqual([['visit', 0]]);
 
-        read.mockRejectedValueOnce(new Error('Not logged in'));
+        read.mockRejectedValueOnce(new CoreWSError({ errorcode: 'notlogged', message: 'Not logged in' }));
         login.mockResolvedValue('second visit');
         first.resolve({ messages: [say(1, 'Milk?')], chatnewlasttime: 50 });
         await vi.waitFor(() => expect(read.mock.calls.length).toBeGreaterThan(4));

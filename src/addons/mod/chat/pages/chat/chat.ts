@@ -1,6 +1,7 @@
 import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import type { Subscription } from 'rxjs';
+import { CorePolling } from '@core/classes/polling';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSendMessageFormComponent } from '@core/components/send-message-form/send-message-form';
@@ -14,16 +15,19 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { NgZone, Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
-import { ignoreErrors } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
-import { nextTick, wait } from '@core/utils/timing';
+import { nextTick } from '@core/utils/timing';
 import { AddonModChatMessagesComponent } from '../../components/messages/messages';
 import { AddonModChatUsersModalComponent, type ChatUsersPanelResult } from '../../components/users-modal/users-modal';
 import { AddonModChat, AddonModChatProvider } from '../../services/chat';
 import { type FormattedChatMessage, formatMessage } from '../../services/format-message';
+
+/** How often the user comes in again for one deed. Another device of theirs may do the same. */
+const TRIES = 3;
 
 /** A chat room: what people say there from the moment in which the user comes in. */
 @Component({
@@ -48,7 +52,7 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
     protected loaded = false;
     protected sending = false;
     protected isOnline = CoreNetwork.isOnline();
-    protected polling?: ReturnType<typeof setInterval>;
+    protected readonly polling = new CorePolling(() => this.lookForMessages(), AddonModChatProvider.POLL_INTERVAL);
 
     @ViewChild(IonContent) protected content?: IonContent;
 
@@ -57,11 +61,10 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
 
     private chatId = 0;
     private sessionId = '';
-    private lastTime = 0;
-    private pollingRunning = false;
 
-    /** The room was entered and its first messages are there. Only then new ones are asked for. */
-    private hasBegun = false;
+    /** From where on to ask, in seconds. The site's time. */
+    private lastTime = 0;
+    private enteredAt = 0;
     private isShown = true;
     private readonly currentUserId = CoreSites.getCurrentSiteUserId();
     private readonly onlineObserver: Subscription = CoreNetwork.onChange().subscribe(() =>
@@ -74,7 +77,6 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
 
     ngOnDestroy(): void {
         this.isShown = false;
-        this.stopPolling();
         this.onlineObserver.unsubscribe();
     }
 
@@ -82,9 +84,7 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
         const isBack = !this.isShown;
 
         this.isShown = true;
-        if (this.hasBegun) {
-            this.startPolling();
-        } else if (isBack && this.loaded) {
+        if (isBack && this.loaded && !this.sessionId) {
             // The user was elsewhere while it failed.
             void this.enter();
         }
@@ -93,7 +93,6 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
     ionViewWillLeave(): void {
         this.isShown = false;
         CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'chat' });
-        this.stopPolling();
     }
 
     async canLeave(): Promise<boolean> {
@@ -120,8 +119,8 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
 
         this.sending = true;
         try {
-            await AddonModChat.sendMessage(this.sessionId, html, beep);
-            void ignoreErrors(this.fetchMessagesInterval());
+            await this.inRoom(() => AddonModChat.sendMessage(this.sessionId, html, beep));
+            void this.polling.ask();
         } catch (error) {
             if (!isRefusedBySite(error) && (await this.hasArrived(html, beep, known))) {
                 return;
@@ -153,14 +152,9 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
     protected async reconnect(): Promise<void> {
         const modal = await CoreDomUtils.showModalLoading();
 
-        try {
-            await this.fetchMessagesInterval();
-            this.startPolling();
-        } catch {
-            // The user has been told.
-        } finally {
-            await modal.dismiss();
-        }
+        this.polling.hasFailed = false;
+        await this.polling.ask();
+        await modal.dismiss();
     }
 
     private async enter(): Promise<void> {
@@ -176,10 +170,10 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
                 return;
             }
 
+            this.enteredAt = CoreTimeUtils.timestamp();
             this.sessionId = await AddonModChat.loginUser(chat.id);
             await this.fetchMessages();
-            this.hasBegun = true;
-            this.startPolling();
+            this.polling.begin();
             this.logView();
         } catch (error) {
             if (this.isShown) {
@@ -193,13 +187,7 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
 
     /** The site may have taken a message although its answer got lost. */
     private async hasArrived(html: string, beep: number, known: number): Promise<boolean> {
-        while (this.pollingRunning) {
-            await wait(100);
-        }
-
-        this.pollingRunning = true;
-        await ignoreErrors(this.fetchMessages());
-        this.pollingRunning = false;
+        await this.polling.ask();
 
         return this.messages
             .slice(known)
@@ -208,50 +196,37 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
             );
     }
 
-    private startPolling(): void {
-        if (this.isShown) {
-            this.polling ??= setInterval(
-                () => void ignoreErrors(this.fetchMessagesInterval()),
-                AddonModChatProvider.POLL_INTERVAL,
-            );
-        }
-    }
-
-    private stopPolling(): void {
-        clearInterval(this.polling);
-        this.polling = undefined;
-    }
-
-    private async fetchMessagesInterval(): Promise<void> {
-        if (!this.isOnline || this.pollingRunning) {
-            return;
-        }
-
-        this.pollingRunning = true;
-        try {
-            await this.fetchMessages().catch(async error => {
+    /** The site forgets who has been silent for long, and who has come in with another device: then the user comes in again. */
+    private async inRoom<T>(deed: () => Promise<T>): Promise<T> {
+        for (let tries = TRIES; ; tries--) {
+            try {
+                return await deed();
+            } catch (error) {
                 // Who has left doesn't come in again.
-                if (!this.isShown) {
+                if (!tries || !this.isShown || !isRefusedBySite(error)) {
                     throw error;
                 }
 
-                // The site forgets who has been silent for long.
                 this.sessionId = await AddonModChat.loginUser(this.chatId);
-                await this.fetchMessages();
-            });
+                this.lastTime ||= this.enteredAt - 1;
+            }
+        }
+    }
+
+    /** Resolves with whether somebody has said something. */
+    private async lookForMessages(): Promise<boolean> {
+        try {
+            return await this.inRoom(() => this.fetchMessages());
         } catch (error) {
-            this.stopPolling();
-            if (this.isShown) {
+            if (this.isShown && !this.sending && !this.polling.hasFailed) {
                 void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhileretrievingmessages', true);
             }
 
             throw error;
-        } finally {
-            this.pollingRunning = false;
         }
     }
 
-    private async fetchMessages(): Promise<void> {
+    private async fetchMessages(): Promise<boolean> {
         const { messages, chatnewlasttime } = await AddonModChat.getLatestMessages(this.sessionId, this.lastTime);
 
         this.lastTime = chatnewlasttime || this.lastTime;
@@ -263,6 +238,8 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
             await nextTick();
             await this.content?.scrollToBottom();
         }
+
+        return messages.length > 0;
     }
 
     private logView(): void {
