@@ -1,6 +1,6 @@
 import { useApp } from '../../../../../testing/unit/app';
 import type { QuizAccessInfo, QuizAttempt, QuizRecord } from '../../services/types';
-import { getButtonText, type QuizOverview } from './overview';
+import { getButtonText, readFact, type QuizOverview } from './overview';
 
 const OPEN = [{ id: 1, state: 'inprogress' }] as QuizAttempt[];
 const OVER = [{ id: 1, state: 'finished' }] as QuizAttempt[];
@@ -45,4 +45,14 @@ describe('the button that leads into a quiz', () => {
     ])('When %s', (_, overview, key, preventMessages = []) => {
         expect(read(overview)).toEqual({ buttonText: key && `addon.mod_quiz.${key}`, preventMessages });
     });
+});
+
+test.each<[string, string[]?]>([
+    ['Time limit: 20 mins', ['Time limit', '20 mins']],
+    ['Durée : 20 min', ['Durée', '20 min']],
+    ['时间限制：20分钟', ['时间限制', '20分钟']],
+    ['This quiz will close at Thursday, 14 January 2027 at 13:58.'],
+    ['Bring: <em>a pencil</em>'],
+])('The rule “%s” becomes a fact only where it has a name', (rule, fact) => {
+    expect(Object.values(readFact(rule) ?? {})).toEqual(fact ?? []);
 });

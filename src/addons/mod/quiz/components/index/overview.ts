@@ -2,6 +2,7 @@ import { CoreQuestionBehaviourDelegate } from '@core/features/question/services/
 import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { QUIZ_GRADE_METHODS, QUIZ_MARK_LEVELS, QUIZ_REVIEW_OPTIONS } from '@core/site-protocol/quiz';
 import { Translate } from '@core/singletons/translate';
+import { formatFloat } from '@core/utils/numbers';
 import { AddonModQuiz } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
 import type {
@@ -17,6 +18,11 @@ import type {
 interface GradebookData {
     grade?: number;
     feedback?: string;
+}
+
+export interface QuizFact {
+    name: string;
+    value: string;
 }
 
 export interface QuizResult {
@@ -44,9 +50,11 @@ export interface QuizOverview {
 
     /** Whether the results of all attempts may be seen. */
     overallStats: boolean;
-    /** The rules in words. */
-    accessRules: string[];
-    gradeMethodReadable: string;
+    /** What the site says in whole sentences of who may begin, when and how. */
+    rules: string[];
+
+    /** The same in short, such as "Time limit" and "20 mins". */
+    facts: QuizFact[];
     hasSupportedQuestions: boolean;
     unsupportedQuestions: string[];
     unsupportedRules: string[];
@@ -85,8 +93,8 @@ export async function readOverview(quiz: QuizRecord, siteId: string): Promise<Qu
         lastFinished: AddonModQuiz.getLastFinishedAttemptFromList(attempts),
         moreAttempts: isLastOpen || !attemptAccessInfo.isfinished,
         overallStats: false,
-        accessRules: quizAccessInfo.accessrules.filter(rule => !!rule),
-        gradeMethodReadable: AddonModQuiz.getQuizGradeMethod(quiz.grademethod),
+        rules: [],
+        facts: [],
         hasSupportedQuestions: !types.length || unsupportedQuestions.length < types.length,
         unsupportedQuestions,
         unsupportedRules: AddonModQuiz.getUnsupportedRules(quizAccessInfo.activerulenames),
@@ -103,8 +111,40 @@ export async function readOverview(quiz: QuizRecord, siteId: string): Promise<Qu
     }
     Object.assign(overview, getButtonText(overview));
     overview.result = await getResultInfo(overview, siteId);
+    sortRules(overview);
 
     return overview;
+}
+
+/** Sites write "Time limit: 20 mins" and whole sentences alike; only the first is a fact. */
+export function readFact(rule: string): QuizFact | undefined {
+    const [, name, value] = /^([^:：<>&]{1,40}?)\s*(?:: |：)([^<>&]+)$/.exec(rule) ?? [];
+
+    return name ? { name, value } : undefined;
+}
+
+function sortRules(overview: QuizOverview): void {
+    const { quiz, bestGrade, quizAccessInfo } = overview;
+
+    for (const rule of quizAccessInfo.accessrules.filter(rule => !!rule)) {
+        const fact = readFact(rule);
+
+        if (fact) {
+            overview.facts.push(fact);
+        } else {
+            overview.rules.push(rule);
+        }
+    }
+    const gradeMethod = AddonModQuiz.getQuizGradeMethod(quiz.grademethod);
+    if (gradeMethod && quiz.showAttemptColumn !== false) {
+        overview.facts.push({ name: Translate.instant('addon.mod_quiz.grademethod'), value: gradeMethod });
+    }
+    if (bestGrade.gradetopass) {
+        overview.facts.push({
+            name: Translate.instant('addon.mod_quiz.gradetopass'),
+            value: formatFloat(bestGrade.gradetopass),
+        });
+    }
 }
 
 /** Gives the attempts what the list shows of them. */
@@ -217,10 +257,14 @@ async function getResultInfo(overview: QuizOverview, siteId: string): Promise<Qu
     };
 }
 
-function getGradeSentence({ quiz, moreAttempts, gradeMethodReadable }: QuizOverview, grade: string): string {
+function getGradeSentence({ quiz, moreAttempts }: QuizOverview, grade: string): string {
     return moreAttempts
         ? Translate.instant('addon.mod_quiz.gradesofar', {
-              $a: { method: gradeMethodReadable, mygrade: grade, quizgrade: quiz.gradeFormatted },
+              $a: {
+                  method: AddonModQuiz.getQuizGradeMethod(quiz.grademethod),
+                  mygrade: grade,
+                  quizgrade: quiz.gradeFormatted,
+              },
           })
         : Translate.instant('addon.mod_quiz.yourfinalgradeis', {
               $a: Translate.instant('addon.mod_quiz.outofshort', { $a: { grade, maxgrade: quiz.gradeFormatted } }),

@@ -3,6 +3,7 @@ import type { ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
+import { CoreCollapsibleFooterDirective } from '@core/directives/collapsible-footer';
 import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
 import { CoreContentDirective } from '@core/directives/content';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -18,6 +19,7 @@ export type LoadActivityScreen = () => Promise<Type<CoreCourseModuleMainResource
 @Component({
     selector: 'page-core-course-activity',
     imports: [
+        CoreCollapsibleFooterDirective,
         CoreCollapsibleHeaderDirective,
         CoreContentDirective,
         CoreCourseModuleNavigationComponent,

@@ -121,6 +121,11 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
         void CoreNavigator.navigateToSitePath('courses/categories');
     }
 
+    /** Then it stands there already. */
+    protected isInSection(module: CourseModuleRecord): boolean {
+        return !!this.section?.hasContent && !!this.section.modules?.some(({ id }) => id === module.id);
+    }
+
     private async readSection(): Promise<ShowContent> {
         const config = this.currentSite.getStoredConfig();
         const sections = await CoreCourse.getSections(this.siteHomeId, false, true);
