@@ -27,7 +27,7 @@ export default defineFunction({
         const own = { lesson: lesson.id, user: user.id, retry };
         const answers = site.rows(lessonAttempts).where(own);
         const [last] = [
-            ...answers.map(({ page, timeseen }) => ({ page, timeseen })),
+            ...answers.map(({ page, nextpageid = page, timeseen }) => ({ page: nextpageid, timeseen })),
             ...site
                 .rows(lessonViews)
                 .where(own)

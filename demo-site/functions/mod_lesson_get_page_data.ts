@@ -1,7 +1,7 @@
 import { isTeacher } from '../kit/access';
+import { describeFile } from '../kit/assign';
 import { contextId } from '../kit/contexts';
 import { getModuleId } from '../kit/activities';
-import { getFileSize, getMimeType } from '../content/files';
 import { lessonAttempts } from '../content/activities/lesson';
 import { defineFunction } from '../kit/function';
 import {
@@ -81,15 +81,7 @@ export default defineFunction({
             contentfiles: site.files
                 .where({ contextid: contextId('module', getModuleId('lesson', lesson.id)), filearea: 'page_contents' })
                 .filter(({ filename }) => page.contents?.includes(filename))
-                .map(found => ({
-                    filename: found.filename,
-                    filepath: found.filepath,
-                    filesize: getFileSize(found),
-                    fileurl: call.fileUrl(found),
-                    timemodified: found.timemodified,
-                    mimetype: getMimeType(found.filename),
-                    isexternalfile: false,
-                })),
+                .map(found => describeFile(call, found)),
             answers: (page.answers ?? []).map(answer => ({
                 id: getAnswerId(lesson, page, answer),
                 answerfiles: [],

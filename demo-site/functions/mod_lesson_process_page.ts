@@ -130,6 +130,7 @@ export default defineFunction({
             const response =
                 (verdict.response ?? chosen?.response) || (lesson.feedback || (lesson.review && isWrong) ? usual : '');
             const isLast = !isCorrect && !jump && left <= 0;
+            const newpageid = go(isLast ? LESSON_NEXTPAGE : jump);
 
             if (!teaches) {
                 site.rows(lessonAttempts).add({
@@ -139,12 +140,13 @@ export default defineFunction({
                     correct: isCorrect,
                     useranswer: record,
                     timeseen: now(),
+                    nextpageid: newpageid,
                 });
             }
 
             return {
                 correctanswer: isCorrect,
-                newpageid: go(isLast ? LESSON_NEXTPAGE : jump),
+                newpageid,
                 maxattemptsreached: isLast && maximum > 1,
                 attemptsremaining: !isCorrect && !jump && left > 0 && left < Infinity ? left : null,
                 response,

@@ -79,6 +79,8 @@ export interface LessonAttempt extends LessonRecord {
     correct: boolean;
     useranswer: string;
     timeseen: number;
+    /** Where it has led. */
+    nextpageid?: number;
 }
 
 /** A text that somebody has seen, and where they went from there. */

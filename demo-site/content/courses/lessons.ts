@@ -92,6 +92,17 @@ const RIVER: LessonPage[] = [
     },
 ];
 
+const makeSteps = (length: number): LessonPage[] =>
+    Array.from({ length }, (_, index) => ({
+        kind: index % 2 ? 'truefalse' : 'content',
+        title: `Step ${index + 1}`,
+        contents: `<p>This is step ${index + 1} of the way.</p>`,
+        answers:
+            index % 2
+                ? [{ text: 'True', to: LESSON_NEXTPAGE }, { text: 'False' }]
+                : [{ text: 'On', to: LESSON_NEXTPAGE }],
+    }));
+
 lessons.add(() => [
     {
         id: 1,
@@ -157,6 +168,7 @@ lessons.add(() => [
         onlineonly: true,
         practice: true,
         feedback: true,
+        files: [{ filearea: 'mediafile', filename: 'hide.jpg', content: 'courses/wetlands.jpg' }],
         pages: [
             { kind: 'content', title: 'Ready?', answers: [{ text: 'Yes', to: LESSON_NEXTPAGE }] },
             {
@@ -176,15 +188,7 @@ lessons.add(() => [
         progressbar: true,
         displayleft: true,
         grade: 100,
-        pages: Array.from({ length: 300 }, (_, index): LessonPage => ({
-            kind: index % 2 ? 'truefalse' : 'content',
-            title: `Step ${index + 1}`,
-            contents: `<p>This is step ${index + 1} of the long way.</p>`,
-            answers:
-                index % 2
-                    ? [{ text: 'True', to: LESSON_NEXTPAGE }, { text: 'False' }]
-                    : [{ text: 'On', to: LESSON_NEXTPAGE }],
-        })),
+        pages: makeSteps(300),
     },
     {
         id: 5,
@@ -192,12 +196,9 @@ lessons.add(() => [
         section: 1,
         name: 'Ten steps',
         progressbar: true,
+        displayleft: true,
         grade: 100,
-        pages: Array.from({ length: 10 }, (_, index): LessonPage => ({
-            kind: 'truefalse',
-            title: `Step ${index + 1}`,
-            answers: [{ text: 'True', to: LESSON_NEXTPAGE }, { text: 'False' }],
-        })),
+        pages: makeSteps(10),
     },
 ]);
 

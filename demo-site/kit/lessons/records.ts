@@ -1,6 +1,7 @@
 import { TYPE_QUESTION, TYPE_STRUCTURE } from '../../../src/core/site-protocol/lesson';
 import type { Lesson, LessonPage } from '../../content/activities/lesson';
 import { isTeacher } from '../access';
+import { describeFile } from '../assign';
 import { getModuleId } from '../activities';
 import type { Call } from '../call';
 import { contextId } from '../contexts';
@@ -32,7 +33,8 @@ export const lessonFields = {
     deadline: int().optional(),
 };
 
-export function describeLesson(lesson: Lesson, { site, user }: Call, password?: string) {
+export function describeLesson(lesson: Lesson, call: Call, password?: string) {
+    const { site, user } = call;
     const basic = { introfiles: [], allowofflineattempts: !lesson.onlineonly };
     if (lesson.password && password !== lesson.password && !isTeacher(site, user, lesson.course)) {
         return basic;
@@ -53,7 +55,9 @@ export function describeLesson(lesson: Lesson, { site, user }: Call, password?: 
         minquestions: lesson.minquestions ?? 0,
         timelimit: lesson.timelimit ?? 0,
         retake: !lesson.once,
-        mediafiles: [],
+        mediafiles: site.files
+            .where({ contextid: contextId('module', getModuleId('lesson', lesson.id)), filearea: 'mediafile' })
+            .map(stored => describeFile(call, stored)),
         displayleft: !!lesson.displayleft,
         progressbar: !!lesson.progressbar,
         available: lesson.available ?? 0,

@@ -29,7 +29,7 @@ export class AddonModLessonAutoSave extends CoreAttemptAutoSave<WrittenPage, Wri
     }
 
     protected override store({ played, pageId }: WrittenPage, { fields }: WrittenAnswers): Promise<void> {
-        return played.keepPlace(pageId, fields);
+        return played.keepDraft(pageId, fields);
     }
 
     protected override async send(): Promise<void> {

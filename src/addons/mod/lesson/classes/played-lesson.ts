@@ -4,7 +4,7 @@ import { CoreAttemptSession } from '@core/features/attempts/classes/session';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { LESSON_EOL, TYPE_QUESTION } from '@core/site-protocol/lesson';
+import { TYPE_QUESTION, TYPE_STRUCTURE } from '@core/site-protocol/lesson';
 import { ignoreErrors } from '@core/utils/promises';
 import type { SiteClock } from '@core/utils/site-clock';
 import { isWebServiceError } from '@core/utils/site-refusals';
@@ -15,7 +15,7 @@ import type { LessonStepRow } from '../services/database/offline';
 import { describeEnd, describeJudgement, getOngoingScoreMessage, getPageViewMessages } from '../services/device-texts';
 import { AddonModLesson, type LessonOptions } from '../services/lesson';
 import { AddonModLessonOffline } from '../services/lesson-offline';
-import { AddonModLessonSync, FINISHED_LESSONS, LESSON_STEPS } from '../services/lesson-sync';
+import { AddonModLessonSync, FINISHED_LESSONS, LESSON_STEPS, type LessonSyncResult } from '../services/lesson-sync';
 import { LessonRetakeState } from '../services/retake-state';
 import type {
     LessonAccessInfo,
@@ -27,6 +27,12 @@ import type {
     LessonRecord,
     LessonTimer,
 } from '../services/types';
+
+/** The page of an essay, and what stands in its form. */
+export interface WrittenEssay {
+    data: LessonPageData;
+    fields: LessonPageFields;
+}
 
 /**
  * An attempt at a lesson while somebody makes it. Each page is on the device first, and then goes to the site, which says what
@@ -47,6 +53,9 @@ export class PlayedLesson extends CoreAttemptSession {
 
     /** When the attempt began, in seconds. */
     private timestart = 0;
+
+    /** What stands half-written, by page. */
+    private drafts: Record<number, LessonPageFields | undefined> = {};
 
     /** @param isReview Whether somebody looks at a finished attempt. Nothing of that is kept. */
     constructor(
@@ -77,29 +86,45 @@ export class PlayedLesson extends CoreAttemptSession {
         }
     }
 
-    /** Begins the attempt, or goes on where it was left. Resolves with the page to show and what the site says to it. */
-    async launch(): Promise<{ pageId: number; messages: LessonMessage[] }> {
+    /**
+     * Begins the attempt, or goes on where it was left. Resolves with the page to show and what the site says to it, and with
+     * nothing when the attempt has come to its end: then the learner decides whether there is another one.
+     */
+    async launch(): Promise<{ pageId: number; messages: LessonMessage[] } | undefined> {
         const { access, lesson, password, siteId } = this;
         const place = await AddonModLessonOffline.getPlace(lesson.id, access.attemptscount, siteId);
-        const pageId = place?.pageid;
+        if (!place) {
+            return undefined;
+        }
+
+        this.drafts = CoreTextUtils.parseJSON(place.drafts ?? '', {});
+        if (!this.canGoOffline) {
+            const [waiting] = await AddonModLessonOffline.getRetakeAttempts(lesson.id, access.attemptscount, siteId);
+            this.unsent = waiting;
+        }
+
+        const seen = access.lastpageseen > 0 ? access.lastpageseen : access.firstpageid;
+        const pageId = this.unsent?.pageid ?? place.pageid ?? seen;
         let messages: LessonMessage[] = [];
 
         if (!this.offline) {
-            await this.ask(async () => {
+            await this.ask(async options => {
                 if (!this.offline) {
-                    messages = await AddonModLesson.launchRetake(lesson.id, { password, pageId, siteId });
+                    // What was done elsewhere counts, too.
+                    const reading = ignoreErrors(AddonModLesson.readRetake(lesson.id, access.attemptscount, options));
+                    // Who goes on keeps the time, also behind the last page.
+                    const from = pageId < 0 ? seen : pageId;
+                    messages = await AddonModLesson.launchRetake(lesson.id, { password, pageId: from, siteId });
+                    await reading;
                 }
 
                 return true;
             });
         }
-        if (this.offline && (await AddonModLessonOffline.hasFinishedRetake(lesson.id, siteId))) {
-            return { pageId: LESSON_EOL, messages: [] };
-        }
 
         // Time that has passed since a download is nobody's.
         const now = Math.floor((await CoreSites.getSite(siteId)).clock.now() / 1000);
-        this.timestart = (this.offline ? place?.timestart : await this.readStart()) || now;
+        this.timestart = (this.offline ? place.timestart : await this.readStart()) || now;
 
         return { pageId: pageId || access.firstpageid, messages };
     }
@@ -150,19 +175,19 @@ export class PlayedLesson extends CoreAttemptSession {
     }
 
     /** What stood half-written on the page when it was left. */
-    async getDraft(pageId: number): Promise<LessonPageFields | undefined> {
-        const { access, isReview, lesson, siteId } = this;
-        const place = isReview
-            ? undefined
-            : await AddonModLessonOffline.getPlace(lesson.id, access.attemptscount, siteId);
+    getDraft(pageId: number): LessonPageFields | undefined {
+        const { drafts, unsent } = this;
 
-        return place?.draft && place.pageid === pageId
-            ? CoreTextUtils.parseJSON<LessonPageFields>(place.draft, {})
-            : undefined;
+        return unsent?.pageid === pageId ? CoreTextUtils.parseJSON(unsent.data, {}) : drafts[pageId];
     }
 
-    /** Remembers where the learner is, and what stands there, for when the app ends. */
-    async keepPlace(pageId: number, draft?: LessonPageFields): Promise<void> {
+    async keepDraft(pageId: number, draft: LessonPageFields): Promise<void> {
+        this.drafts[pageId] = draft;
+        await this.keepPlace(pageId);
+    }
+
+    /** Remembers where the learner is, for when the app ends. */
+    async keepPlace(pageId: number | null): Promise<void> {
         if (this.isReview) {
             return;
         }
@@ -173,7 +198,7 @@ export class PlayedLesson extends CoreAttemptSession {
                 retake: this.access.attemptscount,
                 timestart: this.timestart,
                 pageid: pageId,
-                draft: draft ? JSON.stringify(draft) : null,
+                drafts: JSON.stringify(this.drafts),
             },
             this.siteId,
         );
@@ -190,6 +215,12 @@ export class PlayedLesson extends CoreAttemptSession {
             return AddonModLesson.processPageOnline(lesson.id, page.id, fields, { password, siteId, review: true });
         }
 
+        if (this.unsent?.type === TYPE_STRUCTURE) {
+            // Another button may have been chosen.
+            await AddonModLessonSync.discard(LESSON_STEPS.table, this.unsent, siteId);
+            this.unsent = undefined;
+        }
+
         const { state, judged } = await this.judge(data, fields);
         if (state && judged?.noanswer) {
             return this.describe(state, judged);
@@ -202,7 +233,7 @@ export class PlayedLesson extends CoreAttemptSession {
                 state?.add(data, judged);
             }
             if (sent) {
-                return sent;
+                return sent.step ?? this.recall(data, fields, step);
             }
         }
         if (!state || !judged) {
@@ -215,10 +246,21 @@ export class PlayedLesson extends CoreAttemptSession {
         return this.describe(state, judged, page.type === TYPE_QUESTION);
     }
 
-    async finish(outOfTime = false): Promise<LessonFinishResult> {
+    /** @param essay What stands written when the time is up: it isn't lost because nobody has tapped the button. */
+    async finish(outOfTime = false, essay?: WrittenEssay): Promise<LessonFinishResult> {
         const { access, lesson, password, siteId } = this;
         if (this.isReview) {
             return AddonModLesson.finishRetakeOnline(lesson.id, false, { password, siteId, review: true });
+        }
+
+        if (essay && !this.unsent) {
+            const { state, judged } = await this.judge(essay.data, essay.fields);
+            if (!judged || judged.isRecorded) {
+                this.unsent = await this.store(essay.data, essay.fields, state, judged);
+            }
+            if (judged?.isRecorded) {
+                state?.add(essay.data, judged);
+            }
         }
 
         const row = await AddonModLessonOffline.finishRetake(
@@ -230,6 +272,12 @@ export class PlayedLesson extends CoreAttemptSession {
             },
             siteId,
         );
+        await AddonModLessonOffline.deletePlace(lesson.id, siteId);
+        if (this.unsent) {
+            // It goes first, as all that waits.
+            this.close();
+        }
+
         const sent = this.offline
             ? undefined
             : await AddonModLessonSync.deliverForAnswer(FINISHED_LESSONS, row, siteId);
@@ -300,9 +348,13 @@ export class PlayedLesson extends CoreAttemptSession {
     }
 
     private async getState(): Promise<LessonRetakeState> {
+        return (this.state ??= await this.readState());
+    }
+
+    private readState(): Promise<LessonRetakeState> {
         const { access, cmId, lesson, password, siteId } = this;
 
-        return (this.state ??= await LessonRetakeState.read(lesson, access, { cmId, password, siteId }));
+        return LessonRetakeState.read(lesson, access, { cmId, password, siteId });
     }
 
     private async store(
@@ -313,8 +365,7 @@ export class PlayedLesson extends CoreAttemptSession {
     ): Promise<LessonStepRow> {
         const { access, courseId, lesson, siteId } = this;
         const { id, type } = page!;
-
-        return AddonModLessonOffline.processPage(
+        const step = await AddonModLessonOffline.processPage(
             {
                 lessonid: lesson.id,
                 retake: access.attemptscount,
@@ -330,6 +381,12 @@ export class PlayedLesson extends CoreAttemptSession {
             },
             siteId,
         );
+
+        // When the app ends now, nobody answers it twice.
+        delete this.drafts[id];
+        await this.keepPlace(judged ? judged.newpageid || id : null);
+
+        return step;
     }
 
     private async countTriesOnSite(pageId: number): Promise<number> {
@@ -344,29 +401,32 @@ export class PlayedLesson extends CoreAttemptSession {
     }
 
     /** Resolves with what the site says, or nothing when it can't be reached. */
-    private async deliver(step: LessonStepRow): Promise<LessonProcessResult | undefined> {
-        const { lesson, siteId } = this;
-
+    private async deliver(step: LessonStepRow): Promise<Partial<LessonSyncResult> | undefined> {
         try {
-            const sent = await AddonModLessonSync.deliverForAnswer(LESSON_STEPS, step, siteId);
-            if (!sent) {
-                return undefined;
+            const sent = await AddonModLessonSync.deliverForAnswer(LESSON_STEPS, step, this.siteId);
+            if (sent) {
+                this.unsent = undefined;
             }
 
-            this.unsent = undefined;
-            if (sent.step) {
-                return sent.step;
-            }
+            return sent;
         } catch (error) {
+            // It still stands on the page.
             this.unsent = undefined;
+            await this.keepDraft(step.pageid, CoreTextUtils.parseJSON(step.data, {}));
 
             throw error;
         }
+    }
 
-        // It had the answer already, and knows where that has led.
-        const { lastpageseen } = await this.ask(options => AddonModLesson.getAccessInformation(lesson.id, options));
+    /** The site had the answer already, and its words to it got lost: they are found out here, with all that was known then. */
+    private async recall(
+        data: LessonPageData,
+        fields: LessonPageFields,
+        { tries }: LessonStepRow,
+    ): Promise<LessonProcessResult> {
+        const state = await this.readState();
 
-        return { ...NO_WORDS, newpageid: step.newpageid ?? lastpageseen, inmediatejump: true };
+        return this.describe(state, state.judge(data, fields, tries));
     }
 
     private describe(state: LessonRetakeState, judged: JudgedAnswer, isQuestion = true): LessonProcessResult {
@@ -414,16 +474,3 @@ export class PlayedLesson extends CoreAttemptSession {
         return this.whileOpen(AddonModLessonSync.hasWork(this.lesson.id, this.siteId));
     }
 }
-
-const NO_WORDS: Omit<LessonProcessResult, 'newpageid'> = {
-    inmediatejump: false,
-    nodefaultresponse: true,
-    feedback: '',
-    correctanswer: false,
-    noanswer: false,
-    isessayquestion: false,
-    maxattemptsreached: false,
-    ongoingscore: '',
-    displaymenu: false,
-    messages: [],
-};

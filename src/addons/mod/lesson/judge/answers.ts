@@ -1,4 +1,4 @@
-import { decodeHTML } from '@core/services/utils/text/escapes';
+import { decodeHTML, escapeHTML } from '@core/services/utils/text/escapes';
 import {
     LESSON_OTHER_ANSWERS,
     LESSON_PAGE_ESSAY,
@@ -158,7 +158,7 @@ function checkAnswerMatching({ answers }: JudgedPage, fields: LessonPageFields):
         ...follow(outcome),
         correctanswer,
         response: outcome.answer ?? '',
-        studentanswer: matches.map(({ pair, text }) => `<br />${pair.answer} = ${text}`).join(''),
+        studentanswer: matches.map(({ pair, text }) => `<br />${pair.answer} = ${escapeHTML(text, true)}`).join(''),
         userresponse: chosen.map(({ text }) => text).join(','),
     };
 }

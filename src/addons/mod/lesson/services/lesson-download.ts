@@ -12,7 +12,7 @@ import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { LESSON_COMPONENT } from '../component';
 import { AddonModLessonPrefetchHandler } from './handlers/prefetch';
 import { AddonModLesson, type LessonOptions } from './lesson';
-import { getLessonPassword } from './password';
+import { getLessonPassword, LockedLessonError } from './password';
 import type { LessonPageListEntry, LessonRecord, LessonRetakesOverview } from './types';
 
 // What a download of a lesson consists of. Everything is read from the site, so that the stored answers are current.
@@ -36,7 +36,17 @@ export async function getDownloadSize(
     const siteId = CoreSites.getCurrentSiteId();
     const options = { cmId: module.id, siteId, readingStrategy: ReadingStrategy.ONLY_NETWORK };
     const found = await AddonModLesson.getLesson(courseId, module.id, { siteId });
-    const { lesson = found, password } = await getLessonPassword(found.id, { ...options, ask });
+    const access = await getLessonPassword(found.id, { ...options, ask }).catch((error: unknown) => {
+        if (ask || !(error instanceof LockedLessonError)) {
+            throw error;
+        }
+    });
+    if (!access) {
+        // Nothing of it comes with its course, which isn't held up.
+        return { size: 0, total: true };
+    }
+
+    const { lesson = found, password } = access;
     const [{ size, total }, pages] = await Promise.all([
         CorePluginFileDelegate.getFilesDownloadSize(getLessonFiles(module, lesson)),
         AddonModLesson.getPages(lesson.id, { cmId: module.id, siteId, password }),

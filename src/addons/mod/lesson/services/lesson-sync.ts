@@ -15,6 +15,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { LESSON_COMPONENT } from '../component';
+import { checkAnswer } from '../judge/answers';
 import { FINISHED_TABLE, type LessonFinishedRow, type LessonStepRow, STEPS_TABLE } from './database/offline';
 import { AddonModLessonPrefetchHandler } from './handlers/prefetch';
 import { AddonModLesson } from './lesson';
@@ -52,7 +53,9 @@ export const LESSON_STEPS: Outbox<LessonStepRow, LessonSyncResult> = {
             waitForPassword,
         );
         // It travels with what the screen reads next.
-        void ignoreErrors(AddonModLesson.refreshRetake(lessonid, retake, siteId));
+        void ignoreErrors(
+            AddonModLesson.readRetake(lessonid, retake, { siteId, readingStrategy: ReadingStrategy.ONLY_NETWORK }),
+        );
 
         return { step };
     },
@@ -196,20 +199,28 @@ async function isOver(lessonId: number, retake: number, siteId: string): Promise
 }
 
 /** The question and what was answered, for who wants to read them where the lesson can't open any more. */
-async function describe({ lessonid, pageid, type, useranswer, data }: LessonStepRow, siteId: string): Promise<string> {
+async function describe({ lessonid, pageid, type, data }: LessonStepRow, siteId: string): Promise<string> {
     if (type !== TYPE_QUESTION) {
         return '';
     }
 
     const options = { siteId, readingStrategy: ReadingStrategy.PREFER_CACHE };
-    const pages = await ignoreErrors(AddonModLesson.getPages(lessonid, options), []);
-    const { title = '', contents = '' } = pages.find(({ page }) => page.id === pageid)?.page ?? {};
-    const response = CoreTextUtils.parseJSON<unknown>(useranswer ?? '', null);
     const fields = CoreTextUtils.parseJSON<LessonPageFields>(data, {});
-    const essay = (response as { answer?: string } | null)?.answer;
-    const answer = essay ?? CoreTextUtils.escapeHTML(String(response || fields.answer || ''));
+    const shown = await ignoreErrors(AddonModLesson.getPageData(lessonid, pageid, options));
+    if (!shown?.page) {
+        return Object.values(fields)
+            .map(value => `<p>${CoreTextUtils.escapeHTML(String(value))}</p>`)
+            .join('');
+    }
 
-    return `<p>${title}</p>${contents}<p>${answer}</p>`;
+    const { answers, page } = shown;
+    // With points, nothing but the page is needed. Whether it was right doesn't matter here.
+    const { isTyped, studentanswer } = checkAnswer(
+        { lesson: { custom: true }, page, answers, pages: new Map() },
+        fields,
+    );
+
+    return `<p>${page.title}</p>${page.contents ?? ''}<p>${isTyped ? CoreTextUtils.escapeHTML(studentanswer) : studentanswer}</p>`;
 }
 
 /** Without the password, the site says nothing about the work itself. */

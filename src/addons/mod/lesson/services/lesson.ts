@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreSite } from '@core/classes/site/site';
-import { ReadingStrategy, type WSPreSets } from '@core/classes/site/types';
+import type { WSPreSets } from '@core/classes/site/types';
 import { CoreActivityPasswords } from '@core/features/attempts/classes/passwords';
 import { CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
 import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
@@ -344,10 +344,8 @@ export class AddonModLessonProvider extends CoreCourseActivityServiceBase<Lesson
         return this.invalidateLesson(id, siteId);
     }
 
-    /** Reads anew what the next page depends on when the connection is lost: the site has just got a step. */
-    async refreshRetake(lessonId: number, retake: number, siteId?: string): Promise<void> {
-        const options = { siteId, readingStrategy: ReadingStrategy.ONLY_NETWORK };
-
+    /** Has on the device what the next page depends on when the connection is lost. */
+    async readRetake(lessonId: number, retake: number, options: ActivityWsOptions): Promise<void> {
         await Promise.all([
             this.getQuestionsAttemptsOnline(lessonId, retake, options),
             this.getContentPagesViewedOnline(lessonId, retake, options),

@@ -24,7 +24,12 @@ export interface LessonWithPassword {
     lesson?: LessonRecord;
 }
 
-/** Finds the password of a lesson that has one. Rejects when somebody can't open the lesson now. */
+/** Somebody can't open the lesson now. The message says why. */
+export class LockedLessonError extends CoreError {
+    override name = 'LockedLessonError';
+}
+
+/** Finds the password of a lesson that has one. Rejects with a `LockedLessonError` when that doesn't open it. */
 export async function getLessonPassword(
     lessonId: number,
     { ask, ...options }: LessonPasswordOptions,
@@ -45,7 +50,7 @@ export async function getLessonPassword(
         }
     }
 
-    throw new CoreError(reason.message);
+    throw new LockedLessonError(reason.message);
 }
 
 /** Rejects when the site doesn't accept it. Else it is remembered. */

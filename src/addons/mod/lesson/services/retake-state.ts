@@ -79,12 +79,17 @@ export class LessonRetakeState {
         return this.attempts.filter(({ pageid }) => pageid === pageId).length;
     }
 
-    judge({ page, answers }: LessonPageData, fields: LessonPageFields): JudgedAnswer {
-        const { lesson, pages, jumps, answered } = this;
-        // Teachers only look.
-        const tries = this.access.canmanage ? 0 : this.countTries(page!.id);
+    /** @param tries How often the question had been answered before. */
+    judge(
+        { page, answers }: LessonPageData,
+        fields: LessonPageFields,
+        tries = this.countTries(page!.id),
+    ): JudgedAnswer {
+        const { access, lesson, pages, jumps, answered } = this;
+        const judged = { lesson, page: page!, answers, pages, jumps, answered };
 
-        return judgePage({ lesson, page: page!, answers, pages, jumps, tries, answered }, fields);
+        // Teachers only look.
+        return judgePage({ ...judged, tries: access.canmanage ? 0 : tries }, fields);
     }
 
     /** The page was left with this result. */

@@ -1,6 +1,7 @@
 import { Component, inject, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
+import { CoreError } from '@core/classes/errors/error';
 import type { ShowContent } from '@core/classes/loader/loader';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
@@ -134,18 +135,17 @@ export class AddonModLessonIndexComponent
             return;
         }
 
-        if (goOn) {
-            const isSamePage = place?.pageid === this.lastPage;
-            await AddonModLessonOffline.setPlace({
-                lessonid: lesson.id,
-                retake: accessInfo.attemptscount,
-                timestart: place?.timestart ?? 0,
-                pageid: this.lastPage,
-                draft: isSamePage ? place!.draft : null,
-            });
-        } else {
-            await AddonModLessonOffline.deletePlace(lesson.id);
-        }
+        // The download may have found another attempt.
+        const { attemptscount } = await AddonModLesson.getAccessInformation(lesson.id, { cmId: this.module.id });
+        const goesOn = goOn && attemptscount === accessInfo.attemptscount;
+        await AddonModLessonOffline.setPlace({
+            lessonid: lesson.id,
+            retake: attemptscount,
+            timestart: (goesOn && place?.timestart) || 0,
+            pageid: goesOn ? this.lastPage : 0,
+            // What was written comes back with its page.
+            drafts: place?.drafts ?? null,
+        });
         this.hasPlayed = true;
         await this.open('player');
     }
@@ -162,7 +162,7 @@ export class AddonModLessonIndexComponent
     protected async submitPassword(): Promise<void> {
         const { lesson, module, password } = this;
         if (!password) {
-            throw new Error(Translate.instant('addon.mod_lesson.emptypassword'));
+            throw new CoreError(Translate.instant('addon.mod_lesson.emptypassword'));
         }
 
         await validatePassword(lesson!.id, password, { cmId: module.id });
@@ -194,6 +194,10 @@ export class AddonModLessonIndexComponent
         const accessInfo = await AddonModLesson.getAccessInformation(found.id, { cmId });
         const { lesson, preventReason } = await this.unlock(found, accessInfo);
         const { attemptscount } = accessInfo;
+        if (AddonModLesson.isLessonOffline(lesson) && !preventReason) {
+            // It goes on from there when the connection is lost.
+            void ignoreErrors(AddonModLesson.readRetake(lesson.id, attemptscount, { cmId }));
+        }
         const [steps, finishedOffline, place, review, groupInfo] = await Promise.all([
             AddonModLessonOffline.getRetakeAttempts(lesson.id, attemptscount),
             AddonModLessonOffline.hasFinishedRetake(lesson.id),
@@ -279,11 +283,12 @@ export class AddonModLessonIndexComponent
     }
 
     private async returnFromPlayer(): Promise<void> {
-        const { courseId, module } = this;
+        const { accessInfo, courseId, module } = this;
 
         await this.showLoadingAndRefresh(true);
         this.checkCompletion();
-        if (await this.isPrefetched()) {
+        // A download begins an attempt on the site: not when one has just come to its end.
+        if (this.accessInfo?.attemptscount === accessInfo?.attemptscount && (await this.isPrefetched())) {
             await ignoreErrors(
                 AddonModLessonSync.prefetchAfterUpdate(AddonModLessonPrefetchHandler.instance, module, courseId),
             );
@@ -308,9 +313,12 @@ function findLastPage(
 ): number {
     const last = steps.at(-1);
     const page =
-        (place?.pageid || last?.newpageid || last?.pageid) ??
+        place?.pageid ||
+        last?.newpageid ||
+        last?.pageid ||
         // Time only goes on where the attempt began.
-        (leftduringtimedsession && !timelimit ? lastpageseen : 0);
+        (leftduringtimedsession && (place || !timelimit) ? lastpageseen : 0);
+    const hasDrafts = !!place?.drafts && place.drafts !== '{}';
 
-    return page === firstpageid ? 0 : page;
+    return page === firstpageid && !hasDrafts ? 0 : page;
 }

@@ -20,7 +20,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { getSiteClock } from '@core/utils/site-clock';
 import { nextTick } from '@core/utils/timing';
 import { AddonModLessonAutoSave } from '../../classes/auto-save';
-import { PlayedLesson } from '../../classes/played-lesson';
+import { PlayedLesson, type WrittenEssay } from '../../classes/played-lesson';
 import { LESSON_COMPONENT } from '../../component';
 import { AddonModLessonMenuModalPage } from '../../components/menu-modal/menu-modal';
 import { AddonModLessonQuestionComponent } from '../../components/question/question';
@@ -99,6 +99,13 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
     private firstReviewPage = 0;
     private ongoing?: Promise<void>;
 
+    /** The pages of the lesson, if the teacher shows them, and its media. */
+    protected get hasMenu(): boolean {
+        const { eolData, isReview, lesson, pageData } = this;
+
+        return !eolData && !isReview && (!!pageData?.displaymenu || !!lesson?.mediafiles?.length);
+    }
+
     protected get siteId(): string {
         return this.played.siteId;
     }
@@ -160,10 +167,13 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
             if (this.isReview) {
                 await this.loadPage(this.firstReviewPage || played.access.firstpageid);
             } else {
-                const { pageId, messages } = await played.launch();
-                this.messages = messages;
+                const begun = await played.launch();
+                if (!begun) {
+                    return await this.goBack();
+                }
+                this.messages = begun.messages;
                 this.timer.watch(played.endTime);
-                await this.loadPage(pageId);
+                await this.loadPage(begun.pageId);
             }
         } catch (error) {
             if (played.isClosed) {
@@ -176,9 +186,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
     }
 
     protected async submitQuestion(): Promise<void> {
-        const values = this.questionForm.getRawValue() as LessonPageFields;
-
-        await this.processPage(AddonModLessonHelper.prepareQuestionData(this.question!, values));
+        await this.processPage(this.readAnswer());
     }
 
     protected async processPage(fields: LessonPageFields): Promise<void> {
@@ -222,7 +230,8 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
 
     protected async showMenu(): Promise<void> {
         const modal = await CoreDomUtils.showModalLoading();
-        const pages = await this.played.readMenu().finally(() => modal.dismiss());
+        const reading = this.pageData?.displaymenu ? this.played.readMenu() : Promise.resolve([]);
+        const pages = await reading.finally(() => modal.dismiss());
         const pageId = await CoreDomUtils.openSideModal<number>({
             component: AddonModLessonMenuModalPage,
             componentProps: { lesson: this.lesson, pages, currentPage: this.pageData?.page?.id },
@@ -272,7 +281,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         }
 
         try {
-            await this.doAlone(() => this.finishRetake(true));
+            await this.doAlone(() => this.finishRetake(true, this.readEssay()));
 
             return true;
         } catch (error) {
@@ -327,7 +336,6 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
             return this.finishRetake();
         }
 
-        const draft = page.type === TYPE_QUESTION ? await played.getDraft(page.id) : undefined;
         const form = new FormGroup({});
 
         this.autoSave.leavePage();
@@ -340,7 +348,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         if (page.type === TYPE_QUESTION) {
             this.pageButtons = [];
             this.question = AddonModLessonHelper.getQuestionFromPageData(form, data);
-            form.patchValue(pickAnswers(draft));
+            form.patchValue(pickAnswers(played.getDraft(page.id)));
         } else {
             this.question = undefined;
             this.pageButtons = AddonModLessonHelper.getPageButtonsFromHtml(data.pagecontent);
@@ -349,7 +357,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         void this.content?.scrollToTop();
         this.logPageLoaded(page.id, page.title);
         if (!this.isReview) {
-            await played.keepPlace(page.id, draft);
+            await played.keepPlace(page.id);
             this.watchAnswers(page.id, form);
         }
     }
@@ -379,14 +387,28 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         if (!noanswer) {
             // The next try begins with an empty page.
             this.autoSave.leavePage();
-            void this.played.keepPlace(newpageid > 0 ? newpageid : pageId);
+            void this.played.keepPlace(newpageid || pageId);
         }
         void this.content?.scrollToTop();
         this.log('mod_lesson_process_page', Translate.instant('addon.mod_lesson.continue'), '/mod/lesson/continue.php');
     }
 
-    private async finishRetake(outOfTime = false): Promise<void> {
-        const end = await this.played.finish(outOfTime);
+    private readAnswer(): LessonPageFields {
+        const values = this.questionForm.getRawValue() as LessonPageFields;
+
+        return AddonModLessonHelper.prepareQuestionData(this.question!, values);
+    }
+
+    private readEssay(): WrittenEssay | undefined {
+        const { isAnswerable, pageData, question } = this;
+
+        return isAnswerable && question?.control?.value?.trim()
+            ? { data: pageData!, fields: this.readAnswer() }
+            : undefined;
+    }
+
+    private async finishRetake(outOfTime = false, essay?: WrittenEssay): Promise<void> {
+        const end = await this.played.finish(outOfTime, essay);
         const { [LESSON_RESULTS.REVIEW]: _review, [LESSON_RESULTS.NEXT_ACTIVITY]: next, ...others } = end.data;
 
         this.timer.stop();

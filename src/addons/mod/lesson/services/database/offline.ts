@@ -14,7 +14,7 @@ export const REVIEWS_TABLE = 'addon_mod_lesson_reviews';
 
 export const SITE_SCHEMA: SiteSchema = {
     name: 'AddonModLessonOfflineProvider',
-    version: 1,
+    version: 2,
     tables: [
         {
             name: STEPS_TABLE,
@@ -51,7 +51,7 @@ export const SITE_SCHEMA: SiteSchema = {
                 { name: 'retake', type: 'INTEGER' },
                 { name: 'timestart', type: 'INTEGER' },
                 { name: 'pageid', type: 'INTEGER' },
-                { name: 'draft', type: 'TEXT' },
+                { name: 'drafts', type: 'TEXT' },
             ],
         },
         {
@@ -108,10 +108,12 @@ export type LessonPlaceRow = {
 
     /** When the attempt began on this device, in seconds of the site. */
     timestart: number;
-    pageid: number;
 
-    /** What stands half-written on the page, in JSON. */
-    draft: string | null;
+    /** 0 for the first page. Nothing after an answer of which only the site knows where it leads. */
+    pageid: number | null;
+
+    /** What stands half-written on the pages, by their ids, in JSON. */
+    drafts: string | null;
 };
 
 export type LessonReviewRow = { lessonid: number; retake: number; pageid: number };

@@ -1,0 +1,235 @@
+import type { SQLiteDB } from '@core/classes/sqlitedb';
+import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
+import { CoreNetwork } from '@core/services/network';
+import { CoreRefusedWork } from '@core/services/refused-work';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import {
+    LESSON_ACCESS_REASONS,
+    LESSON_EOL,
+    LESSON_NEXTPAGE,
+    LESSON_PAGE_ESSAY,
+    LESSON_PAGE_MULTICHOICE,
+    TYPE_QUESTION,
+} from '@core/site-protocol/lesson';
+import { useAccounts } from '../../../../testing/unit/account';
+import type { FakeAnswer } from '../../../../testing/unit/network';
+import { SITE_SCHEMA } from '../services/database/offline';
+import { AddonModLessonOffline } from '../services/lesson-offline';
+import { AddonModLessonSync } from '../services/lesson-sync';
+import { PlayedLesson } from './played-lesson';
+
+const LESSON = 5;
+const CHOICE = 51;
+const ESSAY = 52;
+const [FISH, REEDS] = [511, 512];
+const RIGHT = { [`answer[${FISH}]`]: true };
+const WRONG = { [`answer[${REEDS}]`]: true };
+const WORDS = { 'answer[text]': '<p>Cold &amp; wonderful</p>' };
+
+/** The site's side of a lesson: a choice of several, and an essay. */
+class River {
+    isPlayableOffline = true;
+    finished = 0;
+    lastPage = CHOICE;
+
+    /** Answers and ends, as they came. */
+    log: (number | string)[] = [];
+    attempts: { pageid: number; correct: number; answerid: number }[] = [];
+    refusal?: object;
+
+    readonly pages = [
+        {
+            page: {
+                id: CHOICE,
+                title: 'What it eats',
+                qtype: LESSON_PAGE_MULTICHOICE,
+                qoption: true,
+                nextpageid: ESSAY,
+            },
+            answers: [
+                { id: FISH, answer: 'Fish', jumpto: LESSON_NEXTPAGE },
+                { id: REEDS, answer: '<b>Reeds</b>', jumpto: 0 },
+            ],
+        },
+        {
+            page: { id: ESSAY, title: 'Your morning', qtype: LESSON_PAGE_ESSAY, qoption: false, nextpageid: 0 },
+            answers: [{ id: 521, answer: '', jumpto: LESSON_EOL }],
+        },
+    ].map(({ page, answers }) => ({ answers, page: { ...page, type: TYPE_QUESTION, contents: '' } }));
+
+    process(parameters: Record<string, string>): object {
+        if (this.refusal) {
+            return this.refusal;
+        }
+
+        const pageid = Number(parameters['pageid']);
+        const isRight = parameters['data[0][name]'] === `answer[${FISH}]`;
+        this.lastPage = pageid === ESSAY ? LESSON_EOL : isRight ? ESSAY : CHOICE;
+        this.log.push(pageid);
+        this.attempts.push({ pageid, correct: Number(isRight), answerid: isRight ? FISH : 0 });
+
+        return { newpageid: this.lastPage, inmediatejump: true, messages: [] };
+    }
+
+    finish(): object {
+        this.log.push('end');
+        this.finished++;
+
+        return { data: [], messages: [] };
+    }
+}
+
+describe('Somebody who plays a lesson', () => {
+    const { network, server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA], multi: true },
+    ]);
+    let river: River;
+    let siteId: string;
+    let db: SQLiteDB;
+
+    /** Opens the player, also after the app has ended. */
+    const open = async (): Promise<PlayedLesson> => {
+        const played = new PlayedLesson(7, 50, siteId);
+        await played.fetchData();
+
+        return played;
+    };
+    const begin = async (pageid = CHOICE): Promise<PlayedLesson> => {
+        const place = { lessonid: LESSON, retake: river.finished, timestart: 0, pageid, drafts: null };
+        await AddonModLessonOffline.setPlace(place, siteId);
+        const played = await open();
+        await played.launch();
+
+        return played;
+    };
+    const answer = async (played: PlayedLesson, pageId: number, fields: object) =>
+        played.process(await played.readPage(pageId), { ...fields });
+    const loseReceipts = (): void => {
+        network.answer = (request): FakeAnswer | undefined => {
+            const response = server.answer(request);
+
+            return request.body['wsfunction'] === 'mod_lesson_process_page' ? undefined : response;
+        };
+    };
+    const connect = (): void => void (network.answer = server.answer);
+
+    beforeAll(async () => {
+        Object.assign(server.functions, {
+            mod_lesson_get_lessons_by_courses: () => ({
+                lessons: [
+                    {
+                        id: LESSON,
+                        course: 7,
+                        coursemodule: 50,
+                        name: 'River',
+                        allowofflineattempts: river.isPlayableOffline,
+                    },
+                ],
+            }),
+            mod_lesson_get_lesson_access_information: () => ({
+                attemptscount: river.finished,
+                firstpageid: CHOICE,
+                lastpageseen: river.lastPage,
+                preventaccessreasons: river.refusal
+                    ? [{ reason: LESSON_ACCESS_REASONS.CLOSED, message: 'Closed' }]
+                    : [],
+            }),
+            mod_lesson_get_pages: () => ({ pages: river.pages }),
+            mod_lesson_get_page_data: ({ pageid }: Record<string, string>) => ({
+                ...river.pages.find(({ page }) => page.id === Number(pageid)),
+                messages: [],
+            }),
+            mod_lesson_get_pages_possible_jumps: () => ({
+                jumps: [{ pageid: CHOICE, jumpto: LESSON_NEXTPAGE, calculatedjump: ESSAY }],
+            }),
+            mod_lesson_get_questions_attempts: () => ({ attempts: river.attempts }),
+            mod_lesson_get_content_pages_viewed: () => ({ pages: [] }),
+            mod_lesson_launch_attempt: () => ({ messages: [] }),
+            mod_lesson_process_page: (parameters: Record<string, string>) => river.process(parameters),
+            mod_lesson_finish_attempt: () => river.finish(),
+        });
+        const site = await signIn();
+        [siteId, db] = [site.getId(), site.getDb()];
+    });
+
+    beforeEach(async () => {
+        river = new River();
+        connect();
+        await (await signIn()).invalidateWsCache();
+        await Promise.all(
+            [...SITE_SCHEMA.tables!, { name: 'sync' }, { name: REFUSED_WORK_TABLE }].map(({ name }) =>
+                db.deleteRecords(name),
+            ),
+        );
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    test.each([true, false])(
+        'answers once when the receipt got lost and the app has ended, and goes on behind that (without a connection: %s)',
+        async isPlayableOffline => {
+            river.isPlayableOffline = isPlayableOffline;
+            const played = await begin();
+            loseReceipts();
+            const answered = answer(played, CHOICE, RIGHT);
+            await (isPlayableOffline ? answered : expect(answered).rejects.toThrow());
+            played.close();
+
+            connect();
+            expect((await (await open()).launch())?.pageId).toBe(ESSAY);
+            expect(river.log).toEqual([CHOICE]);
+        },
+    );
+
+    test('hears what became of an answer whose receipt got lost', async () => {
+        river.isPlayableOffline = false;
+        const played = await begin();
+        loseReceipts();
+        await expect(answer(played, CHOICE, WRONG)).rejects.toThrow();
+
+        connect();
+        expect(await answer(played, CHOICE, WRONG)).toMatchObject({ correctanswer: false, newpageid: CHOICE });
+        expect(river.log).toEqual([CHOICE]);
+        expect(await answer(played, CHOICE, RIGHT)).toMatchObject({ newpageid: ESSAY });
+    });
+
+    test('finds what stands half-written, also after a look at another page', async () => {
+        const played = await begin();
+        await played.keepDraft(ESSAY, WORDS);
+        await played.keepPlace(CHOICE);
+        played.close();
+
+        const again = await open();
+        expect((await again.launch())?.pageId).toBe(CHOICE);
+        expect(again.getDraft(ESSAY)).toEqual(WORDS);
+        await answer(again, ESSAY, WORDS);
+        expect(again.getDraft(ESSAY)).toBeUndefined();
+    });
+
+    test('has the essay handed in that stands there when the time is up, and begins no other attempt', async () => {
+        const played = await begin(ESSAY);
+        await played.finish(true, { data: await played.readPage(ESSAY), fields: WORDS });
+        expect(river.log).toEqual([ESSAY, 'end']);
+
+        expect(await (await open()).launch()).toBeUndefined();
+    });
+
+    test('can read and copy what the site has refused', async () => {
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline');
+        const played = await begin();
+        const pages = [await played.readPage(CHOICE), await played.readPage(ESSAY)];
+        connection.mockReturnValue(false);
+        await played.process(pages[0], { ...RIGHT, ...WRONG });
+        await played.process(pages[1], WORDS);
+        played.close();
+
+        connection.mockReturnValue(true);
+        river.refusal = { exception: 'core_exception', errorcode: LESSON_ACCESS_REASONS.CLOSED, message: 'Closed' };
+        await AddonModLessonSync.syncLesson(LESSON, false, siteId);
+        const texts = (await CoreRefusedWork.getAll(siteId)).map(({ text }) => text);
+        expect(texts.sort()).toEqual([
+            expect.stringMatching(/What it eats.*Fish.*<b>Reeds<\/b>/s),
+            expect.stringMatching(/Your morning.*Cold &amp; wonderful/s),
+        ]);
+    });
+});
