@@ -70,14 +70,13 @@ afterEach(() => {
     document.querySelectorAll('ion-alert').forEach(alert => alert.remove());
 });
 
-it('lists the courses that can be read when another one cannot', async () => {
+it('lists a course also when nobody can tell what it takes', async () => {
     await CoreCourse.setCourseStatus(8, CoreConstants.DOWNLOADED);
     const element = open(AddonStorageManagerCoursesStoragePage);
 
     await vi.waitFor(() => expect(element.textContent).toContain('Course 7'));
     expect(element.textContent).toContain('123 KB');
-    expect(element.textContent).not.toContain('Course 8');
-    expect(element.textContent).toContain('Try again');
+    expect(element.textContent).toMatch(/Course 8\s+Delete/);
 });
 
 it('shows what is left when only a part of a course could be deleted', async () => {

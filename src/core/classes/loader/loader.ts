@@ -29,6 +29,9 @@ export interface LoaderOptions<Choice> {
      */
     read?: (choice: Choice, options: LoadOptions) => Promise<ShowContent | void>;
 
+    /** Puts something on the screen when even the first load fails, for pages that can do without the site's answer. */
+    fallBack?: ShowContent;
+
     /** Forgets the stored answers that `read` uses, for a refresh. */
     forget?: (choice: Choice) => Promise<unknown>;
 
@@ -289,6 +292,9 @@ export class CoreLoader<Choice extends object = object> {
         this.failedChoice = choice;
         if (this.isLoaded) {
             this.choice = this.shownChoice;
+        } else if (this.options.fallBack) {
+            this.options.fallBack();
+            this.isLoaded = true;
         }
     }
 

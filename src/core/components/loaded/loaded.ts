@@ -40,7 +40,7 @@ import { PAGE_PARTS } from '@core/components/parts';
                 <ion-refresher-content [attr.aria-label]="'core.refresh' | translate" />
             </ion-refresher>
         </ng-template>
-        <core-loading [hideUntil]="!by.isWaiting" [fullscreen]="!isInline">
+        <core-loading [hideUntil]="!by.isWaiting" [message]="waitingText | translate" [fullscreen]="!isInline">
             @if (by.hasFailed && (by.isLoaded || isInline)) {
                 <div class="core-loaded-failure" role="status">
                     <p>{{ 'core.errorloadingcontent' | translate }}</p>
@@ -68,6 +68,9 @@ import { PAGE_PARTS } from '@core/components/parts';
 })
 export class CoreLoadedComponent implements OnDestroy, OnInit {
     @Input({ required: true }) by!: AnyLoader;
+
+    /** Language key of what stands beside the spinner. */
+    @Input() waitingText = 'core.loading';
 
     /** What stands in place of an empty list. The text is a language key. */
     @Input() emptyIcon = 'fas-inbox';

@@ -1,8 +1,8 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
@@ -36,8 +36,7 @@ class AddonCalendarEventsSwipeItemsManager extends CoreSwipeNavigationItemsManag
     imports: [
         CoreFormatTextDirective,
         CoreLinkDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreSwipeNavigationDirective,
         LIST_PARTS,
         PAGE_PARTS,
@@ -49,7 +48,6 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     /** Below 0 for events that the site doesn't have yet. */
     eventId = 0;
     event?: FormattedCalendarEvent;
-    eventLoaded = false;
     reminders: EventReminderDisplay[] = [];
 
     /** The other events of the day that the page was opened from. */
@@ -63,8 +61,16 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     /** The site has deleted it, as the user wanted. */
     private isGone = false;
 
-    /** Counts loads: only the newest one shows what it has read. */
-    private load = 0;
+    protected readonly loader = new CoreLoader({
+        read: () => this.readEvent(),
+        forget: async () => {
+            await this.sync();
+            if (this.eventId > 0) {
+                await AddonCalendar.invalidateEvent(this.eventId);
+            }
+        },
+        errorText: 'addon.calendar.errorloadevent',
+    });
 
     protected get canEdit(): boolean {
         return !!this.event && !this.event.deleted && !this.event.modulename && !!this.event.canedit;
@@ -78,38 +84,22 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
         try {
             this.eventId = CoreNavigator.getRequiredRouteNumberParam('id');
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
+            this.loader.leave(error);
 
             return;
         }
 
-        const refresh = (): void => void this.fetchEvent();
+        const refresh = (): void => void this.loader.load();
         this.listeners = [
             CoreEvents.on('addon_calendar_changed', refresh, this.siteId),
             CoreEvents.on('addon_calendar_autom_synced', refresh, this.siteId),
         ];
         await this.initializeSwipeManager();
-        await this.fetchEvent();
     }
 
     ngOnDestroy(): void {
-        this.load++;
         this.listeners.forEach(listener => listener.off());
         this.events?.destroy();
-    }
-
-    async doRefresh(refresher?: HTMLIonRefresherElement): Promise<void> {
-        try {
-            await AddonCalendarSync.syncEvents();
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
-        }
-        if (this.eventId > 0) {
-            await ignoreErrors(AddonCalendar.invalidateEvent(this.eventId));
-        }
-        await this.fetchEvent();
-        void refresher?.complete();
     }
 
     async addReminder(event: Event): Promise<void> {
@@ -174,16 +164,21 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
         this.announceChange();
     }
 
-    async fetchEvent(): Promise<void> {
+    private async sync(): Promise<void> {
+        try {
+            await AddonCalendarSync.syncEvents();
+        } catch (error) {
+            void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
+        }
+    }
+
+    private async readEvent(): Promise<ShowContent | void> {
         if (this.isGone) {
             return;
         }
 
-        const load = ++this.load;
-
         // It has got another id on the site.
-        this.eventId = AddonCalendarSync.siteIds.get(this.eventId) ?? this.eventId;
-        const { eventId } = this;
+        const eventId = (this.eventId = AddonCalendarSync.siteIds.get(this.eventId) ?? this.eventId);
 
         try {
             const row = await ignoreErrors(AddonCalendarOffline.getEvent(eventId));
@@ -194,35 +189,28 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
 
             event.deleted = await AddonCalendarOffline.isEventDeleted(eventId);
             event.formattedtime = AddonCalendar.formatEventTime(event, timeFormat);
-            const [courseName, groupName] = await Promise.all([getCourseName(event), getGroupName(event)]);
-            if (load !== this.load) {
-                return;
+            const [courseName, groupName, reminders] = await Promise.all([
+                getCourseName(event),
+                getGroupName(event),
+                AddonCalendarHelper.getEventReminders(eventId, event.timestart, this.siteId),
+            ]);
+
+            return () => {
+                Object.assign(this, { event, courseName, groupName, reminders });
+                // An event that is seen for the first time gets one just now.
+                void waitForStoredEvents(this.siteId).then(() => this.loadReminders());
+            };
+        } catch (error) {
+            if (!this.event?.deleted || (await AddonCalendarOffline.isEventDeleted(eventId))) {
+                throw error;
             }
 
-            this.event = event;
-            this.courseName = courseName;
-            this.groupName = groupName;
-            await this.loadReminders();
-            // An event that is seen for the first time gets one just now.
-            void waitForStoredEvents(this.siteId).then(() => this.loadReminders());
-        } catch (error) {
-            const isDeletionSent = !!this.event?.deleted && !(await AddonCalendarOffline.isEventDeleted(eventId));
-            if (load !== this.load) {
-                return;
-            }
-            if (isDeletionSent) {
+            return () => {
                 this.isGone = true;
                 void CoreDomUtils.showToast('addon.calendar.eventcalendareventdeleted', true, ToastDuration.LONG);
-                await CoreNavigator.back();
-
-                return;
-            }
-
-            this.event = undefined;
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.calendar.errorloadevent', true);
+                void CoreNavigator.back();
+            };
         }
-
-        this.eventLoaded = true;
     }
 
     private async loadReminders(): Promise<void> {

@@ -1,6 +1,6 @@
 import { Component, ElementRef, inject, type OnDestroy, type OnInit } from '@angular/core';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { CoreModIconComponent } from '@core/features/course/components/mod-icon/mod-icon';
@@ -52,8 +52,7 @@ type CourseStorageSection = Omit<SectionWithDownload, 'modules'> & {
     imports: [
         AddonStorageManagerButtonsComponent,
         CoreBytesToSizePipe,
-        CoreEmptyBoxComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreModIconComponent,
         PAGE_PARTS,
     ],
@@ -63,8 +62,17 @@ type CourseStorageSection = Omit<SectionWithDownload, 'modules'> & {
 export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
     protected title = '';
     protected sections: CourseStorageSection[] = [];
-    protected loaded = false;
-    protected hasFailed = false;
+    protected readonly loader = new CoreLoader({
+        read: async () => {
+            const sections = await this.getSections(CoreNavigator.getRouteNumberParam('sectionId'));
+
+            return () => {
+                this.sections = sections;
+                void this.follow();
+            };
+        },
+        errorText: 'core.course.couldnotloadsectioncontent',
+    });
 
     /** Whether the site lets sections and activities be downloaded. */
     protected downloadEnabled = false;
@@ -112,8 +120,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
         try {
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
+            this.loader.leave(error);
 
             return;
         }
@@ -123,7 +130,6 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
             this.title = Translate.instant('core.sitehome.sitehome');
         }
         this.checkWhatIsEnabled();
-        await this.load();
     }
 
     ngOnDestroy(): void {
@@ -133,27 +139,6 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
         this.sectionStatusObserver?.off();
         this.moduleStatusObserver?.off();
         this.modules.forEach(module => module.handlerData?.onDestroy?.());
-    }
-
-    protected async load(): Promise<void> {
-        this.hasFailed = false;
-
-        try {
-            this.sections = await this.getSections(CoreNavigator.getRouteNumberParam('sectionId'));
-        } catch (error) {
-            this.hasFailed = true;
-            void CoreDomUtils.showErrorModal(error);
-        }
-        this.loaded = true;
-        if (this.hasFailed || this.isDestroyed) {
-            return;
-        }
-
-        if (this.sections.some(({ expanded }) => expanded)) {
-            void CoreDom.scrollToElement(this.element, '.core-course-storage-section-expanded', { addYAxis: -10 });
-        }
-        await Promise.all([this.updateModulesSizes(this.modules), this.followCourse(), this.followModules()]);
-        await this.markIfNothingIsLeft();
     }
 
     protected getSize({ modules }: CourseStorageSection): number {
@@ -252,6 +237,15 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
     }
 
     // What the page shows.
+
+    /** Measures what is on the device, and shows from now on what happens to it. */
+    private async follow(): Promise<void> {
+        if (this.sections.some(({ expanded }) => expanded)) {
+            void CoreDom.scrollToElement(this.element, '.core-course-storage-section-expanded', { addYAxis: -10 });
+        }
+        await Promise.all([this.updateModulesSizes(this.modules), this.followCourse(), this.followModules()]);
+        await this.markIfNothingIsLeft();
+    }
 
     private checkWhatIsEnabled(): void {
         this.downloadCourseEnabled = !CoreCourses.isDownloadCourseDisabledInSite();

@@ -1,6 +1,7 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
+import { CoreLoader } from '@core/classes/loader/loader';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { CoreCourse, CoreCourseProvider } from '@core/features/course/services/course';
@@ -23,8 +24,8 @@ interface DownloadedCourse {
     id: number;
     title: string;
 
-    /** Bytes. */
-    totalSize: number;
+    /** Bytes; missing when it can't be measured. */
+    totalSize?: number;
     isDownloading: boolean;
 }
 
@@ -35,7 +36,7 @@ interface DownloadedCourse {
         AddonStorageManagerButtonsComponent,
         CoreBytesToSizePipe,
         CoreEmptyBoxComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         PAGE_PARTS,
     ],
     templateUrl: './courses-storage.html',
@@ -44,10 +45,22 @@ interface DownloadedCourse {
 export class AddonStorageManagerCoursesStoragePage implements OnInit, OnDestroy {
     protected downloadedCourses: DownloadedCourse[] = [];
     protected spaceUsage: SiteSpaceUsage = { cacheEntries: 0, spaceUsage: 0 };
-    protected loaded = false;
+    protected readonly loader = new CoreLoader({
+        read: async () => {
+            const courses = await this.findCourses();
 
-    /** Something is missing in the list. */
-    protected hasFailed = false;
+            return () => this.setDownloadedCourses(courses);
+        },
+    });
+
+    /** Room can be made also while the site can't be reached. */
+    protected readonly usageLoader = new CoreLoader({
+        read: async () => {
+            const usage = await CoreSettingsHelper.getSiteSpaceUsage(this.siteId);
+
+            return () => (this.spaceUsage = usage);
+        },
+    });
 
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly courseStatusObserver: ListenerHandle = CoreEvents.on(
@@ -62,11 +75,11 @@ export class AddonStorageManagerCoursesStoragePage implements OnInit, OnDestroy 
     }
 
     protected get totalSize(): number {
-        return this.downloadedCourses.reduce((sum, { totalSize }) => sum + totalSize, 0);
+        return this.downloadedCourses.reduce((sum, { totalSize = 0 }) => sum + totalSize, 0);
     }
 
     ngOnInit(): void {
-        void this.load();
+        void this.usageLoader.begin();
     }
 
     /** Single activities may have gone while a course's own page was open. */
@@ -78,36 +91,6 @@ export class AddonStorageManagerCoursesStoragePage implements OnInit, OnDestroy 
 
     ngOnDestroy(): void {
         this.courseStatusObserver.off();
-    }
-
-    /** Lists whatever can be read. */
-    protected async load(): Promise<void> {
-        const courses: DownloadedCourse[] = [];
-        this.hasFailed = false;
-
-        try {
-            const [userCourses, begunIds] = await Promise.all([
-                CoreCourses.getUserCourses(),
-                CoreCourse.getBegunCourseIds(this.siteId),
-            ]);
-            const names = new Map(
-                userCourses
-                    .filter(({ id }) => begunIds.includes(id))
-                    .map(({ id, displayname, fullname }) => [id, displayname || fullname]),
-            );
-
-            await allPromises([
-                ...[...names].map(async ([id, name]) => courses.push(...(await this.findDownloadedCourse(id, name)))),
-                this.getSiteHome().then(siteHome => siteHome && courses.push(siteHome)),
-                this.updateSpaceUsage(),
-            ]);
-        } catch (error) {
-            this.hasFailed = true;
-            void CoreDomUtils.showErrorModal(error);
-        }
-
-        this.setDownloadedCourses(courses);
-        this.loaded = true;
     }
 
     protected async openCourse(courseId: number, title: string): Promise<void> {
@@ -143,41 +126,45 @@ export class AddonStorageManagerCoursesStoragePage implements OnInit, OnDestroy 
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.errordeletefile', true);
         } finally {
-            await this.updateSpaceUsage().catch(() => undefined);
+            await this.usageLoader.load();
             await modal.dismiss();
         }
     }
 
-    private async getDownloadedCourse(id: number, name: string): Promise<DownloadedCourse> {
+    private async findCourses(): Promise<DownloadedCourse[]> {
+        const [userCourses, begunIds, hasSiteHome] = await Promise.all([
+            CoreCourses.getUserCourses(),
+            CoreCourse.getBegunCourseIds(this.siteId),
+            CoreSiteHome.isAvailable(this.siteId),
+        ]);
+        const [siteHome, ...courses] = await Promise.all([
+            hasSiteHome
+                ? this.getDownloadedCourse(
+                      CoreSites.getCurrentSiteHomeId(),
+                      Translate.instant('core.sitehome.sitehome'),
+                  )
+                : undefined,
+            ...userCourses
+                .filter(({ id }) => begunIds.includes(id))
+                .map(({ id, displayname, fullname }) => this.getDownloadedCourse(id, displayname || fullname)),
+        ]);
+
+        return [
+            // Its activities are downloaded one by one.
+            ...(siteHome?.totalSize ? [siteHome] : []),
+            // Of some no more may be left than that their download has begun.
+            ...courses.filter(({ totalSize, status }) => totalSize !== 0 || status !== CoreConstants.NOT_DOWNLOADED),
+        ];
+    }
+
+    private async getDownloadedCourse(id: number, name: string): Promise<DownloadedCourse & { status: string }> {
         const [title, totalSize, status] = await Promise.all([
             getPlainName(name),
-            this.calculateDownloadedCourseSize(id),
+            this.calculateDownloadedCourseSize(id).catch(() => undefined),
             CoreCourse.getCourseStatus(id, this.siteId),
         ]);
 
-        return { id, title, totalSize, isDownloading: status === CoreConstants.DOWNLOADING };
-    }
-
-    /** Nothing, if no more is left of a download than that it has begun. */
-    private async findDownloadedCourse(id: number, name: string): Promise<DownloadedCourse[]> {
-        const course = await this.getDownloadedCourse(id, name);
-        const status = await CoreCourse.getCourseStatus(id, this.siteId);
-
-        return course.totalSize || status !== CoreConstants.NOT_DOWNLOADED ? [course] : [];
-    }
-
-    /** Its activities are downloaded one by one. */
-    private async getSiteHome(): Promise<DownloadedCourse | undefined> {
-        if (!(await CoreSiteHome.isAvailable(this.siteId))) {
-            return undefined;
-        }
-
-        const siteHome = await this.getDownloadedCourse(
-            CoreSites.getCurrentSiteHomeId(),
-            Translate.instant('core.sitehome.sitehome'),
-        );
-
-        return siteHome.totalSize ? siteHome : undefined;
+        return { id, title, totalSize, status, isDownloading: status === CoreConstants.DOWNLOADING };
     }
 
     private async calculateDownloadedCourseSize(courseId: number): Promise<number> {
@@ -192,7 +179,7 @@ export class AddonStorageManagerCoursesStoragePage implements OnInit, OnDestroy 
     }
 
     private setDownloadedCourses(courses: DownloadedCourse[]): void {
-        this.downloadedCourses = courses.sort((a, b) => b.totalSize - a.totalSize);
+        this.downloadedCourses = courses.sort((a, b) => (b.totalSize ?? 0) - (a.totalSize ?? 0));
     }
 
     private async onCourseUpdated(courseId: number, status: string): Promise<void> {
@@ -207,7 +194,7 @@ export class AddonStorageManagerCoursesStoragePage implements OnInit, OnDestroy 
             course.isDownloading = status === CoreConstants.DOWNLOADING;
             await this.updateSize(courseId);
         } else if (status === CoreConstants.DOWNLOADING) {
-            await this.load();
+            await this.loader.load({ isQuiet: true });
         }
     }
 
@@ -218,9 +205,5 @@ export class AddonStorageManagerCoursesStoragePage implements OnInit, OnDestroy 
             course.totalSize = size;
             this.setDownloadedCourses(this.downloadedCourses);
         }
-    }
-
-    private async updateSpaceUsage(): Promise<void> {
-        this.spaceUsage = await CoreSettingsHelper.getSiteSpaceUsage(this.siteId);
     }
 }

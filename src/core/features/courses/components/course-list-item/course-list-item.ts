@@ -58,7 +58,10 @@ export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBas
             this.isEnrolled = !!course.isEnrolled;
         }
         if (!this.isEnrolled) {
-            this.loadEnrolmentIcons();
+            // Whoever is in the course isn't told that they can't get in, only since the site didn't give their courses.
+            if (course.isEnrolled === false) {
+                this.loadEnrolmentIcons();
+            }
 
             return;
         }

@@ -1,7 +1,6 @@
-import { Component, type OnDestroy, type OnInit, type QueryList, ViewChildren } from '@angular/core';
-import type { Subscription } from 'rxjs';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { Component, type OnDestroy, type QueryList, ViewChildren } from '@angular/core';
+import { CoreLoader } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreBlockComponent } from '@core/features/block/components/block/block';
@@ -11,9 +10,7 @@ import type { CourseBlock } from '@core/features/course/services/types';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourses } from '../../services/courses';
@@ -25,35 +22,75 @@ import { CoreCoursesDashboard } from '../../services/dashboard';
     imports: [
         CoreBlockComponent,
         CoreBlockSideBlocksButtonComponent,
-        CoreEmptyBoxComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreNavBarButtonsComponent,
         PAGE_PARTS,
     ],
     templateUrl: './dashboard.html',
 })
-export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
+export class CoreCoursesDashboardPage implements OnDestroy {
     @ViewChildren(CoreBlockComponent) blocksComponents?: QueryList<CoreBlockComponent>;
 
     blocks: Partial<CourseBlock>[] = [];
-    hasMainBlocks = false;
-    hasSideBlocks = false;
-    searchEnabled = false;
-    downloadCourseEnabled = false;
-    downloadCoursesEnabled = false;
-    loaded = false;
-    userId = CoreSites.getCurrentSiteUserId();
+    searchEnabled = CoreCourses.canSearchCoursesInSite();
+    readonly userId = CoreSites.getCurrentSiteUserId();
 
+    protected readonly loader = new CoreLoader({
+        read: async () => {
+            if (!(await CoreCoursesDashboard.isAvailable())) {
+                return () => this.showFallbackBlocks();
+            }
+
+            const isDisabled = await CoreCoursesDashboard.isDisabled();
+            const lists = isDisabled ? undefined : await CoreCoursesDashboard.getDashboardBlocks();
+
+            return () => {
+                this.blocks = lists?.mainBlocks ?? [];
+                this.sideBlocks = lists?.sideBlocks ?? [];
+            };
+        },
+        fallBack: () => this.showFallbackBlocks(),
+        forget: () =>
+            Promise.allSettled([
+                CoreCoursesDashboard.invalidateDashboardBlocks(),
+                ...(this.blocksComponents?.map(block => block.invalidate()) ?? []),
+            ]),
+        logView: () => this.logView(),
+    });
     protected sideBlocks: CourseBlock[] = [];
     protected readonly updateSiteObserver: ListenerHandle = CoreEvents.on(
         CoreEvents.SITE_UPDATED,
-        () => this.readSiteSwitches(),
+        () => (this.searchEnabled = CoreCourses.canSearchCoursesInSite()),
         CoreSites.getCurrentSiteId(),
     );
-    private blockTypes?: Subscription;
-    private isDestroyed = false;
 
-    private readonly logView = CoreTime.once(async () => {
+    // Plug-ins of the site bring their types of blocks some time after the user has signed in.
+
+    protected get hasMainBlocks(): boolean {
+        return CoreBlockDelegate.hasSupportedBlock(this.blocks as CourseBlock[]);
+    }
+
+    protected get hasSideBlocks(): boolean {
+        return CoreBlockDelegate.hasSupportedBlock(this.sideBlocks);
+    }
+
+    ngOnDestroy(): void {
+        this.updateSiteObserver.off();
+    }
+
+    async openSearch(): Promise<void> {
+        await CoreNavigator.navigateToSitePath('/courses/list', { params: { mode: 'search' } });
+    }
+
+    /** What everybody needs, for sites that don't tell their blocks. */
+    private showFallbackBlocks(): void {
+        this.blocks = [
+            { name: 'myoverview', visible: true },
+            { name: 'timeline', visible: true },
+        ];
+    }
+
+    private async logView(): Promise<void> {
         await ignoreErrors(CoreCourses.logView('dashboard'));
 
         void CoreAnalytics.logEvent({
@@ -63,84 +100,5 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
             data: { category: 'course', page: 'dashboard' },
             url: '/my/',
         });
-    });
-
-    ngOnInit(): void {
-        this.readSiteSwitches();
-        // Site plug-ins bring their types of blocks some time after the user has signed in.
-        this.blockTypes = CoreBlockDelegate.blocksUpdateObservable.subscribe(() => this.findSupportedBlocks());
-        void this.loadContent();
-    }
-
-    ngOnDestroy(): void {
-        this.isDestroyed = true;
-        this.updateSiteObserver.off();
-        this.blockTypes?.unsubscribe();
-    }
-
-    async refreshDashboard(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(
-            Promise.all([
-                CoreCoursesDashboard.invalidateDashboardBlocks(),
-                ...(this.blocksComponents?.map(block => ignoreErrors(block.invalidate())) ?? []),
-            ]),
-        );
-
-        try {
-            await this.loadContent();
-        } finally {
-            void refresher?.complete();
-        }
-    }
-
-    async openSearch(): Promise<void> {
-        await CoreNavigator.navigateToSitePath('/courses/list', { params: { mode: 'search' } });
-    }
-
-    protected async loadContent(): Promise<void> {
-        const isAvailable = await CoreCoursesDashboard.isAvailable();
-
-        if (!isAvailable) {
-            this.loadFallbackBlocks();
-        } else if (await CoreCoursesDashboard.isDisabled()) {
-            this.blocks = [];
-        } else {
-            this.userId = CoreSites.getCurrentSiteUserId();
-
-            try {
-                const { mainBlocks, sideBlocks } = await CoreCoursesDashboard.getDashboardBlocks();
-                this.blocks = mainBlocks;
-                this.sideBlocks = sideBlocks;
-                this.findSupportedBlocks();
-            } catch (error) {
-                if (!this.isDestroyed) {
-                    void CoreDomUtils.showErrorModal(error);
-                }
-                this.loadFallbackBlocks();
-            }
-        }
-
-        this.loaded = true;
-        this.logView();
-    }
-
-    /** What everybody needs, for sites that don't tell their blocks. */
-    protected loadFallbackBlocks(): void {
-        this.blocks = [
-            { name: 'myoverview', visible: true },
-            { name: 'timeline', visible: true },
-        ];
-        this.findSupportedBlocks();
-    }
-
-    private findSupportedBlocks(): void {
-        this.hasMainBlocks = CoreBlockDelegate.hasSupportedBlock(this.blocks as CourseBlock[]);
-        this.hasSideBlocks = CoreBlockDelegate.hasSupportedBlock(this.sideBlocks);
-    }
-
-    private readSiteSwitches(): void {
-        this.searchEnabled = CoreCourses.canSearchCoursesInSite();
-        this.downloadCourseEnabled = !CoreCourses.isDownloadCourseDisabledInSite();
-        this.downloadCoursesEnabled = !CoreCourses.isDownloadCoursesDisabledInSite();
     }
 }

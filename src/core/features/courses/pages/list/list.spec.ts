@@ -28,7 +28,7 @@ describe('the list of courses', () => {
 
         return page.instance;
     };
-    const getIds = (list: CoreCoursesListPage): number[] => list.courses.map(({ id }) => id);
+    const getIds = (list: CoreCoursesListPage): number[] => list.courses.items.map(({ id }) => id);
 
     beforeAll(async () => {
         answers = {};
@@ -64,14 +64,12 @@ describe('the list of courses', () => {
 
     it('shows all courses but the front page, some at a time', async () => {
         const list = open('all');
-        await vi.waitFor(() => expect(list.loaded).toBe(true));
+        await vi.waitFor(() => expect(getIds(list)).toEqual(Array.from({ length: 20 }, (_, index) => index + 2)));
+        expect(list.courses.completed).toBe(false);
 
-        expect(getIds(list)).toEqual(Array.from({ length: 20 }, (_, index) => index + 2));
-        expect(list.canLoadMore).toBe(true);
-
-        await list.loadMoreCourses();
+        await list['loader'].loadMore();
         expect(getIds(list)).toHaveLength(22);
-        expect(list.canLoadMore).toBe(false);
+        expect(list.courses.completed).toBe(true);
     });
 
     it("shows the user's own courses by default", async () => {
@@ -96,11 +94,11 @@ describe('the list of courses', () => {
     it('stops asking when the site has no more than it said', async () => {
         const list = open('search');
         await list.search('new');
-        expect(list.canLoadMore).toBe(true);
+        expect(list.courses.completed).toBe(false);
 
-        await list.loadMoreCourses();
+        await list['loader'].loadMore();
 
-        expect(list.canLoadMore).toBe(false);
+        expect(list.courses.completed).toBe(true);
         expect(getIds(list)).toEqual([9]);
     });
 });

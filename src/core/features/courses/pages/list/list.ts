@@ -1,16 +1,14 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CorePages } from '@core/classes/loader/pages';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreSearchBoxComponent } from '@core/features/search/components/search-box/search-box';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
@@ -19,14 +17,23 @@ import { CoreCoursesHelper } from '../../services/courses-helper';
 import { CourseDownloadSwitch } from '../../services/courses/download-switch';
 import type { ListedCourseRecord } from '../../services/types';
 
+const COURSES_PER_PAGE = 20;
+
+interface Choice {
+    isOwnOnly: boolean;
+
+    /** Nothing for the whole list; empty while somebody has still to say what to search for. */
+    search?: string;
+}
+
+type CoursePages = CorePages<ListedCourseRecord, Choice>;
+
 /** The user's courses, all courses of the site, or those that a search finds. */
 @Component({
     selector: 'page-core-courses-list',
     imports: [
         CoreCoursesCourseListItemComponent,
-        CoreEmptyBoxComponent,
-        CoreInfiniteLoadingComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreSearchBoxComponent,
         FORM_PARTS,
         FormsModule,
@@ -36,38 +43,27 @@ import type { ListedCourseRecord } from '../../services/types';
     styleUrl: '../course-lists.scss',
 })
 export class CoreCoursesListPage implements OnInit, OnDestroy {
-    searchMode = false;
-    showOnlyEnrolled = false;
-    searchEnabled = false;
     readonly downloads = new CourseDownloadSwitch();
-    courses: ListedCourseRecord[] = [];
-    loaded = false;
-    canLoadMore = false;
-    loadMoreError = false;
-    searchText = '';
+    searchEnabled = CoreCourses.canSearchCoursesInSite();
     searchTotal = 0;
-    isSearching = false;
+    courses = makePages([]);
 
-    protected isDestroyed = false;
-    protected readonly loadCoursesPerPage = 20;
-    protected loadedCourses: ListedCourseRecord[] = [];
-    protected coursesLoaded = 0;
-    protected courseIds = '';
-    protected frontpageCourseId?: number;
-    protected searchPage = 0;
-    protected logSearch?: () => void;
+    protected readonly loader = new CoreLoader<Choice>({
+        list: () => this.courses,
+        choice: { isOwnOnly: true },
+        read: choice => this.readCourses(choice),
+        forget: ({ isOwnOnly, search }) => this.forget(isOwnOnly, search !== undefined),
+        logView: () => this.logView(),
+    });
     private readonly siteId = CoreSites.getCurrentSiteId();
-
-    /** Of the newest question: answers to older ones are not shown. */
-    private question = 0;
     private readonly listeners: ListenerHandle[] = [
         CoreEvents.on(
             CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
             ({ action, courseId, state, value }) => {
-                const course = this.courses.find(({ id }) => id === courseId);
+                const course = this.courses.items.find(({ id }) => id === courseId);
 
                 if (action === CoreCoursesProvider.ACTION_ENROL) {
-                    void this.fetchCourses();
+                    void this.loader.setOutdated();
                 } else if (course && action === CoreCoursesProvider.ACTION_STATE_CHANGED) {
                     course[state === CoreCoursesProvider.STATE_HIDDEN ? 'hidden' : 'isfavourite'] = !!value;
                 }
@@ -81,212 +77,123 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
         ),
     ];
 
-    private readonly logView = CoreTime.once(() => {
-        void CoreAnalytics.logEvent({
-            type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
-            ws: this.showOnlyEnrolled ? 'core_enrol_get_users_courses' : 'core_course_get_courses_by_field',
-            name: Translate.instant(this.title),
-            data: { category: 'course' },
-            url: this.showOnlyEnrolled ? '/my/courses.php' : '/course/index.php',
-        });
-    });
+    /** Language keys of the page's title, and of what it says in place of an empty list. */
+    protected get texts(): { title: string; empty: string } {
+        const { search, isOwnOnly } = this.loader.choice;
 
-    /** Language key. */
-    protected get title(): string {
-        if (this.searchMode) {
-            return 'core.courses.searchcourses';
-        }
-
-        return this.showOnlyEnrolled ? 'core.courses.mycourses' : 'core.courses.availablecourses';
+        return search === undefined
+            ? {
+                  title: isOwnOnly ? 'core.courses.mycourses' : 'core.courses.availablecourses',
+                  empty: 'core.courses.nocourses',
+              }
+            : {
+                  title: 'core.courses.searchcourses',
+                  empty: search ? 'core.noresults' : 'core.courses.searchcoursesadvice',
+              };
     }
 
     ngOnInit(): void {
         const mode = CoreNavigator.getRouteParam('mode') || 'my';
+        const isSearch = mode === 'search' && this.searchEnabled;
 
-        this.searchEnabled = CoreCourses.canSearchCoursesInSite();
-        this.searchMode = mode === 'search' && this.searchEnabled;
-        this.searchText = CoreNavigator.getRouteParam('search') ?? '';
-        this.showOnlyEnrolled = mode === 'my';
-        this.frontpageCourseId = CoreSites.getRequiredCurrentSite().getSiteHomeId();
-        void this.fetchCourses();
+        this.loader.choice = {
+            isOwnOnly: mode === 'my',
+            search: isSearch ? (CoreNavigator.getRouteParam('search') ?? '') : undefined,
+        };
     }
 
     ngOnDestroy(): void {
-        this.isDestroyed = true;
         this.downloads.destroy();
         this.listeners.forEach(listener => listener.off());
     }
 
-    async fetchCourses(): Promise<void> {
-        const question = ++this.question;
-
-        if (!this.searchMode) {
-            await this.loadCourses(true);
-        } else if (this.searchText) {
-            this.searchPage = 0;
-            await this.searchCourses();
-        }
-
-        if (question === this.question) {
-            this.loaded = true;
+    async search(search?: string): Promise<void> {
+        if ((await this.loader.choose({ search })) && search) {
+            void CoreAnalytics.logEvent({
+                type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
+                ws: 'core_course_search_courses',
+                name: Translate.instant('core.courses.availablecourses'),
+                data: { search, category: 'course' },
+                url: `/course/search.php?search=${search}`,
+            });
         }
     }
 
-    /** Adds the next courses of the list. */
-    async loadCourses(clearTheList = false): Promise<void> {
-        const { question } = this;
-        this.loadMoreError = false;
+    /** Each load has a list of its own, so that its next pages go on with what it has read. */
+    private async readCourses(choice: Choice): Promise<ShowContent> {
+        const { search, isOwnOnly } = choice;
+        let total = 0;
+        this.loader.errorText = search ? 'core.courses.errorsearching' : 'core.courses.errorloadcourses';
 
-        try {
-            if (clearTheList) {
-                const courses = await this.readList();
-                if (question !== this.question) {
-                    return;
-                }
+        const courses: CoursePages = search
+            ? new CorePages<ListedCourseRecord, Choice>(async page => {
+                  const found = await CoreCourses.search(search, page, undefined, isOwnOnly);
+                  const known = page && courses.items.length;
+                  total = found.total;
+                  await CoreCoursesHelper.loadEnrolments(found.courses);
 
-                this.loadedCourses = courses;
-                this.coursesLoaded = 0;
-                this.courses = [];
-            }
+                  // Sites also count courses that they don't show to this user.
+                  return {
+                      items: found.courses,
+                      hasMoreItems: !!found.courses.length && known + found.courses.length < total,
+                  };
+              })
+            : makePages(search === undefined ? await this.readList(choice) : []);
+        const show = await courses.reload(choice);
 
-            const courses = this.loadedCourses.slice(this.coursesLoaded, this.coursesLoaded + this.loadCoursesPerPage);
-            await CoreCoursesHelper.loadCoursesExtraInfo(courses, true);
-            await CoreCoursesHelper.loadEnrolments(courses);
-            if (question !== this.question) {
-                return;
-            }
-
-            this.courses = [...this.courses, ...courses];
-            this.courseIds = this.courses.map(({ id }) => id).join(',');
-            this.coursesLoaded = this.courses.length;
-            this.canLoadMore = this.loadedCourses.length > this.coursesLoaded;
-            this.logView();
-        } catch (error) {
-            if (question === this.question) {
-                this.loadFailed(error, 'core.courses.errorloadcourses');
-            }
-        }
-    }
-
-    async refreshCourses(refresher?: HTMLIonRefresherElement): Promise<void> {
-        if (!this.searchMode) {
-            await ignoreErrors(
-                Promise.all([
-                    this.showOnlyEnrolled
-                        ? CoreCourses.invalidateUserCourses()
-                        : CoreCourses.invalidateCoursesByField(),
-                    this.courseIds ? CoreCourses.invalidateCoursesByField('ids', this.courseIds) : undefined,
-                ]),
-            );
-        }
-
-        try {
-            await this.fetchCourses();
-        } finally {
-            void refresher?.complete();
-        }
-    }
-
-    async search(text: string): Promise<void> {
-        this.question++;
-        this.searchMode = true;
-        this.searchText = text;
-        this.courses = [];
-        this.searchPage = 0;
-        this.searchTotal = 0;
-        this.canLoadMore = false;
-        this.logSearch = CoreTime.once(() => this.performLogSearch());
-
-        this.isSearching = true;
-
-        const modal = await CoreDomUtils.showModalLoading('core.searching', true);
-        try {
-            await this.searchCourses();
-        } finally {
-            this.loaded = true;
-            this.isSearching = false;
-            void modal.dismiss();
-        }
-    }
-
-    clearSearch(): void {
-        this.searchText = '';
-        this.courses = [];
-        this.searchPage = 0;
-        this.searchTotal = 0;
-        this.searchMode = false;
-        this.loaded = false;
-        void this.fetchCourses();
-    }
-
-    async loadMoreCourses(infiniteComplete?: () => void): Promise<void> {
-        try {
-            await (this.searchMode ? this.searchCourses() : this.loadCourses());
-        } finally {
-            infiniteComplete?.();
-        }
-    }
-
-    toggleEnrolled(): void {
-        this.loaded = false;
-        void this.fetchCourses();
-    }
-
-    protected async searchCourses(): Promise<void> {
-        const { question, searchPage } = this;
-        this.loadMoreError = false;
-
-        try {
-            const { total, courses } = await CoreCourses.search(
-                this.searchText,
-                searchPage,
-                undefined,
-                this.showOnlyEnrolled,
-            );
-            await CoreCoursesHelper.loadEnrolments(courses);
-            if (question !== this.question) {
-                return;
-            }
-
-            this.courses = searchPage === 0 ? courses : [...this.courses, ...courses];
+        return () => {
+            show();
+            this.courses = courses;
             this.searchTotal = total;
-            this.searchPage++;
-            // Sites also count courses that they don't show to this user.
-            this.canLoadMore = courses.length > 0 && this.courses.length < total;
-            this.logSearch?.();
-        } catch (error) {
-            if (question === this.question) {
-                this.loadFailed(error, 'core.courses.errorsearching');
-            }
+        };
+    }
+
+    private async readList({ isOwnOnly }: Choice): Promise<ListedCourseRecord[]> {
+        if (isOwnOnly) {
+            return CoreCourses.getUserCourses();
+        }
+
+        const frontPageId = CoreSites.getCurrentSiteHomeId();
+
+        return (await CoreCourses.getCoursesByField()).filter(({ id }) => id !== frontPageId);
+    }
+
+    /** What a search finds isn't stored. */
+    private async forget(isOwnOnly: boolean, isSearch: boolean): Promise<void> {
+        if (!isSearch) {
+            await Promise.all([
+                isOwnOnly ? CoreCourses.invalidateUserCourses() : CoreCourses.invalidateCoursesByField(),
+                CoreCourses.invalidateCoursesByField('ids', this.courses.items.map(({ id }) => id).join()),
+            ]);
         }
     }
 
-    protected performLogSearch(): void {
-        if (!this.searchMode) {
+    private logView(): void {
+        const { isOwnOnly, search } = this.loader.choice;
+        if (search !== undefined) {
             return;
         }
 
         void CoreAnalytics.logEvent({
             type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
-            ws: 'core_course_search_courses',
-            name: Translate.instant('core.courses.availablecourses'),
-            data: { search: this.searchText, category: 'course' },
-            url: `/course/search.php?search=${this.searchText}`,
+            ws: isOwnOnly ? 'core_enrol_get_users_courses' : 'core_course_get_courses_by_field',
+            name: Translate.instant(this.texts.title),
+            data: { category: 'course' },
+            url: isOwnOnly ? '/my/courses.php' : '/course/index.php',
         });
     }
+}
 
-    private async readList(): Promise<ListedCourseRecord[]> {
-        if (this.showOnlyEnrolled) {
-            return CoreCourses.getUserCourses();
-        }
+/** The site gives the list whole. What else is shown of its courses is read page by page. */
+function makePages(all: ListedCourseRecord[]): CoursePages {
+    return new CorePages(async page => {
+        const end = (page + 1) * COURSES_PER_PAGE;
+        const items = all.slice(end - COURSES_PER_PAGE, end);
 
-        return (await CoreCourses.getCoursesByField()).filter(({ id }) => id !== this.frontpageCourseId);
-    }
+        // Their names are known without it.
+        await ignoreErrors(CoreCoursesHelper.loadCoursesExtraInfo(items, true));
+        await CoreCoursesHelper.loadEnrolments(items);
 
-    private loadFailed(error: unknown, defaultText: string): void {
-        this.loadMoreError = true;
-        if (!this.isDestroyed) {
-            void CoreDomUtils.showErrorModalDefault(error, defaultText, true);
-        }
-    }
+        return { items, hasMoreItems: all.length > end };
+    });
 }

@@ -1,7 +1,7 @@
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { PageLoadsManager } from '@core/classes/page-loads-manager';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreBlockComponent } from '@core/features/block/components/block/block';
 import { CoreBlockSideBlocksButtonComponent } from '@core/features/block/components/side-blocks-button/side-blocks-button';
@@ -12,11 +12,8 @@ import { CoreMainMenuDeepLinkManager } from '@core/features/mainmenu/classes/dee
 import { CoreMainMenuUserButtonComponent } from '@core/features/mainmenu/components/user-menu-button/user-menu-button';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
-import { CorePromisedValue } from '@core/utils/promised-value';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourses } from '../../services/courses';
 import { CoreCoursesDashboard, CoreCoursesDashboardProvider } from '../../services/dashboard';
@@ -27,8 +24,7 @@ import { CoreCoursesDashboard, CoreCoursesDashboardProvider } from '../../servic
     imports: [
         CoreBlockComponent,
         CoreBlockSideBlocksButtonComponent,
-        CoreEmptyBoxComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreLoginSiteNameComponent,
         CoreMainMenuUserButtonComponent,
         PAGE_PARTS,
@@ -40,30 +36,85 @@ export class CoreCoursesMyPage implements OnInit, OnDestroy {
     @ViewChild(CoreBlockComponent) block?: CoreBlockComponent;
 
     siteName = '';
-    downloadCoursesEnabled = false;
-    loaded = false;
     readonly myPageCourses = CoreCoursesDashboardProvider.MY_PAGE_COURSES;
-    hasSideBlocks = false;
-    loadedBlock?: Partial<CourseBlock>;
     readonly userId = CoreSites.getCurrentSiteUserId();
+    loadedBlock?: Partial<CourseBlock>;
+    hasSideBlocks = false;
+
+    protected readonly loader = new CoreLoader({
+        read: () => this.readBlocks(),
+        fallBack: () => this.showFallbackBlock(),
+        forget: () =>
+            Promise.allSettled([
+                CoreCoursesDashboard.invalidateDashboardBlocks(this.getPageOfBlocks()),
+                this.block?.invalidate(),
+            ]),
+        logView: () => this.logView(),
+    });
 
     private readonly loadsManager = inject(PageLoadsManager);
-    private readonly refreshes = this.loadsManager.onRefreshPage.subscribe(() => {
-        this.loaded = false;
-        void this.loadContent();
-    });
-    private isDestroyed = false;
-    private readonly onReady = new CorePromisedValue<void>();
+    private readonly refreshes = this.loadsManager.onRefreshPage.subscribe(() => void this.loader.load());
     private readonly updateSiteObserver: ListenerHandle = CoreEvents.on(
         CoreEvents.SITE_UPDATED,
-        () => {
-            this.downloadCoursesEnabled = !CoreCourses.isDownloadCoursesDisabledInSite();
-            void this.loadSiteName();
-        },
+        () => void this.loadSiteName(),
         CoreSites.getCurrentSiteId(),
     );
 
-    private readonly logView = CoreTime.once(async () => {
+    ngOnInit(): void {
+        new CoreMainMenuDeepLinkManager().treatLink();
+        void this.loadSiteName();
+    }
+
+    ngOnDestroy(): void {
+        this.updateSiteObserver.off();
+        this.refreshes.unsubscribe();
+    }
+
+    /** Resolves once the first load is over. */
+    async ready(): Promise<void> {
+        await this.loader.begin();
+    }
+
+    private async loadSiteName(): Promise<void> {
+        this.siteName = (await CoreSites.getCurrentSite()?.getSiteName()) ?? '';
+    }
+
+    private async readBlocks(): Promise<ShowContent> {
+        const watcher = this.loadsManager.startPageLoad(this, !this.loader.isLoaded);
+        if (!(await CoreCoursesDashboard.isAvailable())) {
+            return () => this.showFallbackBlock();
+        }
+        if (await CoreCourses.isMyCoursesDisabled()) {
+            return () => (this.loadedBlock = undefined);
+        }
+
+        const myPage = this.getPageOfBlocks();
+        const { mainBlocks, sideBlocks } = await watcher.watchRequest(
+            CoreCoursesDashboard.getDashboardBlocksObservable({
+                myPage,
+                readingStrategy: watcher.getReadingStrategy(),
+            }),
+        );
+
+        return () => {
+            this.loadedBlock = [...mainBlocks, ...sideBlocks].find(({ name }) => name === 'myoverview');
+            this.hasSideBlocks = !!myPage && CoreBlockDelegate.hasSupportedBlock(sideBlocks);
+            if (!this.loadedBlock && !myPage) {
+                this.showFallbackBlock();
+            }
+        };
+    }
+
+    private showFallbackBlock(): void {
+        this.loadedBlock = { name: 'myoverview', visible: true };
+    }
+
+    /** Older sites have the block on the dashboard. */
+    private getPageOfBlocks(): string | undefined {
+        return CoreSites.getRequiredCurrentSite().isVersionGreaterEqualThan('4.0') ? this.myPageCourses : undefined;
+    }
+
+    private async logView(): Promise<void> {
         await ignoreErrors(CoreCourses.logView('my'));
 
         void CoreAnalytics.logEvent({
@@ -73,85 +124,5 @@ export class CoreCoursesMyPage implements OnInit, OnDestroy {
             data: { category: 'course', page: 'my' },
             url: '/my/courses.php',
         });
-    });
-
-    async ngOnInit(): Promise<void> {
-        this.downloadCoursesEnabled = !CoreCourses.isDownloadCoursesDisabledInSite();
-        new CoreMainMenuDeepLinkManager().treatLink();
-
-        await this.loadSiteName();
-        void this.loadContent(true);
-    }
-
-    ngOnDestroy(): void {
-        this.isDestroyed = true;
-        this.updateSiteObserver.off();
-        this.refreshes.unsubscribe();
-    }
-
-    /** Resolves once the first load is over. */
-    async ready(): Promise<void> {
-        await this.onReady;
-    }
-
-    async refresh(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(
-            Promise.all([
-                CoreCoursesDashboard.invalidateDashboardBlocks(this.getPageOfBlocks()),
-                // Asked now: the block may have come some time after the page.
-                this.block && ignoreErrors(this.block.invalidate()),
-            ]),
-        );
-
-        void this.loadContent().finally(() => refresher?.complete());
-    }
-
-    protected async loadSiteName(): Promise<void> {
-        this.siteName = (await CoreSites.getCurrentSite()?.getSiteName()) ?? '';
-    }
-
-    protected async loadContent(firstLoad = false): Promise<void> {
-        const watcher = this.loadsManager.startPageLoad(this, firstLoad);
-
-        if (!(await CoreCoursesDashboard.isAvailable())) {
-            this.loadFallbackBlock();
-        } else if (await CoreCourses.isMyCoursesDisabled()) {
-            this.loadedBlock = undefined;
-        } else {
-            const myPage = this.getPageOfBlocks();
-
-            try {
-                const { mainBlocks, sideBlocks } = await watcher.watchRequest(
-                    CoreCoursesDashboard.getDashboardBlocksObservable({
-                        myPage,
-                        readingStrategy: watcher.getReadingStrategy(),
-                    }),
-                );
-
-                this.loadedBlock = [...mainBlocks, ...sideBlocks].find(({ name }) => name === 'myoverview');
-                this.hasSideBlocks = !!myPage && CoreBlockDelegate.hasSupportedBlock(sideBlocks);
-                if (!this.loadedBlock && !myPage) {
-                    this.loadFallbackBlock();
-                }
-            } catch (error) {
-                if (!this.isDestroyed) {
-                    void CoreDomUtils.showErrorModal(error);
-                }
-                this.loadFallbackBlock();
-            }
-        }
-
-        this.loaded = true;
-        this.onReady.resolve();
-        this.logView();
-    }
-
-    protected loadFallbackBlock(): void {
-        this.loadedBlock = { name: 'myoverview', visible: true };
-    }
-
-    /** Older sites have the block on the dashboard. */
-    private getPageOfBlocks(): string | undefined {
-        return CoreSites.getRequiredCurrentSite().isVersionGreaterEqualThan('4.0') ? this.myPageCourses : undefined;
     }
 }

@@ -61,6 +61,8 @@ describe('The user’s own picture', () => {
         const ask = vi.spyOn(CoreSites.instance, 'updateSiteInfo').mockClear();
         await open(OWN_ID);
 
+        await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(expected));
+        await new Promise(resolve => setTimeout(resolve, 100));
         expect(ask).toHaveBeenCalledTimes(expected);
     });
 
@@ -77,6 +79,6 @@ describe('The user’s own picture', () => {
         CoreEvents.on(CoreUserProvider.USER_PROFILE_PICTURE_UPDATED, event => announced.push(event.picture));
         await open(OWN_ID);
 
-        expect(announced).toEqual(['https://a.example/new']);
+        await vi.waitFor(() => expect(announced).toEqual(['https://a.example/new']));
     });
 });

@@ -1,9 +1,6 @@
-import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
-import type { Subscription } from 'rxjs';
-import type { CoreSite } from '@core/classes/site/site';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { Component } from '@angular/core';
+import type { ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreLinkDirective } from '@core/directives/link';
@@ -13,23 +10,22 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { getPlainName } from '@core/services/utils/text/plain-name';
-import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreUserProfileFieldComponent } from '../../components/user-profile-field/user-profile-field';
 import type { UserSummary } from '../../services/types';
 import { CoreUser, CoreUserProvider } from '../../services/user';
 import { CoreUserProfileFieldDelegate } from '../../services/user-profile-field-delegate';
-import { followRefreshes, followUserOfRoute, hideStreet } from '../shown-user';
+import { CoreUserPage } from '../user-page';
 import { isSamePicture } from './same-picture';
 
 /** How to reach somebody, and what else they tell of themselves. Users change their picture here. */
 @Component({
     selector: 'page-core-user-about',
     imports: [
-        CoreEmptyBoxComponent,
         CoreLinkDirective,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreUserAvatarComponent,
         CoreUserProfileFieldComponent,
         LIST_PARTS,
@@ -38,60 +34,20 @@ import { isSamePicture } from './same-picture';
     templateUrl: './about.html',
     styleUrl: './about.scss',
 })
-export class CoreUserAboutPage implements OnInit, OnDestroy {
-    courseId = 0;
-    userId = 0;
-    user?: UserSummary;
-    title = '';
+export class CoreUserAboutPage extends CoreUserPage {
     interests?: string[];
     hasContact = false;
     hasDetails = false;
     displayTimezone = false;
     canShowDepartment = false;
     canChangeProfilePicture = false;
-    userLoaded = false;
-
-    protected site!: CoreSite;
-    private readonly route = inject(ActivatedRoute);
-    private refreshListener?: ListenerHandle;
-    private routeSubscription?: Subscription;
 
     /** The site's two answers about the picture can differ for good: the page reads them anew only once. */
     private hasReadPictureAgain = false;
 
-    async ngOnInit(): Promise<void> {
-        try {
-            this.site = CoreSites.getRequiredCurrentSite();
-        } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
-
-            return;
-        }
-
-        this.refreshListener = followRefreshes(this.site.getId(), () => this.user);
-        this.routeSubscription = followUserOfRoute(this.route, () => this.show());
-        await this.show();
-    }
-
-    ngOnDestroy(): void {
-        this.refreshListener?.off();
-        this.routeSubscription?.unsubscribe();
-    }
-
-    async refreshUser(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(CoreUser.invalidateUserCache(this.userId));
-        await this.fetchUser();
-        void refresher?.complete();
-
-        if (this.user) {
-            const { courseId, userId, user } = this;
-            CoreEvents.trigger(
-                CoreUserProvider.USER_PROFILE_REFRESHED,
-                { siteId: this.site.getId(), courseId, userId, user },
-                this.site.getId(),
-            );
-        }
+    constructor() {
+        super();
+        this.loader.addPart({ read: () => this.checkUserImageUpdated() });
     }
 
     async changeProfilePicture(): Promise<void> {
@@ -109,7 +65,7 @@ export class CoreUserAboutPage implements OnInit, OnDestroy {
 
             this.announcePicture(url);
             void ignoreErrors(CoreSites.updateSiteInfo(this.site.getId()));
-            void this.refreshUser();
+            void this.loader.refresh();
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.user.errorchangepicture', true);
         } finally {
@@ -121,12 +77,10 @@ export class CoreUserAboutPage implements OnInit, OnDestroy {
         await CoreNavigator.navigateToSitePath('/tag/index', { params: { tagName: interest } });
     }
 
-    /** Shows the person that the page was opened for. */
-    private async show(): Promise<void> {
-        const userId = CoreNavigator.getRouteNumberParam('userId') ?? 0;
-        const isSelf = userId === this.site.getUserId();
+    protected override readParams(): void {
+        const isSelf = CoreNavigator.getRouteNumberParam('userId') === this.site.getUserId();
 
-        this.userId = userId;
+        this.userId = CoreNavigator.getRouteNumberParam('userId') ?? 0;
         this.courseId = CoreNavigator.getRouteNumberParam('courseId') ?? 0;
         this.canShowDepartment = !isSelf;
         this.canChangeProfilePicture =
@@ -134,48 +88,26 @@ export class CoreUserAboutPage implements OnInit, OnDestroy {
             !this.courseId &&
             this.site.canUploadFiles() &&
             !CoreUser.isUpdatePictureDisabledInSite(this.site);
-        this.user = undefined;
-        this.title = '';
-        this.userLoaded = false;
         this.hasReadPictureAgain = false;
-
-        await this.fetchUser();
-        this.userLoaded ||= userId === this.userId;
     }
 
-    private async fetchUser(): Promise<void> {
-        const { userId } = this;
+    protected override async prepare(user: UserSummary): Promise<ShowContent> {
+        const [interests] = await Promise.all([
+            Promise.all((user.interests?.split(',') ?? []).map(getPlainName)),
+            CoreUserProfileFieldDelegate.loadFieldComponents(user.customfields),
+        ]);
 
-        try {
-            const user = await CoreUser.getProfile(userId, this.courseId);
-            await CoreUserProfileFieldDelegate.loadFieldComponents(user.customfields);
-            if (userId !== this.userId) {
-                return;
-            }
-
-            const interests = await Promise.all((user.interests?.split(',') ?? []).map(getPlainName));
-            if (userId !== this.userId) {
-                return;
-            }
-
+        return () => {
             this.interests = interests.map(interest => interest.trim());
             this.hasContact = !!(user.email || user.phone1 || user.phone2 || user.city || user.country || user.address);
             this.hasDetails = !!(user.url || user.interests || user.customfields?.length);
-
-            hideStreet(user);
-            this.title = user.fullname;
-            this.user = user;
 
             const timezone = this.site.getStoredConfig('timezone');
             this.displayTimezone = !!timezone;
             if (timezone && user.timezone === CoreUserProvider.USER_PROFILE_SERVER_TIMEZONE) {
                 user.timezone = timezone;
             }
-
-            await this.checkUserImageUpdated();
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'core.user.errorloaduser', true);
-        }
+        };
     }
 
     /** The rest of the app shows the picture that the site's information has: it must be the profile's. */
@@ -195,7 +127,7 @@ export class CoreUserAboutPage implements OnInit, OnDestroy {
             this.announcePicture(user.profileimageurl);
         } else if (!this.hasReadPictureAgain) {
             this.hasReadPictureAgain = true;
-            await this.refreshUser();
+            void this.loader.refresh(undefined, true);
         }
     }
 

@@ -1,28 +1,20 @@
-import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
-import type { Subscription } from 'rxjs';
+import { Component } from '@angular/core';
+import { filter, firstValueFrom, race, type Subscription, timer } from 'rxjs';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
-import type { CoreSite } from '@core/classes/site/site';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import type { ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
-import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
-import { CorePromisedValue } from '@core/utils/promised-value';
-import { wait } from '@core/utils/timing';
 import { CoreUserParticipantsSource } from '../../classes/participants-source';
 import type { UserProfileRecord, UserSummary } from '../../services/types';
-import { CoreUser, CoreUserProvider } from '../../services/user';
+import { CoreUser } from '../../services/user';
 import {
     CoreUserDelegate,
     CoreUserDelegateContext,
@@ -31,7 +23,7 @@ import {
     type ProfileHandlerEntry,
 } from '../../services/user-delegate';
 import { CoreUserHelper } from '../../services/user-helper';
-import { followRefreshes, followUserOfRoute, hideStreet } from '../shown-user';
+import { CoreUserPage } from '../user-page';
 
 /** Buttons that come within this time, in milliseconds, come with the page: later they push the rest down. */
 const HANDLERS_PATIENCE = 200;
@@ -45,22 +37,11 @@ class CoreUserSwipeItemsManager extends CoreSwipeNavigationItemsManager<
 /** Who somebody is, on the site or in a course, and what the user can do with them. */
 @Component({
     selector: 'page-core-user-profile',
-    imports: [
-        CoreEmptyBoxComponent,
-        CoreLoadingComponent,
-        CoreSwipeNavigationDirective,
-        CoreUserAvatarComponent,
-        LIST_PARTS,
-        PAGE_PARTS,
-    ],
+    imports: [CoreLoadedComponent, CoreSwipeNavigationDirective, CoreUserAvatarComponent, LIST_PARTS, PAGE_PARTS],
     templateUrl: './profile.html',
     styleUrl: './profile.scss',
 })
-export class CoreUserProfilePage implements OnInit, OnDestroy {
-    courseId?: number;
-    userId!: number;
-    user?: UserSummary;
-    userLoaded = false;
+export class CoreUserProfilePage extends CoreUserPage {
     isLoadingHandlers = false;
     rolesFormatted = '';
     userGroups?: string;
@@ -77,12 +58,7 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
     /** The course's participants, when the page was opened from their list. */
     users?: CoreUserSwipeItemsManager;
 
-    protected site!: CoreSite;
-    private readonly route = inject(ActivatedRoute);
-    private refreshListener?: ListenerHandle;
     private handlersSubscription?: Subscription;
-    private routeSubscription?: Subscription;
-    private logView = CoreTime.once((user: UserSummary) => this.performLogView(user));
 
     private get context(): CoreUserDelegateContext {
         return this.courseId ? CoreUserDelegateContext.COURSE : CoreUserDelegateContext.SITE;
@@ -99,56 +75,10 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
         )?.fullname;
     }
 
-    async ngOnInit(): Promise<void> {
-        try {
-            this.site = CoreSites.getRequiredCurrentSite();
-            this.readParams();
-        } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
-
-            return;
-        }
-
-        this.refreshListener = followRefreshes(this.site.getId(), () => this.user);
-        this.routeSubscription = followUserOfRoute(this.route, () => this.showAnother());
-        if (this.courseId && this.route.snapshot.data['swipeManagerSource'] === 'participants') {
-            this.users = new CoreUserSwipeItemsManager(
-                CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(CoreUserParticipantsSource, [
-                    this.courseId,
-                    CoreNavigator.getRouteParam<string>('search'),
-                ]),
-            );
-            void this.users.start();
-        }
-
-        await this.load();
-    }
-
-    ngOnDestroy(): void {
+    override ngOnDestroy(): void {
+        super.ngOnDestroy();
         this.users?.destroy();
         this.handlersSubscription?.unsubscribe();
-        this.routeSubscription?.unsubscribe();
-        this.refreshListener?.off();
-    }
-
-    async refreshUser(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await Promise.allSettled([
-            CoreUser.invalidateUserCache(this.userId),
-            CoreCourses.invalidateUserNavigationOptions(),
-            CoreCourses.invalidateUserAdministrationOptions(),
-        ]);
-        await this.fetchUser();
-        void refresher?.complete();
-
-        if (this.user) {
-            const { courseId, userId, user } = this;
-            CoreEvents.trigger(
-                CoreUserProvider.USER_PROFILE_REFRESHED,
-                { siteId: this.site.getId(), courseId, userId, user },
-                this.site.getId(),
-            );
-        }
     }
 
     async openUserDetails(): Promise<void> {
@@ -163,70 +93,52 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
         }
     }
 
-    private readParams(): void {
+    protected override readParams(): void {
         const courseId = CoreNavigator.getRouteNumberParam('courseId');
 
         this.userId = CoreNavigator.getRequiredRouteNumberParam('userId');
         this.courseId = courseId && courseId !== this.site.getSiteHomeId() ? courseId : undefined;
-    }
-
-    private async load(): Promise<void> {
-        const { userId } = this;
-        await this.fetchUser();
-
-        if (userId === this.userId) {
-            this.userLoaded = true;
-        }
-    }
-
-    private showAnother(): void {
-        this.readParams();
-        this.user = undefined;
-        this.userLoaded = false;
         this.isDeleted = false;
         this.isSuspended = false;
         this.isEnrolled = true;
-        this.showHandlers([]);
-        this.logView = CoreTime.once((user: UserSummary) => this.performLogView(user));
-        void this.load();
+        if (this.courseId && !this.users && this.route.snapshot.data['swipeManagerSource'] === 'participants') {
+            this.users = new CoreUserSwipeItemsManager(
+                CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(CoreUserParticipantsSource, [
+                    this.courseId,
+                    CoreNavigator.getRouteParam<string>('search'),
+                ]),
+            );
+            void this.users.start();
+        }
     }
 
-    private async fetchUser(): Promise<void> {
-        const { userId, courseId, context } = this;
+    protected override async prepare(user: UserSummary): Promise<ShowContent> {
+        const { courseId, context } = this;
+        const [rolesFormatted, ...userGroups] = await Promise.all([
+            getPlainName(CoreUserHelper.formatRoleList(user.roles)),
+            ...(user.groups ?? []).map(({ name }) => getPlainName(name)),
+        ]);
+        const handlers = CoreUserDelegate.getProfileHandlersFor(user, context, courseId);
+        const areLoaded = (): boolean => CoreUserDelegate.areHandlersLoaded(user.id, context, courseId);
+        await firstValueFrom(race(handlers.pipe(filter(areLoaded)), timer(HANDLERS_PATIENCE)));
 
-        try {
-            const user = await CoreUser.getProfile(userId, courseId);
-            if (userId !== this.userId) {
-                return;
-            }
-
-            const rolesFormatted = await getPlainName(CoreUserHelper.formatRoleList(user.roles));
-            const userGroups = await Promise.all((user.groups ?? []).map(({ name }) => getPlainName(name)));
-            if (userId !== this.userId) {
-                return;
-            }
-
-            hideStreet(user);
+        return () => {
             this.rolesFormatted = rolesFormatted;
             this.userGroups = courseId ? userGroups.join(`${Translate.instant('core.listsep')} `) : undefined;
-            this.user = user;
-
-            const handlersLoaded = new CorePromisedValue<void>();
             this.handlersSubscription?.unsubscribe();
-            this.handlersSubscription = CoreUserDelegate.getProfileHandlersFor(user, context, courseId).subscribe(
-                entries => {
-                    this.showHandlers(entries);
-                    this.isLoadingHandlers = !CoreUserDelegate.areHandlersLoaded(userId, context, courseId);
-                    if (!this.isLoadingHandlers) {
-                        handlersLoaded.resolve();
-                    }
-                },
-            );
-            this.logView(user);
-            await Promise.race([handlersLoaded, wait(HANDLERS_PATIENCE)]);
-        } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-        }
+            this.handlersSubscription = handlers.subscribe(entries => {
+                this.showHandlers(entries);
+                this.isLoadingHandlers = !areLoaded();
+            });
+        };
+    }
+
+    protected override async forget(): Promise<void> {
+        await Promise.allSettled([
+            super.forget(),
+            CoreCourses.invalidateUserNavigationOptions(),
+            CoreCourses.invalidateUserAdministrationOptions(),
+        ]);
     }
 
     private showHandlers(entries: ProfileHandlerEntry[]): void {
@@ -239,8 +151,8 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
         this.newPageHandlers = getData(type => type !== TYPE_ACTION && type !== TYPE_COMMUNICATION);
     }
 
-    private async performLogView({ fullname }: UserSummary): Promise<void> {
-        const { userId, courseId } = this;
+    protected override async logView(): Promise<void> {
+        const { userId, courseId, user } = this;
 
         try {
             await CoreUser.logView(userId, courseId);
@@ -258,7 +170,7 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
         void CoreAnalytics.logEvent({
             type: CoreAnalyticsEventType.VIEW_ITEM,
             ws: 'core_user_view_user_profile',
-            name: `${fullname}: ${Translate.instant('core.publicprofile')}`,
+            name: `${user?.fullname}: ${Translate.instant('core.publicprofile')}`,
             data: { id: userId, ...(courseId && { courseid: courseId }), category: 'user' },
             url: `/user/profile.php${ofOther}`,
         });
