@@ -182,11 +182,13 @@ export class CoreLoader<Choice extends object = object> {
         complete?.();
     }
 
-    /** Reads it again from the site. What is shown stays meanwhile. */
-    async refresh(refresher?: HTMLIonRefresherElement | null, isQuiet = false): Promise<void> {
+    /** Reads it again from the site. What is shown stays meanwhile. Resolves as `load`. */
+    async refresh(refresher?: HTMLIonRefresherElement | null, isQuiet = false): Promise<boolean> {
         await Promise.allSettled([this, ...this.parts].map(async ({ options }) => options.forget?.(this.choice)));
-        await this.load({ isRefresh: true, isQuiet });
+        const isRead = await this.load({ isRefresh: true, isQuiet });
         await refresher?.complete();
+
+        return isRead;
     }
 
     /** Shows something else, such as another group. When that can't be loaded, the choice goes back to what is shown. */

@@ -68,7 +68,7 @@ describe("a course's summary", () => {
     const open = async (): Promise<CoreCourseSummaryPage> => {
         await CoreNavigator.navigate('/summary', { params: { courseId: COURSE.id, visit: Math.random() } });
         component = NgZone.run(() => render(app, CoreCourseSummaryPage));
-        await vi.waitFor(() => expect(component.instance.dataLoaded).toBe(true));
+        await vi.waitFor(() => expect(component.instance['access'].isLoaded).toBe(true));
 
         return component.instance;
     };

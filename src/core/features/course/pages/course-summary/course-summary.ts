@@ -1,7 +1,7 @@
 import { DecimalPipe } from '@angular/common';
 import { Component, Input, type OnDestroy, type OnInit } from '@angular/core';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -22,11 +22,10 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { ActionSheetController, ModalController } from '@core/singletons/ionic';
 import { CorePath } from '@core/singletons/path';
-import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ENROL_BROWSER_METHODS } from '@core/site-protocol/enrolment';
-import { CorePromisedValue } from '@core/utils/promised-value';
-import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { isPassingTrouble } from '@core/utils/site-refusals';
 import { isTrueOrOne } from '@core/utils/values';
 import { CoreCourseCoverComponent } from '../../components/course-cover/course-cover';
 import { CoreCourse } from '../../services/course';
@@ -43,17 +42,17 @@ import type { CourseAnyRecord } from '../../services/types';
 const ENROL_CHECK_DELAY = 5000;
 const ENROL_MAX_WAIT = 60_000;
 
-type SummaryCourse = CourseAnyRecord & Partial<Pick<CourseDetailsRecord, 'contacts' | 'customfields' | 'categoryname'>>;
+type SummaryCourse = CourseAnyRecord &
+    Partial<Pick<CourseDetailsRecord, 'contacts' | 'customfields' | 'categoryname' | 'enrollmentmethods'>>;
 
 /** Presents a course, and lets the user into it. Opened from the course itself it is a panel at its side. */
 @Component({
     selector: 'core-course-summary-page',
     imports: [
         CoreCourseCoverComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreLinkDirective,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreRemindersDateComponent,
         CoreUserAvatarComponent,
         DecimalPipe,
@@ -70,26 +69,40 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
 
     isEnrolled = false;
     canAccessCourse = true;
-    /** Where "Back" leads, if not into the course, from a page that was opened by its address. */
-    backPath?: string;
     useGuestAccess = false;
     selfEnrolInstances: EnrolmentMethodRecord[] = [];
 
     /** Whether there are ways into the course that only the site offers. */
     otherEnrolments = false;
     courseMenuHandlers: CourseTabDisplayEntry<CourseMenuDisplayData>[] = [];
-    progress?: number;
-
-    /** Seconds. */
-    dates: { type: string; time: number; label: string }[] = [];
-    dataLoaded = false;
-
-    /** Then nobody can tell whether there is a way into the course. */
-    loadFailed = false;
     isModal = false;
     contactsExpanded = false;
     courseUrl = '';
 
+    protected readonly loader = new CoreLoader({
+        read: async () => {
+            const course = await this.readCourse();
+
+            return () => (this.course = course);
+        },
+        forget: () =>
+            Promise.all([
+                CoreCourses.invalidateUserCourses(),
+                CoreCourses.invalidateCourse(this.courseId),
+                CoreCourses.invalidateCourseEnrolmentMethods(this.courseId),
+                CoreCourseOptionsDelegate.clearAndInvalidateCoursesOptions(this.courseId),
+                CoreCourses.invalidateCoursesByField('id', this.courseId),
+                this.guestInstanceId ? CoreCourses.invalidateCourseGuestEnrolmentInfo(this.guestInstanceId) : undefined,
+            ]),
+        errorText: 'core.course.couldnotloadsectioncontent',
+        logView: () => this.logView(),
+    });
+
+    /** The ways into the course. */
+    protected readonly access = this.loader.addPart({ read: () => this.readAccess() });
+
+    /** Of the way in for guests, if there is one. */
+    protected guestInstanceId?: number;
     protected enrolUrl = '';
     protected guestAccessPasswordRequired = false;
     protected waitingForBrowserEnrol = false;
@@ -99,36 +112,41 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
     private isInSight = true;
     private actionSheet?: HTMLIonActionSheetElement;
 
-    /** Id of the way in for guests; nothing when there is none. */
-    private guestInstanceId = new CorePromisedValue<number | undefined>();
-
     private readonly resumeSubscription = CorePlatform.resume.subscribe(() => {
-        if (this.waitingForBrowserEnrol && this.dataLoaded) {
+        if (this.waitingForBrowserEnrol && !this.loader.isWaiting) {
             this.waitingForBrowserEnrol = false;
-            this.dataLoaded = false;
+            this.loader.isWaiting = true;
             void this.returnedFromBrowser();
         }
     });
 
-    private readonly logView = CoreTime.once((course: SummaryCourse) =>
-        CoreAnalytics.logEvent({
-            type: CoreAnalyticsEventType.VIEW_ITEM,
-            ws: 'core_course_get_courses',
-            name: course.fullname ?? '',
-            data: { id: course.id, category: 'course' },
-            url: `/enrol/index.php?id=${course.id}`,
-        }),
-    );
+    protected get progress(): number | undefined {
+        return getCourseProgress(this.course);
+    }
 
-    async ngOnInit(): Promise<void> {
+    /** Seconds. */
+    protected get dates(): { type: string; time: number; label: string }[] {
+        return [
+            { type: 'startdate', time: Number(this.course?.['startdate']), label: 'core.course.starts' },
+            { type: 'enddate', time: Number(this.course?.['enddate']), label: 'core.course.ends' },
+        ].filter(({ time }) => time > 0);
+    }
+
+    /** Where "Back" leads, if not into the course, from a page that was opened by its address. */
+    protected get backPath(): string | undefined {
+        return this.canAccessCourse && !this.useGuestAccess
+            ? undefined
+            : `/main/${CoreNavigator.getCurrentMainMenuTab()}`;
+    }
+
+    ngOnInit(): void {
         this.isModal = !!this.courseId;
 
         if (!this.isModal) {
             try {
                 this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
             } catch (error) {
-                void CoreDomUtils.showErrorModal(error);
-                void CoreNavigator.back();
+                this.loader.leave(error);
 
                 return;
             }
@@ -138,8 +156,6 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         const siteUrl = CoreSites.getRequiredCurrentSite().getURL();
         this.enrolUrl = CorePath.concatenatePaths(siteUrl, `enrol/index.php?id=${this.courseId}`);
         this.courseUrl = CorePath.concatenatePaths(siteUrl, `course/view.php?id=${this.courseId}`);
-
-        await this.load();
     }
 
     ngOnDestroy(): void {
@@ -198,7 +214,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
             return;
         }
 
-        const guestInstanceId = await this.guestInstanceId;
+        const { guestInstanceId } = this;
         if (this.useGuestAccess && this.guestAccessPasswordRequired && guestInstanceId) {
             if (!(await this.checkGuestPassword(guestInstanceId))) {
                 return;
@@ -218,134 +234,86 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         await CoreNavigator.navigateToSitePath(data.page, { params: data.pageParams });
     }
 
-    /** Resolves with whether all was read anew. */
-    async refreshData(refresher?: EventTarget | null): Promise<boolean> {
-        const guestInstanceId = this.guestInstanceId.value;
-
-        const isInvalidated = await promiseWorks(
-            Promise.all([
-                CoreCourses.invalidateUserCourses(),
-                CoreCourses.invalidateCourse(this.courseId),
-                CoreCourses.invalidateCourseEnrolmentMethods(this.courseId),
-                CoreCourseOptionsDelegate.clearAndInvalidateCoursesOptions(this.courseId),
-                CoreCourses.invalidateCoursesByField('id', this.courseId),
-                guestInstanceId ? CoreCourses.invalidateCourseGuestEnrolmentInfo(guestInstanceId) : undefined,
-            ]),
-        );
-
-        await this.loadData();
-        void (refresher as HTMLIonRefresherElement | null | undefined)?.complete();
-
-        return isInvalidated;
-    }
-
-    async load(): Promise<void> {
-        this.dataLoaded = false;
-        await this.loadData();
-    }
-
-    private async loadData(): Promise<void> {
-        this.otherEnrolments = false;
-
-        // Each step waits for what it needs of the others.
-        const courseRead = new CorePromisedValue<SummaryCourse | undefined>();
-
-        try {
-            await allPromises([
-                this.loadEnrolmentMethods(),
-                this.loadCourse().finally(() => courseRead.resolve(this.course)),
-                ignoreErrors(this.loadExtraData(courseRead)),
-            ]);
-
-            this.loadFailed = false;
-            if (this.course && !this.isModal) {
-                this.logView(this.course);
+    private async readCourse(): Promise<SummaryCourse> {
+        const [details, course] = await Promise.allSettled([
+            CoreCourses.getCourseByField('id', this.courseId),
+            CoreCourses.getUserCourse(this.courseId).catch(() => CoreCourses.getCourse(this.courseId)),
+        ]);
+        if (details.status === 'rejected') {
+            if (course.status === 'rejected') {
+                throw details.reason;
             }
-        } catch (error) {
-            this.loadFailed = true;
-            if (!this.isDestroyed) {
-                void CoreDomUtils.showErrorModalDefault(error, 'Error getting enrolment data');
-            }
-        }
 
-        this.progress = getCourseProgress(this.course);
-        this.dates = [
-            { type: 'startdate', time: Number(this.course?.['startdate']), label: 'core.course.starts' },
-            { type: 'enddate', time: Number(this.course?.['enddate']), label: 'core.course.ends' },
-        ].filter(({ time }) => time > 0);
-        if (this.course) {
-            this.courseMenuHandlers = await ignoreErrors(
-                CoreCourseOptionsDelegate.getMenuHandlersToDisplay(this.course, false, this.useGuestAccess),
-                [],
-            );
-        }
-
-        this.dataLoaded = true;
-    }
-
-    private async loadEnrolmentMethods(): Promise<void> {
-        const guestInstanceId = new CorePromisedValue<number | undefined>();
-        this.guestInstanceId = guestInstanceId;
-        this.selfEnrolInstances = [];
-
-        try {
-            const methods = await CoreCourses.getCourseEnrolmentMethods(this.courseId);
-            const active = methods.filter(({ status }) => isTrueOrOne(status));
-
-            this.selfEnrolInstances = active.filter(({ type }) => type === 'self');
-            this.otherEnrolments ||= active.some(({ type }) => type !== 'self' && type !== 'guest');
-            guestInstanceId.resolve(active.find(({ type }) => type === 'guest')?.id);
-        } finally {
-            // Nobody waits for a way in that the site didn't tell of.
-            guestInstanceId.resolve(undefined);
-        }
-    }
-
-    private async loadCourse(): Promise<void> {
-        const enrolled = await ignoreErrors(CoreCourses.getUserCourse(this.courseId));
-        this.isEnrolled = !!enrolled;
-
-        const course = enrolled ?? (await ignoreErrors(CoreCourses.getCourse(this.courseId)));
-        if (course) {
             // The category is on the screen already, and only the look-up tells it.
-            this.course = { categoryname: this.course?.categoryname, ...(course as unknown as SummaryCourse) };
-            this.canAccessCourse = true;
-            this.useGuestAccess = false;
-
-            return;
+            return { categoryname: this.course?.categoryname, ...(course.value as unknown as SummaryCourse) };
+        }
+        if (course.status === 'rejected') {
+            return details.value as unknown as SummaryCourse;
         }
 
-        this.backPath = `/main/${CoreNavigator.getCurrentMainMenuTab()}`;
-        this.canAccessCourse = this.useGuestAccess = false;
-        this.canAccessCourse = this.useGuestAccess = await this.canBeGuest();
+        const { contacts, customfields, displayname, categoryname, overviewfiles, enrollmentmethods } = details.value;
+
+        return Object.assign(course.value as unknown as SummaryCourse, {
+            contacts,
+            customfields,
+            displayname,
+            categoryname,
+            overviewfiles,
+            enrollmentmethods,
+        });
     }
 
-    private async canBeGuest(): Promise<boolean> {
-        const guestInstanceId = await this.guestInstanceId;
-        if (!guestInstanceId) {
-            return false;
+    private async readAccess(): Promise<ShowContent> {
+        const { courseId } = this;
+        const trouble: unknown = await CoreCourses.getUserCourse(courseId).then(
+            () => undefined,
+            error => error,
+        );
+        const isEnrolled = !trouble;
+        const canRead = isEnrolled || (await promiseWorks(CoreCourses.getCourse(courseId)));
+        // Nobody is offered to enrol who may be in the course already.
+        const isUnknown = isPassingTrouble(trouble);
+        if (isUnknown && !canRead) {
+            throw trouble;
         }
 
-        const { status, passwordrequired } = await CoreCourses.getCourseGuestEnrolmentInfo(guestInstanceId);
-        this.guestAccessPasswordRequired = passwordrequired;
+        const methods = isEnrolled || isUnknown ? [] : await CoreCourses.getCourseEnrolmentMethods(courseId);
+        const active = methods.filter(({ status }) => isTrueOrOne(status));
+        const guestInstanceId = active.find(({ type }) => type === 'guest')?.id;
+        const guest =
+            !canRead && guestInstanceId ? await CoreCourses.getCourseGuestEnrolmentInfo(guestInstanceId) : undefined;
+        const useGuestAccess =
+            !!guest?.status && (!guest.passwordrequired || CoreCourses.isValidateGuestAccessPasswordAvailable());
+        const courseMenuHandlers = this.course
+            ? await ignoreErrors(
+                  CoreCourseOptionsDelegate.getMenuHandlersToDisplay(this.course, false, useGuestAccess),
+                  [],
+              )
+            : [];
 
-        return status && (!passwordrequired || CoreCourses.isValidateGuestAccessPasswordAvailable());
+        return () => {
+            this.isEnrolled = isEnrolled;
+            this.canAccessCourse = canRead || useGuestAccess;
+            this.useGuestAccess = useGuestAccess;
+            this.guestInstanceId = guestInstanceId;
+            this.guestAccessPasswordRequired = !!guest?.passwordrequired;
+            this.selfEnrolInstances = active.filter(({ type }) => type === 'self');
+            this.otherEnrolments =
+                active.some(({ type }) => type !== 'self' && type !== 'guest') ||
+                (!isEnrolled && !isUnknown && !!this.course?.enrollmentmethods?.some(isInBrowser));
+            this.courseMenuHandlers = courseMenuHandlers;
+        };
     }
 
-    /** What only a look-up tells. */
-    private async loadExtraData(courseRead: Promise<SummaryCourse | undefined>): Promise<void> {
-        const details = await CoreCourses.getCourseByField('id', this.courseId);
-        const { contacts, customfields, displayname, categoryname, overviewfiles } = details;
-
-        const course = await courseRead;
-        if (course) {
-            Object.assign(course, { contacts, customfields, displayname, categoryname, overviewfiles });
-        } else {
-            this.course = details as unknown as SummaryCourse;
-        }
-
-        if (!this.isEnrolled && details.enrollmentmethods?.some(method => ENROL_BROWSER_METHODS.includes(method))) {
-            this.otherEnrolments = true;
+    private logView(): void {
+        if (!this.isModal) {
+            void CoreAnalytics.logEvent({
+                type: CoreAnalyticsEventType.VIEW_ITEM,
+                ws: 'core_course_get_courses',
+                name: this.course?.fullname ?? '',
+                data: { id: this.courseId, category: 'course' },
+                url: `/enrol/index.php?id=${this.courseId}`,
+            });
         }
     }
 
@@ -402,12 +370,12 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
     private async enrolled(): Promise<void> {
         const siteId = CoreSites.getCurrentSiteId();
         this.isEnrolled = true;
-        this.dataLoaded = false;
+        this.loader.isWaiting = true;
 
         await this.waitForEnrolled();
 
         // The user may be somewhere else by now: then the course only appears in his lists.
-        const isRefreshed = !this.isDestroyed && (await this.refreshData());
+        const isRefreshed = !this.isDestroyed && (await this.refresh());
         if (!isRefreshed) {
             // The last answer may be from before the site listed the course.
             await ignoreErrors(CoreCourses.invalidateUserCourses(siteId));
@@ -417,6 +385,13 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         if (isRefreshed && !this.isDestroyed && this.isInSight) {
             await this.openCourse(true);
         }
+    }
+
+    private async refresh(): Promise<boolean> {
+        const isRead = await this.loader.refresh();
+        await this.access.begin();
+
+        return isRead;
     }
 
     private async announceEnrolment(siteId: string): Promise<void> {
@@ -434,7 +409,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
     private async returnedFromBrowser(): Promise<void> {
         const siteId = CoreSites.getCurrentSiteId();
         const wasEnrolled = this.isEnrolled;
-        await this.refreshData();
+        await this.refresh();
 
         if (this.isEnrolled && !wasEnrolled) {
             await this.announceEnrolment(siteId);
@@ -499,9 +474,11 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
                 error: validated ? undefined : hint || 'core.course.guestaccess_passwordinvalid',
             };
         } catch {
-            void this.refreshData();
+            void this.loader.refresh();
 
             return { password, cancel: true };
         }
     }
 }
+
+const isInBrowser = (method: string): boolean => ENROL_BROWSER_METHODS.includes(method);
