@@ -112,6 +112,22 @@ describe('CoreCollapsibleHeaderDirective', () => {
         expect(find('.collapsible-header-original-title').textContent).toBe('Weather');
     });
 
+    it('shows the large title again that a spinner has hidden while the user was taken to the top', async () => {
+        await show();
+        const shift = find('.collapsible-header-floating-title').style.cssText;
+        await scrollTo(content, 500);
+
+        find('ion-item').style.display = 'none';
+        component.instance.title = 'Weather';
+        component.changeDetectorRef.detectChanges();
+        await scrollTo(content, 0);
+        expect(isCollapsed()).toBe(true);
+
+        find('ion-item').style.display = '';
+        await vi.waitFor(() => expect([getProgress(), isCollapsed()]).toEqual([0, false]));
+        expect(find('.collapsible-header-floating-title').style.cssText).toBe(shift);
+    });
+
     it('keeps the title in the bar when there is no large one', async () => {
         const warn = vi.spyOn(console, 'warn').mockReturnValue();
         await show({ hasExpandedHeader: false });

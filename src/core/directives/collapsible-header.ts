@@ -147,13 +147,20 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
 
     protected listenEvents(): void {
         const titleObserver = new MutationObserver(() => this.initializeFloatingTitle());
+        // Behind a spinner it has no size: what was scrolled meanwhile counts when it is there again.
+        const sizeObserver = new ResizeObserver(() => {
+            this.initializeFloatingTitle();
+            this.onScroll();
+        });
         if (this.expandedHeader) {
             titleObserver.observe(this.expandedHeader, { characterData: true, childList: true, subtree: true });
+            sizeObserver.observe(this.expandedHeader);
         }
 
         const resizeListener = CoreDom.onWindowResize(() => this.initializeFloatingTitle(), 50);
         this.destroyed.signal.addEventListener('abort', () => {
             titleObserver.disconnect();
+            sizeObserver.disconnect();
             resizeListener.off();
         });
     }

@@ -1,3 +1,4 @@
+import { createEnvironmentInjector, DestroyRef, EnvironmentInjector } from '@angular/core';
 import { CoreSyncBaseProvider } from '@core/classes/base-sync';
 import { CoreEvents } from '@core/singletons/events';
 import { useApp } from '../../testing/unit/app';
@@ -31,7 +32,7 @@ describe('synchronisation', () => {
         getSite: async (siteId?: string) => ({ getDb: () => CoreDB.getDB(`sync-${siteId ?? sites.current}`) }),
         getLoggedInSitesIds: async () => ['a', 'b', 'c'],
     };
-    useApp([
+    const app = useApp([
         { provide: CoreNetworkService, useValue: network },
         { provide: CoreSitesProvider, useValue: sites },
     ]);
@@ -117,6 +118,19 @@ describe('synchronisation', () => {
         CoreSync.blockOperation('quiz', 1, undefined, 'b');
         CoreEvents.trigger(CoreEvents.LOGOUT, { siteId: 'a' }, 'a');
         expect([CoreSync.isBlocked('quiz', 1), CoreSync.isBlocked('quiz', 1, 'b')]).toEqual([false, true]);
+    });
+
+    it('stays away from items of an open page, and not from those of a page that was left while it loaded', () => {
+        const page = createEnvironmentInjector([], app.injector.get(EnvironmentInjector));
+        const destroyRef = page.get(DestroyRef);
+
+        CoreSync.blockWhileOpen(destroyRef, 'glossary', 1);
+        expect(CoreSync.isBlocked('glossary', 1)).toBe(true);
+        // Another account may be in use by then.
+        sites.current = 'b';
+        page.destroy();
+        CoreSync.blockWhileOpen(destroyRef, 'glossary', 2);
+        expect([CoreSync.isBlocked('glossary', 1, 'a'), CoreSync.isBlocked('glossary', 2)]).toEqual([false, false]);
     });
 
     it('runs on one site or on all, and never offline', async () => {

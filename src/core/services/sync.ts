@@ -1,4 +1,4 @@
-import { Injectable } from '@angular/core';
+import { type DestroyRef, Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
@@ -29,6 +29,20 @@ export class CoreSyncProvider {
         const operations = items.get(item) ?? new Set();
 
         this.blocks.set(site, items.set(item, operations.add(operation)));
+    }
+
+    /** The same until the page is left, also when that happens before it has loaded. */
+    blockWhileOpen(
+        page: DestroyRef,
+        component: string,
+        id: number | string,
+        operation = DEFAULT_OPERATION,
+        siteId = CoreSites.getCurrentSiteId(),
+    ): void {
+        if (!page.destroyed) {
+            this.blockOperation(component, id, operation, siteId);
+            page.onDestroy(() => this.unblockOperation(component, id, operation, siteId));
+        }
     }
 
     unblockOperation(component: string, id: number | string, operation = DEFAULT_OPERATION, siteId?: string): void {

@@ -2,8 +2,8 @@ import { booleanAttribute, Component, Input } from '@angular/core';
 import { BASIC_PARTS } from '@core/components/parts';
 
 /**
- * Says that there is nothing to show, with an icon or a picture above the message. Buttons in it work only when the
- * element has the class "core-empty-box-clickable": otherwise what lies behind the box takes the taps.
+ * Says that there is nothing to show, with an icon or a picture above the message. What lies behind the box takes the taps,
+ * except for those on buttons. Other things in it take them when the element has the class "core-empty-box-clickable".
  */
 @Component({
     selector: 'core-empty-box',

@@ -1,4 +1,4 @@
-import { Component, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
@@ -78,6 +78,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
     private isSaved = false;
     private readonly errors: Record<string, string> = {};
     private readonly route = inject(ActivatedRoute);
+    private readonly destroyRef = inject(DestroyRef);
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly component = AddonModDataProvider.COMPONENT;
 
@@ -106,9 +107,6 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
     ngOnDestroy(): void {
         this.draft?.save();
         this.clearFiles();
-        if (this.database) {
-            CoreSync.unblockOperation(this.component, this.database.id, undefined, this.siteId);
-        }
     }
 
     async canLeave(): Promise<boolean> {
@@ -214,7 +212,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
         if (entryId) {
             // What waits is changed here: it isn't sent meanwhile.
-            CoreSync.blockOperation(this.component, database.id, undefined, siteId);
+            CoreSync.blockWhileOpen(this.destroyRef, this.component, database.id, undefined, siteId);
             await AddonModDataSync.waitForSync(database.id, siteId);
             const rows = await AddonModDataOffline.getEntryActions(database.id, entryId, siteId);
             stored = rows.find(({ action }) => action === 'add' || action === 'edit');

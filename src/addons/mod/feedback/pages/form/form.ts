@@ -1,4 +1,4 @@
-import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { Component, DestroyRef, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
@@ -75,6 +75,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
     protected showErrors = false;
     private readonly site = CoreSites.getRequiredCurrentSite();
     private readonly route = inject(ActivatedRoute);
+    private readonly destroyRef = inject(DestroyRef);
     private originalData?: FeedbackPageResponses;
     private draft?: PageDraft;
     private forceLeave = false;
@@ -110,14 +111,6 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
 
     ngOnDestroy(): void {
         void this.draft?.save();
-        if (this.feedback) {
-            CoreSync.unblockOperation(
-                AddonModFeedbackProvider.COMPONENT,
-                this.feedback.id,
-                undefined,
-                this.site.getId(),
-            );
-        }
     }
 
     ionViewWillEnter(): void {
@@ -239,7 +232,13 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
         if (!preview && !this.feedback) {
             // What waits is read and changed here: it isn't sent meanwhile.
             await AddonModFeedbackSync.waitForSync(feedback.id, siteId);
-            CoreSync.blockOperation(AddonModFeedbackProvider.COMPONENT, feedback.id, undefined, siteId);
+            CoreSync.blockWhileOpen(
+                this.destroyRef,
+                AddonModFeedbackProvider.COMPONENT,
+                feedback.id,
+                undefined,
+                siteId,
+            );
             // For pages that come after the connection is lost.
             void ignoreErrors(AddonModFeedback.getItems(feedback.id, options));
         }
