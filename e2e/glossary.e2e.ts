@@ -37,11 +37,49 @@ test('People look words up on the plane and add one, which reaches the site once
     expect(getNew()).toEqual([]);
     await app.takeScreenshot('glossary-offline');
 
-    await page.getByRole('searchbox').fill('');
+    // Whoever looks at it while it is sent goes on with the site's entry.
+    await page.getByText('a/../../b').click();
+    await expect(entry.getByText('Not sent yet')).toBeVisible();
     await app.setOffline(false);
-    await expect(page.getByText('Not sent yet')).toHaveCount(0, { timeout: 60_000 });
-    await expect(page.getByText('a/../../b')).toBeVisible();
+    await expect(entry.getByText('Maya Okafor')).toBeVisible({ timeout: 60_000 });
+    await expect(entry.getByText('Not sent yet')).toHaveCount(0);
     expect(getNew()).toMatchObject([{ concept: 'a/../../b', definition: '<p>Grey &amp; patient.</p>' }]);
+    await page.getByRole('button', { name: 'Edit the entry' }).click();
+    await form.getByRole('textbox', { name: 'What it means' }).fill('Grey.');
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(entry.getByText('Grey.')).toBeVisible();
+    expect(getNew()).toMatchObject([{ definition: '<p>Grey.</p>' }]);
+});
+
+test('What the site refuses can be sent under another word, and what was typed outlives the app', async ({
+    app,
+    site,
+}) => {
+    const form = () => app.page.locator('page-addon-mod-glossary-edit');
+    const fill = (name: string, text: string) => form().getByRole('textbox', { name, exact: true }).fill(text);
+
+    await app.signIn();
+    await app.open('/main/home/mod_glossary/2/10001');
+    await app.page.getByRole('button', { name: 'Add an entry' }).click();
+    await fill('Word', 'Heron');
+    await fill('Other words for it', 'Wader');
+    await fill('What it means', 'My own words.');
+    await expect(form().getByText('Draft saved')).toBeVisible();
+
+    await app.kill();
+    await app.open('/main/home/mod_glossary/2/10001/new');
+    await expect(form().getByRole('textbox', { name: 'Other words for it' })).toHaveValue('Wader');
+    await expect(form().getByText('My own words.')).toBeVisible();
+    await form().getByRole('button', { name: 'Save' }).click();
+    await app.page.getByRole('alertdialog').getByText('This concept already exists').waitFor();
+    await app.page.getByRole('alertdialog').getByRole('button').click();
+    await fill('Word', 'Grey heron');
+    await form().getByRole('button', { name: 'Save' }).click();
+    await expect(app.page.getByText('Grey heron')).toBeVisible();
+    await expect(app.page.getByText('Not accepted by the site')).toHaveCount(0);
+    expect(site.rows(glossaryEntries).all.at(-1)).toMatchObject({
+        ...{ concept: 'Grey heron', definition: '<p>My own words.</p>', aliases: ['Wader'] },
+    });
 });
 
 test.describe('On a tablet', () => {
@@ -65,6 +103,12 @@ test.describe('On a tablet', () => {
         await expect(page.locator('page-addon-mod-glossary-entry').getByText('Sway!')).toBeVisible();
         expect(getReed().definition).toContain('grows taller than you');
         expect(getReed().definition).toContain('größer wird als du');
+
+        // The list stays, and opens another.
+        await page.getByRole('button', { name: 'Delete the entry' }).click();
+        await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+        await expect(page.locator('page-addon-mod-glossary-entry').getByText('Peat, water')).toBeVisible();
+        await expect(page.locator('ion-item', { hasText: 'Reed' })).toHaveCount(0);
 
         await app.open('/main/home/mod_glossary/10/10002');
         await expect(page.locator('addon-mod-glossary-index ion-item').nth(20)).toBeAttached();

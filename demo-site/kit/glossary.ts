@@ -149,6 +149,31 @@ export const byConcept = (first: GlossaryEntry, second: GlossaryEntry): number =
 /** What is left of a word without its tags. */
 const getWord = ({ concept }: GlossaryEntry): string => concept.replace(/<[^>]*>/g, '');
 
+const TAG_OR_LINK = /(<a\b.*?<\/a>|<[^>]+>)/s;
+
+/** A text of a course in which the words of its glossaries lead to their entries, each once. */
+export function linkEntries({ site }: Call, course: number, html: string): string {
+    const words = site
+        .rows(glossaries)
+        .where({ course })
+        .filter(({ usedynalink }) => usedynalink)
+        .flatMap(({ id }) => site.rows(glossaryEntries).where({ glossary: id }))
+        .filter(({ usedynalink, approved }) => usedynalink && approved !== false);
+
+    return words.reduce((text, { id, concept }) => {
+        const parts = text.split(TAG_OR_LINK);
+        // Tags and links stand at the odd places.
+        const place = parts.findIndex((part, index) => index % 2 === 0 && part.includes(concept));
+
+        if (place >= 0) {
+            const url = `${site.url}/mod/glossary/showentry.php?eid=${id}&amp;displayformat=popup`;
+            parts[place] = parts[place].replace(concept, `<a class="glossary autolink" href="${url}">${concept}</a>`);
+        }
+
+        return parts.join('');
+    }, html);
+}
+
 /** Reads what an app sends of a new or changed entry. */
 export function readEntryOptions(options: { name: string; value: string }[]) {
     const values = readOptions(options, [

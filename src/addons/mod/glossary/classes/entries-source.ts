@@ -1,3 +1,4 @@
+import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
 import {
     CoreRoutedItemsManagerSource,
     type LoadedItemsPage,
@@ -5,8 +6,10 @@ import {
 import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
 import { CoreNetwork } from '@core/services/network';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { isPassingTrouble } from '@core/utils/site-refusals';
 import { OFFLINE_ENTRY_PREFIX } from '../component';
 import type { GlossaryOfflineRow } from '../services/database/glossary';
+import type { GlossaryEntryChange } from '../services/events';
 import { AddonModGlossary, type GlossaryEntriesReadOptions } from '../services/glossary';
 import { AddonModGlossaryOffline } from '../services/glossary-offline';
 import type { GlossaryEntriesPage, GlossaryEntry, GlossaryRecord } from '../services/types';
@@ -123,10 +126,42 @@ export class AddonModGlossaryEntriesSource extends CoreRoutedItemsManagerSource<
         };
     }
 
-    private search(glossaryId: number, options: GlossaryEntriesReadOptions): Promise<GlossaryEntriesPage> {
-        return CoreNetwork.isOnline()
-            ? AddonModGlossary.getEntriesBySearch(glossaryId, this.query, true, options)
-            : AddonModGlossary.getStoredEntriesBySearch(glossaryId, this.query, options);
+    /** Takes an entry off the list that isn't there any more. */
+    remove({ entryId, timecreated }: GlossaryEntryChange): void {
+        const isGone = (item: GlossaryListItem): boolean =>
+            isOfflineEntry(item) ? item.timecreated === timecreated : item.id === entryId;
+
+        this.setItems(
+            (this.getItems() ?? []).filter(item => !isGone(item)),
+            !this.isCompleted(),
+        );
+    }
+
+    /** What is on the device has to do where the site can't be reached. */
+    private async search(glossaryId: number, options: GlossaryEntriesReadOptions): Promise<GlossaryEntriesPage> {
+        const { query } = this;
+
+        try {
+            if (CoreNetwork.isOnline()) {
+                return await AddonModGlossary.getEntriesBySearch(glossaryId, query, true, options);
+            }
+        } catch (error) {
+            if (!isPassingTrouble(error)) {
+                throw error;
+            }
+        }
+
+        return AddonModGlossary.getStoredEntriesBySearch(glossaryId, query, options);
+    }
+}
+
+/** The list. On tablets, it opens its first entry; those that wait change their address when they are sent. */
+export class AddonModGlossaryEntriesManager extends CoreListItemsManager<
+    GlossaryListItem,
+    AddonModGlossaryEntriesSource
+> {
+    protected override getDefaultItem(): GlossaryListItem | null {
+        return this.items.find(item => !isOfflineEntry(item)) ?? null;
     }
 }
 

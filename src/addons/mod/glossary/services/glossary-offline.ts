@@ -32,7 +32,7 @@ const FOLDER_NAME_LENGTH = 60;
 export class AddonModGlossaryOfflineProvider {
     async addOfflineEntry(
         entry: UnsentGlossaryEntry,
-        timecreated = Date.now(),
+        timecreated: number,
         siteId?: string,
     ): Promise<GlossaryOfflineRow> {
         const row = await this.store(entry, timecreated, siteId);

@@ -9,10 +9,12 @@ import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { GLOSSARY_RATINGS } from '@core/site-protocol/glossary';
+import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { GLOSSARY_COMPONENT, OFFLINE_ENTRY_PREFIX } from '../component';
 import { type GlossaryOfflineRow, OFFLINE_ENTRIES_TABLE_NAME } from './database/glossary';
+import { GLOSSARY_ENTRY_ADDED } from './events';
 import { AddonModGlossary } from './glossary';
 import { AddonModGlossaryOffline, getFilesFolder, type GlossaryEntryOptions } from './glossary-offline';
 
@@ -48,7 +50,7 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
             ...([glossaryid, concept, definition, options, attachId, siteId] as const),
         );
 
-        await ignoreErrors(AddonModGlossary.invalidateLists(glossaryid, siteId));
+        await announceSent(row, newId, siteId);
 
         return { newId };
     },
@@ -59,7 +61,7 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
             siteId,
         });
 
-        return findSent(
+        const entryId = findSent(
             entries
                 .filter(({ userid }) => userid === row.userid)
                 .map(({ id, concept, definition, timecreated }) => ({
@@ -69,10 +71,25 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
             { html: CoreTextUtils.escapeHTML(row.concept) + row.definition, time: row.timecreated / 1000 },
             lastId,
         );
+        if (entryId) {
+            await announceSent(row, entryId, siteId);
+        }
+
+        return entryId;
     },
 
     removeFiles: (row, siteId) => AddonModGlossaryOffline.removeFiles(row, siteId),
 };
+
+/** The lists lack it, and who looks at it goes on with the site's entry. */
+async function announceSent(
+    { glossaryid: glossaryId, timecreated }: GlossaryOfflineRow,
+    entryId: number,
+    siteId: string,
+): Promise<void> {
+    await ignoreErrors(AddonModGlossary.invalidateLists(glossaryId, siteId));
+    CoreEvents.trigger(GLOSSARY_ENTRY_ADDED, { glossaryId, entryId, timecreated }, siteId);
+}
 
 /** Sends the entries that people have written in glossaries, and their ratings. */
 @Injectable({ providedIn: 'root' })

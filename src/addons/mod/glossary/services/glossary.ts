@@ -7,13 +7,15 @@ import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreTimeUtils } from '@core/services/utils/time';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { GLOSSARY_ALL_CATEGORIES } from '@core/site-protocol/glossary';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { GLOSSARY_COMPONENT } from '../component';
 import { ENTRIES_TABLE_NAME, type GlossaryEntryIndexRow } from './database/glossary';
-import { GLOSSARY_ENTRY_ADDED, GLOSSARY_ENTRY_DELETED, GLOSSARY_ENTRY_UPDATED } from './events';
+import { GLOSSARY_ENTRY_DELETED, GLOSSARY_ENTRY_UPDATED } from './events';
 import { AddonModGlossaryOffline, type GlossaryEntryOptions, type UnsentGlossaryEntry } from './glossary-offline';
 import { AddonModGlossarySync, GLOSSARY_ENTRIES } from './glossary-sync';
 import type {
@@ -29,6 +31,9 @@ export interface GlossaryEntriesReadOptions extends ActivityWsOptions {
     from?: number;
     limit?: number;
 }
+
+/** As many as travel in one request. */
+const PAGES_AT_ONCE = 10;
 
 /** Whether the newest come first, or what has changed last. */
 export type GlossaryDateOrder = 'CREATION' | 'UPDATE';
@@ -69,8 +74,11 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
         return page;
     }
 
-    getEntriesByCategory(glossaryId: number, options?: GlossaryEntriesReadOptions): Promise<GlossaryEntriesPage> {
-        return this.readEntries('category', glossaryId, { categoryid: GLOSSARY_ALL_CATEGORIES }, options);
+    async getEntriesByCategory(glossaryId: number, options?: GlossaryEntriesReadOptions): Promise<GlossaryEntriesPage> {
+        const page = await this.readEntries('category', glossaryId, { categoryid: GLOSSARY_ALL_CATEGORIES }, options);
+        const names = await Promise.all(page.entries.map(({ categoryname }) => getPlainName(categoryname)));
+
+        return { ...page, entries: page.entries.map((entry, index) => ({ ...entry, categoryname: names[index] })) };
     }
 
     getEntriesByDate(
@@ -100,7 +108,7 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
     async getStoredEntriesBySearch(
         glossaryId: number,
         query: string,
-        options?: ActivityWsOptions,
+        { from, ...options }: GlossaryEntriesReadOptions = {},
     ): Promise<GlossaryEntriesPage> {
         const words = fold(query).split(/\s+/).filter(Boolean);
         const all = await this.fetchAllEntries(page => this.getEntriesByLetter(glossaryId, page), {
@@ -113,25 +121,29 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
             return words.every(word => text.includes(word));
         });
 
-        return { entries, count: entries.length };
+        return { entries: entries.slice(from), count: entries.length };
     }
 
-    /** All pages of a list, one after the other. */
+    /** All pages of a list, in their order. */
     async fetchAllEntries(
         fetchPage: (options: GlossaryEntriesReadOptions) => Promise<GlossaryEntriesPage>,
         options: ActivityWsOptions = {},
     ): Promise<GlossaryEntry[]> {
-        const entries: GlossaryEntry[] = [];
+        const { LIMIT_ENTRIES } = AddonModGlossaryProvider;
+        const first = await fetchPage({ ...options, from: 0 });
+        const pages = [first];
 
-        for (;;) {
-            const page = await fetchPage({ ...options, from: entries.length });
-            entries.push(...page.entries);
+        for (let from = LIMIT_ENTRIES; from < first.count; from += LIMIT_ENTRIES * PAGES_AT_ONCE) {
+            const starts = Array.from({ length: PAGES_AT_ONCE }, (_, index) => from + index * LIMIT_ENTRIES);
 
-            // A site can count entries that it doesn't show.
-            if (!page.entries.length || entries.length >= page.count) {
-                return entries;
-            }
+            pages.push(
+                ...(await Promise.all(
+                    starts.filter(start => start < first.count).map(start => fetchPage({ ...options, from: start })),
+                )),
+            );
         }
+
+        return pages.flatMap(({ entries }) => entries);
     }
 
     async getAllCategories(glossaryId: number, options: ActivityWsOptions = {}): Promise<GlossaryCategory[]> {
@@ -151,7 +163,7 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
             categories.push(...page.categories);
 
             if (from + limit >= page.count) {
-                return categories;
+                return Promise.all(categories.map(async ({ id, name }) => ({ id, name: await getPlainName(name) })));
             }
         }
     }
@@ -215,19 +227,22 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
     /**
      * Takes a new entry.
      *
-     * @param stored The entry whose place it takes, when that one still waits.
+     * @param timecreated Names it until the site does.
+     * @param isStored Whether it takes the place of one that still waits.
      * @returns The id that the site has given it. Nothing when the site gets it later.
      */
     async addEntry(
         entry: UnsentGlossaryEntry,
-        stored: { timecreated: number } | undefined,
+        { timecreated = CoreTimeUtils.now(), isStored = false } = {},
         siteId = CoreSites.getCurrentSiteId(),
     ): Promise<number | undefined> {
-        const old =
-            stored && (await AddonModGlossaryOffline.getOfflineEntry(entry.glossaryid, stored.timecreated, siteId));
-        const row = old
-            ? await AddonModGlossaryOffline.updateOfflineEntry(old, entry, siteId)
-            : await AddonModGlossaryOffline.addOfflineEntry(entry, undefined, siteId);
+        const row = isStored
+            ? await AddonModGlossaryOffline.updateOfflineEntry(
+                  await AddonModGlossaryOffline.getOfflineEntry(entry.glossaryid, timecreated, siteId),
+                  entry,
+                  siteId,
+              )
+            : await AddonModGlossaryOffline.addOfflineEntry(entry, timecreated, siteId);
 
         return (await AddonModGlossarySync.deliverForAnswer(GLOSSARY_ENTRIES, row, siteId))?.newId;
     }
@@ -242,14 +257,12 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
         siteId?: string,
     ): Promise<number> {
         const site = await CoreSites.getSite(siteId);
-        const { entryid: entryId } = await site.write<{ entryid: number }>('mod_glossary_add_entry', {
+        const { entryid } = await site.write<{ entryid: number }>('mod_glossary_add_entry', {
             glossaryid: glossaryId,
             ...getContent(concept, definition, options, attachId),
         });
 
-        CoreEvents.trigger(GLOSSARY_ENTRY_ADDED, { glossaryId, entryId }, site.getId());
-
-        return entryId;
+        return entryid;
     }
 
     async updateEntry(
@@ -349,9 +362,10 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
         return this.invalidate(this.getCacheKey('entry', entryId), siteId);
     }
 
-    async invalidateEntries(entries: GlossaryEntry[], siteId?: string): Promise<void> {
+    /** Of all glossaries: an entry's key doesn't name its own. */
+    async invalidateEntries(siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        await site.invalidateMultipleWsCacheForKey(entries.map(({ id }) => this.getCacheKey('entry', id)));
+        await site.invalidateWsCacheForKeyStartingWith(this.getCacheKey('entry', ''));
     }
 
     /** All lists of a glossary, searches included. */
@@ -360,20 +374,11 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
         await site.invalidateWsCacheForKeyStartingWith(this.getCacheKey('entries', glossaryId, ''));
     }
 
-    protected override async invalidateDetails(glossary: GlossaryRecord, siteId: string): Promise<void> {
-        const entries = await ignoreErrors(
-            this.fetchAllEntries(options => this.getEntriesByLetter(glossary.id, options), {
-                cmId: glossary.coursemodule,
-                readingStrategy: ReadingStrategy.ONLY_CACHE,
-                siteId,
-            }),
-            [],
-        );
-
+    protected override async invalidateDetails({ id }: GlossaryRecord, siteId: string): Promise<void> {
         await allPromises([
-            this.invalidateEntries(entries, siteId),
-            this.invalidateLists(glossary.id, siteId),
-            this.invalidateCategories(glossary.id, siteId),
+            this.invalidateEntries(siteId),
+            this.invalidateLists(id, siteId),
+            this.invalidateCategories(id, siteId),
         ]);
     }
 

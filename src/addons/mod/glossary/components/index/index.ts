@@ -1,6 +1,5 @@
 import { type AfterViewInit, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import type { ShowContent } from '@core/classes/loader/loader';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
@@ -20,7 +19,12 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
-import { AddonModGlossaryEntriesSource, type GlossaryListItem, isOfflineEntry } from '../../classes/entries-source';
+import {
+    AddonModGlossaryEntriesManager,
+    AddonModGlossaryEntriesSource,
+    type GlossaryListItem,
+    isOfflineEntry,
+} from '../../classes/entries-source';
 import {
     GLOSSARY_ENTRY_ADDED,
     GLOSSARY_ENTRY_DELETED,
@@ -72,7 +76,7 @@ export class AddonModGlossaryIndexComponent
     glossary?: GlossaryRecord;
     canAdd = false;
     loadMoreError = false;
-    entries?: CoreListItemsManager<GlossaryListItem, AddonModGlossaryEntriesSource>;
+    entries?: AddonModGlossaryEntriesManager;
     protected listed: ListedEntry[] = [];
 
     private readonly route = inject(ActivatedRoute);
@@ -103,11 +107,19 @@ export class AddonModGlossaryIndexComponent
 
         // A search belongs to the visit in which it was made.
         source.query = '';
-        this.entries = new CoreListItemsManager<GlossaryListItem, AddonModGlossaryEntriesSource>(source, this.route);
+        this.entries = new AddonModGlossaryEntriesManager(source, this.route);
         this.sourceUnsubscribe = source.addListener({ onItemsUpdated: items => this.showItems(items) });
         this.observers = [
             CoreEvents.on(GLOSSARY_ENTRY_ADDED, follow, this.siteId),
-            CoreEvents.on(GLOSSARY_ENTRY_DELETED, follow, this.siteId),
+            CoreEvents.on(
+                GLOSSARY_ENTRY_DELETED,
+                entry => {
+                    // The page of an entry closes together with it, and the list opens another.
+                    source.remove(entry);
+                    follow(entry);
+                },
+                this.siteId,
+            ),
             CoreEvents.on(GLOSSARY_ENTRY_UPDATED, follow, this.siteId),
         ];
 
@@ -155,6 +167,11 @@ export class AddonModGlossaryIndexComponent
         if (source && source.query !== query.trim()) {
             source.query = query.trim();
             await this.showLoadingAndFetch();
+            if (source.query) {
+                this.analyticsLogEvent('mod_glossary_get_entries_by_search', {
+                    data: { mode: 'search', hook: source.query, fullsearch: 1 },
+                });
+            }
         }
     }
 

@@ -1,4 +1,4 @@
-import { Component, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
@@ -21,10 +21,11 @@ import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
 import { Translate } from '@core/singletons/translate';
-import { ignoreErrors } from '@core/utils/promises';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { OFFLINE_ENTRY_PREFIX } from '../../component';
 import type { GlossaryOfflineRow } from '../../services/database/glossary';
 import { AddonModGlossary, AddonModGlossaryProvider } from '../../services/glossary';
@@ -89,8 +90,9 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
     private slug = '';
     private originalData = getEmptyForm();
     private saved = false;
-    private conceptDraft?: TextDraft;
+    private draft?: TextDraft;
     private readonly route = inject(ActivatedRoute);
+    private readonly destroyRef = inject(DestroyRef);
     private readonly siteId = CoreSites.getCurrentSiteId();
 
     protected get syncId(): string {
@@ -116,10 +118,8 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
     }
 
     ngOnDestroy(): void {
+        this.draft?.save();
         CoreFileUploader.clearTmpFiles(this.data.attachments);
-        if (this.glossary) {
-            CoreSync.unblockOperation(this.component, this.syncId, this.editorId, this.siteId);
-        }
     }
 
     async canLeave(): Promise<boolean> {
@@ -128,7 +128,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
                 await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             }
             CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
-            this.conceptDraft?.replace('');
+            this.forgetDraft();
         }
 
         return true;
@@ -138,9 +138,11 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         this.data.definition = text ?? '';
     }
 
-    protected changeConcept(concept: string): void {
-        this.data.concept = concept;
-        this.conceptDraft?.change(concept);
+    /** What was typed outlives the app. The text and the files look after themselves. */
+    protected keepDraft(): void {
+        const { attachments: _, definition: __, ...others } = this.data;
+
+        this.draft?.change(JSON.stringify(others));
     }
 
     protected async save(): Promise<void> {
@@ -160,7 +162,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
 
             this.saved = true;
             CoreForms.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
-            this.conceptDraft?.replace('');
+            this.forgetDraft();
             void CoreDomUtils.showSaved(isOnSite);
             if (isOnSite) {
                 CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'glossary' });
@@ -174,32 +176,49 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
     }
 
     private async add(glossary: GlossaryRecord): Promise<boolean> {
+        const { siteId, stored } = this;
         const { concept, definition, attachments } = this.data;
-        const timeCreated = this.stored?.timecreated;
+        const timecreated = stored?.timecreated ?? CoreTimeUtils.now();
+        const getStored = (): Promise<GlossaryOfflineRow> =>
+            AddonModGlossaryOffline.getOfflineEntry(glossary.id, timecreated, siteId);
 
         // The site says it itself.
         if (
             !CoreNetwork.isOnline() &&
             !glossary.allowduplicatedentries &&
-            (await AddonModGlossary.isConceptUsed(glossary.id, concept, { cmId: this.cmId, timeCreated }))
+            (await AddonModGlossary.isConceptUsed(glossary.id, concept, { cmId: this.cmId, timeCreated: timecreated }))
         ) {
             throw new CoreError(Translate.instant('addon.mod_glossary.errconceptalreadyexists'));
         }
 
-        const newId = await AddonModGlossary.addEntry(
-            {
-                glossaryid: glossary.id,
-                courseid: this.courseId,
-                concept,
-                definition: CoreTextUtils.formatHtmlLines(definition),
-                options: this.getSaveOptions(glossary),
-                files: attachments,
-            },
-            this.stored,
-            this.siteId,
-        );
+        // The notice about a refused entry can send or delete it, too.
+        const isStored = !!stored && (await promiseWorks(getStored()));
 
-        return newId !== undefined;
+        try {
+            const newId = await AddonModGlossary.addEntry(
+                {
+                    glossaryid: glossary.id,
+                    courseid: this.courseId,
+                    concept,
+                    definition: CoreTextUtils.formatHtmlLines(definition),
+                    options: this.getSaveOptions(glossary),
+                    files: attachments,
+                },
+                { timecreated, isStored },
+                siteId,
+            );
+
+            return newId !== undefined;
+        } catch (error) {
+            // What the site has refused is on the device: nothing gets lost, and what is saved next takes its place.
+            const refused = await ignoreErrors(getStored());
+            if (refused) {
+                this.stored = refused;
+                this.originalData = { ...this.data, attachments: [...attachments] };
+            }
+
+            throw error;
+        }
     }
 
     private async update(glossary: GlossaryRecord, entry: GlossaryEntry): Promise<boolean> {
@@ -260,6 +279,12 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         };
     }
 
+    private forgetDraft(): void {
+        this.draft?.replace('');
+        // A field that loses the focus on the way out tells of a change.
+        this.draft = undefined;
+    }
+
     private hasDataChanged(): boolean {
         const { data, originalData } = this;
 
@@ -287,7 +312,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         } else if (slug) {
             const syncId = AddonModGlossarySync.getGlossarySyncId(glossary.id);
             // It isn't sent while somebody changes it.
-            CoreSync.blockOperation(this.component, syncId, this.editorId, siteId);
+            CoreSync.blockWhileOpen(this.destroyRef, this.component, syncId, this.editorId, siteId);
             await AddonModGlossarySync.waitForSync(syncId, siteId);
             stored = await AddonModGlossaryOffline.getOfflineEntry(
                 glossary.id,
@@ -297,13 +322,13 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             data = readStoredEntry(stored, await AddonModGlossaryOffline.getFiles(stored, siteId));
         }
 
-        const conceptDraft = new TextDraft(['module', cmId, `${this.editorId}_concept`, undefined], siteId);
-        await conceptDraft.load();
+        const draft = new TextDraft(['module', cmId, `${this.editorId}_form`, undefined], siteId);
+        await draft.load();
 
         return () => {
-            Object.assign(this, { glossary, categories, entry, stored, conceptDraft });
+            Object.assign(this, { glossary, categories, entry, stored, draft });
             this.originalData = { ...data, attachments: [...data.attachments] };
-            this.data = { ...data, concept: conceptDraft.text || data.concept };
+            this.data = { ...data, ...CoreTextUtils.parseJSON<Partial<EntryForm>>(draft.text || '{}', {}) };
             this.definitionControl.setValue(data.definition);
         };
     }

@@ -6,6 +6,7 @@ import { CoreFileComponent } from '@core/components/file/file';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
 import { PAGE_PARTS } from '@core/components/parts';
+import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
@@ -31,7 +32,7 @@ import { valueIsFileEntry } from '@core/utils/values';
 import { AddonModGlossaryEntriesSource, AddonModGlossaryEntryEntriesSwipeManager } from '../../classes/entries-source';
 import { OFFLINE_ENTRY_PREFIX } from '../../component';
 import type { GlossaryOfflineRow } from '../../services/database/glossary';
-import { GLOSSARY_ENTRY_UPDATED } from '../../services/events';
+import { GLOSSARY_ENTRY_ADDED, GLOSSARY_ENTRY_UPDATED, type GlossaryEntryChange } from '../../services/events';
 import { AddonModGlossary, AddonModGlossaryProvider } from '../../services/glossary';
 import { AddonModGlossaryOffline } from '../../services/glossary-offline';
 import type { GlossaryEntry, GlossaryRecord } from '../../services/types';
@@ -85,6 +86,8 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
 
     private slug = '';
     private entryUpdatedObserver?: ListenerHandle;
+    private entrySentObserver?: ListenerHandle;
+    private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
     private readonly route = inject(ActivatedRoute);
 
     protected get entry(): GlossaryEntry | GlossaryOfflineRow | undefined {
@@ -106,6 +109,7 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
 
     ngOnInit(): void {
         const { route } = this;
+        const siteId = CoreSites.getCurrentSiteId();
 
         try {
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route });
@@ -126,28 +130,19 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
             ]),
         );
         void this.entries.start();
-        this.entryUpdatedObserver = CoreEvents.on(
-            GLOSSARY_ENTRY_UPDATED,
-            ({ glossaryId, entryId, timecreated }) => {
-                const isShown = this.onlineEntry
-                    ? this.onlineEntry.id === entryId
-                    : !!timecreated && timecreated === this.timeCreated;
-
-                if (glossaryId === this.glossary?.id && isShown) {
-                    void this.loader.setOutdated();
-                }
-            },
-            CoreSites.getCurrentSiteId(),
-        );
+        this.entryUpdatedObserver = CoreEvents.on(GLOSSARY_ENTRY_UPDATED, change => this.follow(change), siteId);
+        this.entrySentObserver = CoreEvents.on(GLOSSARY_ENTRY_ADDED, change => this.follow(change), siteId);
     }
 
     ngOnDestroy(): void {
         this.entries?.destroy();
         this.entryUpdatedObserver?.off();
+        this.entrySentObserver?.off();
     }
 
     protected async editEntry(): Promise<void> {
-        await CoreNavigator.navigate('./edit');
+        // The address is that of an entry that waits also when it has been sent.
+        await CoreNavigator.navigate(`../${this.slug}/edit`);
     }
 
     protected async deleteEntry(): Promise<void> {
@@ -170,7 +165,7 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
         }
 
         void CoreDomUtils.showToast('addon.mod_glossary.entrydeleted', true);
-        await CoreNavigator.back();
+        await (this.splitView?.outletActivated ? this.splitView.closeItem() : CoreNavigator.back());
     }
 
     protected ratingUpdated(): void {
@@ -187,6 +182,16 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
         return file as RemoteFileInfo;
     }
 
+    /** What waited is the site's entry once it has been sent. */
+    private follow({ glossaryId, entryId, timecreated }: GlossaryEntryChange): void {
+        const isShown = this.timeCreated ? timecreated === this.timeCreated : entryId === Number(this.slug);
+
+        if (glossaryId === this.glossary?.id && isShown) {
+            this.slug = entryId ? String(entryId) : this.slug;
+            void this.loader.setOutdated();
+        }
+    }
+
     private async loadOnlineEntry(): Promise<ShowContent> {
         const [{ entry, permissions, ratinginfo }, glossary] = await Promise.all([
             AddonModGlossary.getEntry(Number(this.slug), { cmId: this.cmId }),
@@ -199,6 +204,8 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
         return () => {
             this.glossary = glossary;
             this.onlineEntry = entry;
+            this.offlineEntry = undefined;
+            this.offlineEntryFiles = [];
             this.ratingInfo = ratinginfo;
             this.canDelete = canDelete && !!permissions?.candelete;
             this.canEdit = canEdit && !!permissions?.canupdate;

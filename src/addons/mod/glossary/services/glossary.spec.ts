@@ -1,0 +1,153 @@
+import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { CoreNetwork } from '@core/services/network';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreEvents } from '@core/singletons/events';
+import { useAccounts } from '../../../../testing/unit/account';
+import { openFiles } from '../../../../testing/unit/files';
+import { AddonModGlossaryEntriesSource, isOfflineEntry } from '../classes/entries-source';
+import { OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './database/glossary';
+import { GLOSSARY_ENTRY_ADDED, type GlossaryEntryChange } from './events';
+import { AddonModGlossary } from './glossary';
+import { AddonModGlossaryOffline, getFilesFolder, type UnsentGlossaryEntry } from './glossary-offline';
+import { AddonModGlossarySync } from './glossary-sync';
+
+const GLOSSARY = 4;
+const COURSE = 7;
+const MODULE = 70;
+
+describe('Glossaries', () => {
+    const { app, network, server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA, OFFLINE_SITE_SCHEMA], multi: true },
+    ]);
+    /** What the site has. */
+    let entries: { id: number; userid: number; concept: string; definition: string; timecreated: number }[];
+
+    let lastId = 1000;
+
+    const write = (concept: string): UnsentGlossaryEntry => ({
+        ...{ glossaryid: GLOSSARY, courseid: COURSE, concept },
+        ...{ definition: '<p>A word.</p>', options: {}, files: [] },
+    });
+    const list = ({ from, limit }: Record<string, string>): object => ({
+        count: entries.length,
+        entries: entries.slice(Number(from), Number(from) + Number(limit)),
+    });
+    const getStarts = (): string[] =>
+        network.requests
+            .filter(({ body }) => body['wsfunction'] === 'mod_glossary_get_entries_by_letter')
+            .map(({ body }) => body['from']);
+    const getWaiting = async (): Promise<string[]> =>
+        (await AddonModGlossaryOffline.getGlossaryOfflineEntries(GLOSSARY)).map(({ concept }) => concept);
+
+    beforeAll(async () => {
+        await openFiles(app);
+        Object.assign(server.functions, {
+            mod_glossary_get_glossaries_by_courses: () => ({
+                glossaries: [{ id: GLOSSARY, coursemodule: MODULE, name: 'Words', browsemodes: ['letter'] }],
+            }),
+            mod_glossary_get_entries_by_letter: list,
+            // The newest come first.
+            mod_glossary_get_entries_by_date: () => ({ count: entries.length, entries: [...entries].reverse() }),
+            mod_glossary_add_entry: ({ concept, definition }: Record<string, string>) => {
+                if (entries.some(entry => entry.concept === concept)) {
+                    return { exception: 'core_exception', errorcode: 'errconceptalreadyexists', message: 'Taken' };
+                }
+                const id = ++lastId;
+                entries.push({ id, userid: 3, concept, definition, timecreated: Math.floor(Date.now() / 1000) });
+
+                return { entryid: id };
+            },
+        });
+    });
+
+    beforeEach(async () => {
+        [network.requests, network.answer] = [[], server.answer];
+        entries = Array.from({ length: 60 }, (_, index) => ({
+            ...{ id: index + 1, userid: 4, concept: `Word ${index}`, definition: `<p>${index % 2 ? 'Über' : ''}</p>` },
+            timecreated: 1,
+        }));
+        await signIn();
+    });
+
+    it('show what waits before the entries of the site, and each once', async () => {
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        for (const concept of ['Reed', 'Moor', 'Bog']) {
+            await AddonModGlossary.addEntry(write(concept), { timecreated: concept.length });
+        }
+        connection.mockRestore();
+
+        const source = CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonModGlossaryEntriesSource, [
+            ...([COURSE, MODULE, ''] as const),
+        ]);
+        while (!source.isCompleted()) {
+            await source.load();
+        }
+
+        const items = source.getItems() ?? [];
+        expect(items.slice(0, 4).map(({ concept }) => concept)).toEqual(['Bog', 'Moor', 'Reed', 'Word 0']);
+        expect(items.filter(item => !isOfflineEntry(item))).toEqual(entries);
+        expect(getStarts()).toEqual(['0', '25', '50']);
+
+        for (const row of await AddonModGlossaryOffline.getGlossaryOfflineEntries(GLOSSARY)) {
+            await AddonModGlossaryOffline.deleteOfflineEntry(row);
+        }
+    });
+
+    it('find an entry that was never opened, and search, without a connection', async () => {
+        const read = () =>
+            AddonModGlossary.fetchAllEntries(options => AddonModGlossary.getEntriesByLetter(GLOSSARY, options));
+        expect(await read()).toEqual(entries);
+        // The device notes where they stand, and nobody waits for it.
+        await vi.waitFor(() => AddonModGlossary.getStoredDataForEntry(60));
+
+        network.answer = () => ({ status: 503 });
+        await expect(AddonModGlossary.getEntry(60)).resolves.toEqual({ entry: entries[59], from: 50 });
+        await expect(AddonModGlossary.getEntry(61)).rejects.toThrow();
+
+        const found = await AddonModGlossary.getStoredEntriesBySearch(GLOSSARY, 'uber WORD', { from: 25 });
+        expect([found.count, found.entries.map(({ id }) => id)]).toEqual([30, [52, 54, 56, 58, 60]]);
+    });
+
+    it('take a refused entry under another word, and tell the page of the one that waited what became of it', async () => {
+        const sent: GlossaryEntryChange[] = [];
+        const observer = CoreEvents.on(GLOSSARY_ENTRY_ADDED, change => change.entryId && sent.push(change));
+
+        await expect(AddonModGlossary.addEntry(write('Word 1'), { timecreated: 5 })).rejects.toThrow('Taken');
+        expect(await getWaiting()).toEqual(['Word 1']);
+
+        await expect(AddonModGlossary.addEntry(write('Otter'), { timecreated: 5, isStored: true })).resolves.toBe(
+            lastId + 1,
+        );
+        expect(await getWaiting()).toEqual([]);
+        expect(sent).toMatchObject([{ glossaryId: GLOSSARY, timecreated: 5, entryId: lastId }]);
+
+        // The site has it by now: a change would get lost.
+        await expect(AddonModGlossary.addEntry(write('Otter'), { timecreated: 5, isStored: true })).rejects.toThrow();
+        observer.off();
+    });
+
+    it('send an entry once whose receipt got lost, and announce it', async () => {
+        const sent: GlossaryEntryChange[] = [];
+        const observer = CoreEvents.on(GLOSSARY_ENTRY_ADDED, change => change.entryId && sent.push(change));
+        network.answer = request => {
+            const answer = server.answer(request);
+
+            return request.body['wsfunction'] === 'mod_glossary_add_entry' ? { status: 503 } : answer;
+        };
+        await AddonModGlossary.addEntry(write('Beaver'));
+        expect(await getWaiting()).toEqual(['Beaver']);
+
+        network.answer = server.answer;
+        await AddonModGlossarySync.syncItem(AddonModGlossarySync.getGlossarySyncId(GLOSSARY));
+        expect(entries.filter(({ concept }) => concept === 'Beaver')).toHaveLength(1);
+        expect(await getWaiting()).toEqual([]);
+        expect(sent).toMatchObject([{ entryId: lastId }]);
+        observer.off();
+    });
+
+    it.each(['a/../../b', '..', 'long '.repeat(80)])('keep files in a folder of their own: %#', concept => {
+        const folder = getFilesFolder({ glossaryid: GLOSSARY, concept, timecreated: 5 });
+
+        expect(folder).toMatch(/^offlineglossary\/4\/newentry_[^/]{0,60}_5$/);
+    });
+});
