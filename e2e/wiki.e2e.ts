@@ -54,4 +54,80 @@ test('Nobody replaces what another has written meanwhile', async ({ app, site })
     await expect(form.getByText('Only swans.')).toBeVisible();
     expect(getBirds().content).toBe('<p>Cranes!</p>');
     await app.takeScreenshot('wiki-conflict');
+    await page.getByRole('alertdialog').getByRole('button').click();
+
+    // One's own last version is nobody else's, also when nobody has heard that it arrived.
+    await form.getByRole('button', { name: 'Use my text' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    site.faults.set('mod_wiki_edit_page', { cut: 'within', times: 1 });
+    await form.getByRole('button', { name: 'Save' }).click();
+    await page.getByRole('alertdialog').getByRole('button').click();
+    expect(getBirds().content).toBe('<p>Only swans.</p>');
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(form).toHaveCount(0);
+
+    // The site has linked a word to its entry.
+    await page.getByRole('button', { name: 'All pages' }).last().click();
+    await page.getByText('Weather of the week').click();
+    await page.getByRole('link', { name: 'Heron' }).click();
+    await expect(page.getByText('until a fish forgets it')).toBeVisible();
+});
+
+test('People begin a wiki of their own, and teachers find it by their names', async ({ app, site }) => {
+    const { page } = app;
+    const form = page.locator('page-addon-mod-wiki-edit');
+
+    await app.signIn();
+    await app.open('/main/home/mod_wiki/2/22003');
+    await page.getByRole('button', { name: 'New page' }).click();
+    await form.getByRole('textbox', { name: 'Write the page' }).fill('Dry.');
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(page.getByText('Dry.').last()).toBeVisible();
+    // Two pages can't have a title: the site refuses the second, which its writer finds again.
+    await page.getByRole('button', { name: 'New page' }).click();
+    await form.getByRole('textbox', { name: 'Title of the new page' }).fill('First day');
+    await form.getByRole('textbox', { name: 'Write the page' }).fill('Wet, after all.');
+    await form.getByRole('button', { name: 'Save' }).click();
+    await page.getByRole('alertdialog').getByRole('button').click();
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect(page.getByText('Wet, after all.')).toBeVisible();
+    await page.getByRole('button', { name: 'Open', exact: true }).click();
+    await expect(form.getByText('Wet, after all.')).toBeVisible();
+    expect(site.rows(wikiPages).all.at(-1)).toMatchObject({ title: 'First day', content: '<p>Dry.</p>' });
+});
+
+test('A wiki is downloaded whole, and later only what has changed', async ({ app, site }) => {
+    const { page } = app;
+    // The screen reads the one that it shows.
+    const [, ...others] = site.rows(wikiPages).where({ subwiki: 1 });
+    const ids = others.map(({ id }) => String(id));
+    const download = async (): Promise<unknown[]> => {
+        site.calls = [];
+        await page.getByRole('button', { name: 'Download', exact: true }).click();
+        await expect(page.getByRole('button', { name: 'Downloaded' })).toBeVisible();
+
+        return site.calls
+            .filter(({ name }) => name === 'mod_wiki_get_page_contents')
+            .map(({ parameters }) => (parameters as Record<string, unknown>)['pageid'])
+            .filter(id => ids.includes(String(id)))
+            .sort();
+    };
+
+    await app.signIn();
+    await app.open('/main/home/mod_wiki/2/22001');
+    await page.getByRole('button', { name: 'Information' }).click();
+    expect(await download()).toEqual(ids);
+
+    others[0].modified = Math.floor(Date.now() / 1000) + 1;
+    await page.getByText('Refresh').click();
+    // It opens again once the screen is up to date.
+    await expect(async () => {
+        await page.getByRole('button', { name: 'Information' }).click();
+        await expect(page.getByText('On this device')).toBeVisible({ timeout: 1_000 });
+    }).toPass();
+    expect(await download()).toEqual([ids[0]]);
+
+    await page.getByRole('button', { name: 'Remove stored data' }).click();
+    await page.getByRole('alertdialog').getByRole('button').last().click();
+    expect(await download()).toEqual(ids);
 });

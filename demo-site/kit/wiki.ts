@@ -6,6 +6,7 @@ import { getModuleId } from './activities';
 import type { Call } from './call';
 import { contextId } from './contexts';
 import { refusal } from './errors';
+import { linkEntries } from './glossary';
 import { defineTagArea } from './tags';
 
 /** A part of a wiki, also before it has a page. Its id is -1 then. */
@@ -73,8 +74,7 @@ export function renderPage(call: Call, page: WikiPage, part: WikiPart, wiki: Wik
     const { site } = call;
     const area = `${getWikiContext(wiki)}/mod_wiki/attachments/${part.id}`;
 
-    return call
-        .html(page.content, area)
+    return linkEntries(call, wiki.course, call.html(page.content, area))
         .split(SECTION)
         .map(section =>
             section.replace(

@@ -63,7 +63,7 @@ addWikiPages(() => [
     {
         wiki: FIELD_BOOK,
         title: 'Weather of the week',
-        content: '<p>Ben is writing here.</p>',
+        content: '<p>Ben is writing here. Not one Heron.</p>',
         modified: daysAgo(1),
         user: 4,
         lock: { user: 4, until: Number.MAX_SAFE_INTEGER },

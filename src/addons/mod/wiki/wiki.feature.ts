@@ -13,6 +13,7 @@ import {
     AddonModWikiCreateLinkHandler,
     AddonModWikiEditLinkHandler,
     AddonModWikiPageOrMapLinkHandler,
+    getLinkParams,
 } from './services/handlers/links';
 import { AddonModWikiModuleHandler, AddonModWikiModuleHandlerService } from './services/handlers/module';
 import { AddonModWikiPrefetchHandler } from './services/handlers/prefetch';
@@ -37,11 +38,11 @@ export const AddonModWikiModule = makeEnvironmentProviders([
             handler: AddonModWikiModuleHandler.instance,
             downloads: AddonModWikiPrefetchHandler.instance,
             instanceIdParam: 'wid',
-            getLinkOptions: ({ group, uid, title }) => ({
+            getLinkOptions: ({ group, uid }, url) => ({
                 params: {
                     groupId: group ? Number(group) : undefined,
                     userId: uid ? Number(uid) : undefined,
-                    pageTitle: title || undefined,
+                    pageTitle: getLinkParams(url)['title'] || undefined,
                 },
             }),
         });

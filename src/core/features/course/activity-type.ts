@@ -30,7 +30,7 @@ export interface ActivityType {
     isReadByType?: boolean;
 
     /** Where inside of the activity a link leads, such as to a chapter of a book. */
-    getLinkOptions?(params: Record<string, string>): NavigationOptions;
+    getLinkOptions?(params: Record<string, string>, url: string): NavigationOptions;
 
     /** Whether links to its activities open in the app. By default they do on every site. */
     isEnabledOnSite?(siteId: string): Promise<boolean>;
@@ -48,7 +48,7 @@ export function registerActivityType(type: ActivityType): void {
 
     index.useModNameToGetModule = !!type.isReadByType;
     if (type.getLinkOptions) {
-        index.getModNavOptions = (_, params) => type.getLinkOptions!(params);
+        index.getModNavOptions = (url, params) => type.getLinkOptions!(params, url);
     }
     CoreCourseModuleDelegate.registerHandler(type.handler);
     CoreContentLinksDelegate.registerHandler(Object.assign(index, { name: `${name}LinkHandler`, isEnabled }));

@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { sortOut } from '@core/classes/outbox/rows';
 import { CoreSites } from '@core/services/sites';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { makeSingleton } from '@core/singletons/singletons';
 import { promiseWorks } from '@core/utils/promises';
 import { NEW_PAGES_TABLE_NAME, type WikiNewPageRow } from './database/wiki';
@@ -16,15 +17,20 @@ export class AddonModWikiOfflineProvider {
         return number > 0 ? number : 0;
     }
 
-    /** Takes the place of a page with the same title. */
+    /**
+     * Takes the place of a page with the same title.
+     *
+     * @param stored What it was before: it may have had another title.
+     */
     async saveNewPage(
         title: string,
         content: string,
         subwiki: SubwikiKey & { courseId?: number },
+        stored?: WikiNewPageRow,
         siteId?: string,
     ): Promise<WikiNewPageRow> {
         const db = await CoreSites.getSiteDb(siteId);
-        const now = Date.now();
+        const now = CoreTimeUtils.now();
         const row = {
             ...this.getKey(subwiki),
             title,
@@ -36,26 +42,26 @@ export class AddonModWikiOfflineProvider {
             caneditpage: 1,
         };
         await db.insertRecord(NEW_PAGES_TABLE_NAME, row);
+        if (stored && stored.title !== title) {
+            await db.deleteRecords(NEW_PAGES_TABLE_NAME, stored);
+        }
 
         return row;
     }
 
-    /** Rejects when there is none. */
-    async getNewPage(title: string, subwiki: SubwikiKey, siteId?: string): Promise<WikiNewPageRow> {
-        const db = await CoreSites.getSiteDb(siteId);
-
-        return db.getRecord<WikiNewPageRow>(NEW_PAGES_TABLE_NAME, { ...this.getKey(subwiki), title });
+    async getNewPage(title: string, subwiki: SubwikiKey, siteId?: string): Promise<WikiNewPageRow | undefined> {
+        return (await this.getSubwikiNewPages(subwiki, siteId)).find(page => page.title === title);
     }
 
     async getSubwikiNewPages(subwiki: SubwikiKey, siteId?: string): Promise<WikiNewPageRow[]> {
         const db = await CoreSites.getSiteDb(siteId);
+        const { wikiid, ...key } = this.getKey(subwiki);
+        const pages = await db.getRecords<WikiNewPageRow>(NEW_PAGES_TABLE_NAME, { wikiid });
 
-        return db.getRecords<WikiNewPageRow>(NEW_PAGES_TABLE_NAME, this.getKey(subwiki));
-    }
-
-    async deleteNewPage(title: string, subwiki: SubwikiKey, siteId?: string): Promise<void> {
-        const db = await CoreSites.getSiteDb(siteId);
-        await db.deleteRecords(NEW_PAGES_TABLE_NAME, { ...this.getKey(subwiki), title });
+        // The site makes a subwiki with its first page. Those that were written before belong to it as well.
+        return pages.filter(({ subwikiid, userid, groupid }) =>
+            subwikiid ? subwikiid === key.subwikiid : userid === key.userid && groupid === key.groupid,
+        );
     }
 
     /** Whether pages of these subwikis wait to be sent. */
@@ -87,6 +93,10 @@ export class AddonModWikiOfflineProvider {
 }
 
 export const AddonModWikiOffline = makeSingleton(AddonModWikiOfflineProvider);
+
+/** Where a page that waits belongs. */
+export const getSubwikiOfPage = ({ subwikiid, ...row }: WikiNewPageRow): SubwikiKey =>
+    toSubwikiKey({ id: subwikiid, ...row });
 
 export const toSubwikiKey = ({
     id,

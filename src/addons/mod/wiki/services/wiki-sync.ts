@@ -13,7 +13,7 @@ import { WIKI_COMPONENT } from '../component';
 import { NEW_PAGES_TABLE_NAME, type WikiNewPageRow } from './database/wiki';
 import type { SubwikiKey } from './types';
 import { AddonModWiki, AddonModWikiProvider } from './wiki';
-import { AddonModWikiOffline, toSubwikiKey } from './wiki-offline';
+import { AddonModWikiOffline, getSubwikiOfPage, toSubwikiKey } from './wiki-offline';
 
 export interface WikiSyncResult extends SyncResult {
     /** Of the page that was sent last. */
@@ -22,8 +22,10 @@ export interface WikiSyncResult extends SyncResult {
 
 export const NEW_PAGES: Outbox<WikiNewPageRow, WikiSyncResult> = {
     table: NEW_PAGES_TABLE_NAME,
+    // The first page makes the subwiki: side by side, two would make two.
+    isOrdered: true,
     getItem: row => ({
-        syncId: AddonModWikiSync.getSubwikiBlockId(getSubwiki(row)),
+        syncId: AddonModWikiSync.getSubwikiBlockId(getSubwikiOfPage(row)),
         instanceId: row.wikiid,
         name: row.title,
         text: `<h3>${CoreTextUtils.escapeHTML(row.title)}</h3>${row.cachedcontent}`,
@@ -39,12 +41,12 @@ export const NEW_PAGES: Outbox<WikiNewPageRow, WikiSyncResult> = {
     }),
 
     async send(row, siteId) {
-        const pageId = await AddonModWiki.newPageOnline(row.title, row.cachedcontent, getSubwiki(row), siteId);
+        const pageId = await AddonModWiki.newPageOnline(row.title, row.cachedcontent, getSubwikiOfPage(row), siteId);
 
         await ignoreErrors(AddonModWiki.invalidateLists(row.wikiid, siteId));
         CoreEvents.trigger(
             AddonModWikiProvider.PAGE_CREATED_EVENT,
-            { pageId, pageTitle: row.title, subwikiId: row.subwikiid },
+            { pageId, pageTitle: row.title, ...getSubwikiOfPage(row) },
             siteId,
         );
 
@@ -102,5 +104,3 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
 }
 
 export const AddonModWikiSync = makeSingleton(AddonModWikiSyncProvider);
-
-const getSubwiki = ({ subwikiid, ...row }: WikiNewPageRow): SubwikiKey => toSubwikiKey({ id: subwikiid, ...row });

@@ -13,6 +13,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { WIKI_COMPONENT } from '../component';
+import type { WikiNewPageRow } from './database/wiki';
 import type {
     ListedWikiPage,
     SubwikiKey,
@@ -40,7 +41,7 @@ export interface NewWikiPageOptions extends SubwikiKey {
 
 declare module '@core/singletons/events' {
     interface CoreEventsData {
-        addon_mod_wiki_page_created: { pageId: number; pageTitle: string; subwikiId: number };
+        addon_mod_wiki_page_created: SubwikiKey & { pageId: number; pageTitle: string };
     }
 }
 
@@ -110,9 +111,14 @@ export class AddonModWikiProvider extends CoreCourseActivityServiceBase<WikiReco
         return this.readAllSubwikis(wiki, options, place => this.getSubwikiFiles(wiki.id, place));
     }
 
-    /** Whether the site has a page of that title in the subwiki, as far as the device knows. */
-    async isTitleUsed({ subwikiId, wikiId = 0 }: SubwikiKey, title: string, siteId?: string): Promise<boolean> {
-        const options = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
+    /** The site's page of that title in the subwiki. By default, as far as the device knows. */
+    async findPage(
+        { subwikiId, wikiId = 0 }: SubwikiKey,
+        title: string,
+        siteId?: string,
+        readingStrategy = ReadingStrategy.PREFER_CACHE,
+    ): Promise<WikiSubwikiPage | undefined> {
+        const options = { readingStrategy, siteId };
         const subwikis = await ignoreErrors(this.getSubwikis(wikiId, options), []);
         const subwiki = subwikis.find(({ id }) => id > 0 && id === subwikiId);
         const pages =
@@ -121,7 +127,7 @@ export class AddonModWikiProvider extends CoreCourseActivityServiceBase<WikiReco
                 this.getSubwikiPages(wikiId, { ...options, groupId: subwiki.groupid, userId: subwiki.userid }),
             ));
 
-        return !!pages?.some(page => page.title === title);
+        return pages?.find(page => page.title === title);
     }
 
     // Writing.
@@ -159,16 +165,24 @@ export class AddonModWikiProvider extends CoreCourseActivityServiceBase<WikiReco
         return pageid;
     }
 
-    /** @returns The id that the site has given the page, or -1 when the site gets it later. */
-    async newPage(title: string, content: string, options: NewWikiPageOptions): Promise<number> {
+    /**
+     * @param stored The page as it waits, when that is what was changed.
+     * @returns The id that the site has given the page, or -1 when the site gets it later.
+     */
+    async newPage(
+        title: string,
+        content: string,
+        options: NewWikiPageOptions,
+        stored?: WikiNewPageRow,
+    ): Promise<number> {
         const { siteId = CoreSites.getCurrentSiteId() } = options;
 
         // The site says it itself.
-        if (!CoreNetwork.isOnline() && (await this.isTitleUsed(options, title, siteId))) {
+        if (!CoreNetwork.isOnline() && (await this.findPage(options, title, siteId))) {
             throw new CoreError(Translate.instant('addon.mod_wiki.pageexists'));
         }
 
-        const row = await AddonModWikiOffline.saveNewPage(title, content, options, siteId);
+        const row = await AddonModWikiOffline.saveNewPage(title, content, options, stored, siteId);
 
         return (await AddonModWikiSync.deliverForAnswer(NEW_PAGES, row, siteId))?.newId ?? -1;
     }

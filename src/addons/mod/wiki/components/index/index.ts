@@ -37,7 +37,7 @@ import type {
     WikiSubwikiListEntry,
 } from '../../services/types';
 import { AddonModWiki, AddonModWikiProvider } from '../../services/wiki';
-import { AddonModWikiOffline, toSubwikiKey } from '../../services/wiki-offline';
+import { AddonModWikiOffline, getSubwikiOfPage, toSubwikiKey } from '../../services/wiki-offline';
 import { AddonModWikiSync, type WikiSyncResult } from '../../services/wiki-sync';
 
 /** In the list of pages, the way back. No page is called so: titles have no line breaks. */
@@ -87,6 +87,9 @@ export class AddonModWikiIndexComponent
     protected readonly tagsEnabled = CoreTag.areTagsAvailableInSite();
     protected readonly wikiSync = AddonModWikiSync.instance;
 
+    /** Whether this is the wiki itself, and no page that somebody went to from there. */
+    protected isFirstScreen = true;
+
     /** What this screen was opened for. Without a page it is the wiki's first one. */
     private params: WikiPageParams = {};
     private currentPath = '';
@@ -119,6 +122,10 @@ export class AddonModWikiIndexComponent
         return AddonModWikiSync.getSubwikiBlockId(this.getSubwikiKey());
     }
 
+    protected get offlineSyncId(): string {
+        return AddonModWikiSync.getSubwikiBlockId(getSubwikiOfPage(this.offlinePage!));
+    }
+
     override async ngOnInit(): Promise<void> {
         await super.ngOnInit();
 
@@ -133,13 +140,18 @@ export class AddonModWikiIndexComponent
             groupId: getNumber('groupId'),
             action: CoreNavigator.getRouteParam('action', { route }),
         };
+        this.isFirstScreen = !this.params.pageId && !this.params.pageTitle;
         this.currentPath = CoreNavigator.getCurrentPath();
         this.pageCreatedObserver = CoreEvents.on(
             AddonModWikiProvider.PAGE_CREATED_EVENT,
-            ({ pageId, pageTitle }) => {
-                if (this.offlinePage?.title === pageTitle) {
+            ({ pageId, pageTitle, ...subwiki }) => {
+                // Other parts may have a page of that title.
+                if (
+                    this.offlinePage?.title === pageTitle &&
+                    this.offlineSyncId === AddonModWikiSync.getSubwikiBlockId(subwiki)
+                ) {
                     this.params = { ...this.params, pageId };
-                    void this.showLoadingAndFetch();
+                    void this.showCreatedPage();
                 }
             },
             this.siteId,
@@ -184,6 +196,7 @@ export class AddonModWikiIndexComponent
         const title = await CoreDomUtils.openSideModal<string>({
             component: CoreCourseTocPanelComponent,
             componentProps: {
+                title: 'addon.mod_wiki.map',
                 entries: [
                     ...(home ? [{ id: HOME, level: 0, title: Translate.instant('addon.mod_wiki.gowikihome') }] : []),
                     ...subwikiPages.map(page => ({ id: page.title, level: 0, title: page.title })),
@@ -267,7 +280,12 @@ export class AddonModWikiIndexComponent
             Object.assign(this, { wiki, subwikis, onlinePage });
             this.offlinePage = onlinePage ? undefined : offline.find(page => page.title === title);
             this.currentSubwiki = current;
-            this.subwikiPages = AddonModWiki.sortPagesByTitle<ListedWikiPage>([...online, ...offline]);
+            this.subwikiPages = AddonModWiki.sortPagesByTitle<ListedWikiPage>([
+                ...online,
+                // The site has refused what it has a page for.
+                ...offline.filter(page => !online.some(other => other.title === page.title)),
+            ]);
+            this.work = this.getWork();
             this.canEdit = onlinePage ? !!onlinePage.caneditpage : current.canedit;
             this.hasOffline = hasOffline;
             this.description = wiki.intro || module.description;
@@ -277,23 +295,45 @@ export class AddonModWikiIndexComponent
     }
 
     protected override async logActivity(): Promise<void> {
-        const { onlinePage, params, wiki } = this;
+        const { onlinePage, params, subwikis, wiki } = this;
         if (!wiki) {
             return;
         }
+        if (params.pageId) {
+            await this.logPageView();
 
-        if (params.pageId && onlinePage) {
+            return;
+        }
+
+        const { groupId = 0, subwikiId, userId = 0 } = params;
+        await ignoreErrors(AddonModWiki.logView(wiki.id));
+        this.checkCompletion();
+        this.analyticsLogEvent('mod_wiki_view_wiki', {
+            name: onlinePage?.title,
+            ...((groupId || userId) && {
+                data: { subwiki: subwikiId, userid: userId, groupid: groupId },
+                url: getSubwikiUrl(wiki, subwikis, groupId, userId),
+            }),
+        });
+    }
+
+    private async logPageView(): Promise<void> {
+        const { onlinePage, wiki } = this;
+
+        if (onlinePage && wiki) {
             await ignoreErrors(AddonModWiki.logPageView(onlinePage.id, wiki.id));
             this.analyticsLogEvent('mod_wiki_view_page', {
                 name: onlinePage.title,
                 data: { pageid: onlinePage.id },
                 url: `/mod/wiki/view.php?page=${onlinePage.id}`,
             });
-        } else {
-            await ignoreErrors(AddonModWiki.logView(wiki.id));
-            this.checkCompletion();
-            this.analyticsLogEvent('mod_wiki_view_wiki', { name: onlinePage?.title });
         }
+    }
+
+    /** The page that waited has reached the site. */
+    private async showCreatedPage(): Promise<void> {
+        await this.showLoadingAndFetch();
+        await this.logPageView();
     }
 
     /** Shows what was just written: here, or on a screen of its own. */
@@ -331,7 +371,22 @@ export class AddonModWikiIndexComponent
     }
 }
 
-/** The part that was asked for, or else the one that fits the user best: everybody's, their own, the first. */
+/** Of a part on the site, which names it by what all parts of the wiki are. */
+function getSubwikiUrl(
+    { firstpagetitle, id }: WikiRecord,
+    entries: WikiSubwikiListEntry[],
+    groupId: number,
+    userId: number,
+): string {
+    const hasGroups = entries.some(({ subwiki }) => subwiki.groupid > 0);
+    const hasUsers = entries.some(({ subwiki }) => subwiki.userid > 0);
+    const part =
+        hasGroups && hasUsers ? `groupanduser=${groupId}-${userId}` : hasUsers ? `uid=${userId}` : `group=${groupId}`;
+
+    return `/mod/wiki/view.php?wid=${id}&title=${encodeURIComponent(firstpagetitle)}&${part}`;
+}
+
+/** The part that was asked for, or else the one that fits the user best: everybody's, their own, one with pages. */
 function findSubwiki(
     entries: WikiSubwikiListEntry[],
     { subwikiId = 0, userId = 0, groupId = 0 }: SubwikiKey,
@@ -350,7 +405,7 @@ function findSubwiki(
         asked ||
         subwikis.find(({ userid, groupid }) => !userid && !groupid) ||
         subwikis.find(({ userid }) => userid === ownId) ||
-        subwikis.find(({ canedit }) => canedit) ||
+        subwikis.find(({ id }) => id > 0) ||
         subwikis[0]
     );
 }

@@ -3,6 +3,7 @@ import { FormControl, FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { isSameContent } from '@core/classes/outbox/same-text';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
@@ -10,6 +11,7 @@ import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { CoreCourse } from '@core/features/course/services/course';
+import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import type { CanLeave } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
@@ -27,7 +29,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import type { WikiNewPageRow } from '../../services/database/wiki';
 import type { SubwikiKey } from '../../services/types';
 import { AddonModWiki, AddonModWikiProvider } from '../../services/wiki';
-import { AddonModWikiOffline } from '../../services/wiki-offline';
+import { AddonModWikiOffline, getSubwikiOfPage } from '../../services/wiki-offline';
 import { AddonModWikiSync } from '../../services/wiki-sync';
 
 /** The site gives a page back to others when its writer hasn't been heard of for some time. Milliseconds. */
@@ -77,11 +79,18 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     });
 
     private pageId?: number;
+
+    /** Of a page that is known by its title only. */
+    private givenTitle = '';
     private section?: string;
     private subwiki: SubwikiKey = {};
     private original = { title: '', content: '' };
     private version?: string;
     private subwikiFiles: RemoteFileInfo[] = [];
+    private titleDraft?: TextDraft;
+
+    /** The text that was sent last: its receipt may have got lost. */
+    private sentContent?: string;
     private forceLeave = false;
     private renewLockInterval?: ReturnType<typeof setInterval>;
     private readonly route = inject(ActivatedRoute);
@@ -93,13 +102,13 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** Tells the drafts of different pages and sections apart. */
     protected get editorId(): string {
-        return ['wiki', this.pageId ?? this.original.title, this.section].filter(Boolean).join('_');
+        return ['wiki', this.pageId ?? this.givenTitle, this.section].filter(Boolean).join('_');
     }
 
     protected get editorExtraParams(): Record<string, unknown> {
         const { pageId, section } = this;
 
-        return pageId ? { pageid: pageId, section } : { pagetitle: this.original.title };
+        return pageId ? { pageid: pageId, section } : { pagetitle: this.givenTitle };
     }
 
     ngOnInit(): void {
@@ -117,13 +126,14 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
             userId: getNumber('userId'),
             groupId: getNumber('groupId'),
         };
-        this.pageTitle = this.original.title = title.replace(/\s+/g, ' ').trim();
+        this.pageTitle = this.givenTitle = this.original.title = title.replace(/\s+/g, ' ').trim();
         this.canEditTitle = !title;
         // What waits is changed here: it isn't sent meanwhile.
         CoreSync.blockOperation(this.component, this.blockId, undefined, this.siteId);
     }
 
     ngOnDestroy(): void {
+        this.titleDraft?.save();
         clearInterval(this.renewLockInterval);
         CoreSync.unblockOperation(this.component, this.blockId, undefined, this.siteId);
     }
@@ -138,9 +148,15 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
                 await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             }
             CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
+            this.titleDraft?.replace('');
         }
 
         return true;
+    }
+
+    protected changeTitle(title: string): void {
+        this.pageTitle = title;
+        this.titleDraft?.change(title);
     }
 
     protected async save(): Promise<void> {
@@ -160,6 +176,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
             const isOnSite = await (this.pageId ? this.sendChange(this.pageId, content) : this.create(title, content));
 
             CoreForms.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
+            this.titleDraft?.replace('');
             void CoreDomUtils.showSaved(isOnSite);
             if (isOnSite) {
                 CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'wiki' });
@@ -189,6 +206,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
         if (this.wrongVersionLock) {
             throw new CoreError(Translate.instant('addon.mod_wiki.wrongversionlock'));
         }
+        this.sentContent = content;
         await AddonModWiki.editPage(pageId, content, this.section, this.siteId);
 
         return true;
@@ -196,29 +214,52 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
 
     private async create(title: string, content: string): Promise<boolean> {
         const { cmId, courseId, siteId, stored, subwiki } = this;
-        const isTaken =
-            stored?.title !== title && (await ignoreErrors(AddonModWikiOffline.getNewPage(title, subwiki, siteId)));
+        const isTaken = stored?.title !== title && (await AddonModWikiOffline.getNewPage(title, subwiki, siteId));
 
         // Two pages of a title would be one.
         if (isTaken) {
             throw new CoreError(Translate.instant('addon.mod_wiki.pageexists'));
         }
 
-        const pageId = await AddonModWiki.newPage(title, content, { ...subwiki, cmId, courseId, siteId });
-        if (pageId > 0) {
-            this.pageId = pageId;
-        }
+        try {
+            const pageId = await AddonModWiki.newPage(title, content, { ...subwiki, cmId, courseId, siteId }, stored);
+            if (pageId > 0) {
+                this.pageId = pageId;
+            }
 
-        return pageId > 0;
+            return pageId > 0;
+        } catch (error) {
+            // What the site has refused is on the device: nothing gets lost, and what is saved next takes its place.
+            const refused = await AddonModWikiOffline.getNewPage(title, subwiki, siteId);
+            if (refused) {
+                this.stored = refused;
+                this.original = { title, content: this.content };
+            }
+
+            throw error;
+        }
     }
 
     private async renewLock(): Promise<void> {
         if (this.pageId) {
             const { version } = await AddonModWiki.getPageForEditing(this.pageId, this.section, true, this.siteId);
 
-            this.version ??= version;
-            this.wrongVersionLock = String(version) !== String(this.version);
+            if (this.version === undefined || (version !== this.version && (await this.isOwnVersion(this.pageId)))) {
+                this.version = version;
+            }
+            this.wrongVersionLock = version !== this.version;
         }
+    }
+
+    /** Whether what the site has now is what was sent from here, although nobody has heard of it. */
+    private async isOwnVersion(pageId: number): Promise<boolean> {
+        if (this.sentContent === undefined) {
+            return false;
+        }
+
+        const { content = '' } = await AddonModWiki.getPageForEditing(pageId, this.section, false, this.siteId);
+
+        return isSameContent(content, this.sentContent);
     }
 
     private hasDataChanged(): boolean {
@@ -240,10 +281,23 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
 
         if (!pageId) {
             await AddonModWikiSync.waitForSync(this.blockId, siteId);
-            const stored = await ignoreErrors(AddonModWikiOffline.getNewPage(this.original.title, subwiki, siteId));
+            const stored = this.canEditTitle
+                ? undefined
+                : await AddonModWikiOffline.getNewPage(this.givenTitle, subwiki, siteId);
+            const titleDraft = new TextDraft(['module', module.cmId, 'wiki_title', undefined], siteId);
+            if (this.canEditTitle) {
+                await titleDraft.load();
+            }
 
             return () => {
                 Object.assign(this, module, { stored });
+                if (stored) {
+                    this.block(getSubwikiOfPage(stored));
+                }
+                if (this.canEditTitle) {
+                    this.titleDraft = titleDraft;
+                    this.pageTitle = titleDraft.text;
+                }
                 this.setContent(stored?.cachedcontent ?? '');
             };
         }

@@ -4,9 +4,14 @@ import type { ContentLinkAction } from '@core/features/contentlinks/services/con
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import type { SubwikiKey } from '../types';
 import { AddonModWikiModuleHandlerService } from './module';
 
 type LinkParams = Record<string, string>;
+
+/** Titles and names of sections have "+" in place of spaces. A plus of their own is encoded. */
+export const getLinkParams = (url: string): LinkParams =>
+    Object.fromEntries(new URLSearchParams(/\?([^#]*)/.exec(url)?.[1]));
 
 /** The map that the site shows as a list of pages, as the app does. */
 const PAGE_LIST_OPTION = '5';
@@ -23,8 +28,8 @@ class WikiLinkHandler extends CoreContentLinksHandlerBase {
         super();
     }
 
-    override getActions(_siteIds: string[], url: string, params: LinkParams): ContentLinkAction[] {
-        return [{ action: siteId => this.tryToOpen(() => this.openLink(params, url, siteId)) }];
+    override getActions(_siteIds: string[], url: string): ContentLinkAction[] {
+        return [{ action: siteId => this.tryToOpen(() => this.openLink(getLinkParams(url), url, siteId)) }];
     }
 
     private async tryToOpen(open: () => Promise<unknown>): Promise<void> {
@@ -79,24 +84,30 @@ export const AddonModWikiEditLinkHandler = new WikiLinkHandler(
     },
 );
 
-/** The site links so to pages that nobody has written yet. */
+/** The site links so to pages that nobody had written yet when the text was made. Somebody may have done it since. */
 export const AddonModWikiCreateLinkHandler = new WikiLinkHandler(
     'AddonModWikiCreateLinkHandler',
     /\/mod\/wiki\/create\.php.*([&?](swid|wid)=\d+)/,
-    async ({ swid, wid, group, uid, title }, _url, siteId) => {
-        const subwikiId = Number(swid) || undefined;
-        const wikiId = Number(wid) || (await findCurrentWiki(subwikiId, siteId));
+    async ({ swid, wid, group, uid, title = '' }, _url, siteId) => {
+        const { AddonModWiki } = await import('../wiki');
+        const { AddonModWikiOffline } = await import('../wiki-offline');
+        const { openWikiPage } = await import('../../classes/open-page');
+        const subwiki = Number(wid)
+            ? {
+                  wikiId: Number(wid),
+                  subwikiId: Number(swid) || undefined,
+                  groupId: Number(group) || undefined,
+                  userId: Number(uid) || undefined,
+              }
+            : await findSubwiki(Number(swid), siteId);
+        const onSite = await AddonModWiki.findPage(subwiki, title, siteId, ReadingStrategy.PREFER_NETWORK);
 
-        await openForm(
-            wikiId,
-            {
-                ...{ subwikiId, wikiId },
-                groupId: Number(group) || undefined,
-                userId: Number(uid) || undefined,
-                pageTitle: title,
-            },
-            siteId,
-        );
+        if (onSite || (await AddonModWikiOffline.getNewPage(title, subwiki, siteId))) {
+            const { course: courseId, id: cmId } = await findModule(subwiki.wikiId ?? 0, siteId);
+            await openWikiPage({ courseId, cmId }, { ...subwiki, pageId: onSite?.id, pageTitle: title }, { siteId });
+        } else {
+            await openForm(subwiki.wikiId ?? 0, { ...subwiki, pageTitle: title }, siteId);
+        }
     },
 );
 
@@ -118,16 +129,18 @@ async function openForm(wikiId: number, params: object, siteId?: string): Promis
 }
 
 /** Such a link stands on a page of the wiki that it means, and the site doesn't tell to which wiki a part belongs. */
-async function findCurrentWiki(subwikiId?: number, siteId?: string): Promise<number> {
+async function findSubwiki(subwikiId: number, siteId?: string): Promise<SubwikiKey> {
     const cmId = CoreNavigator.getRouteNumberParam('cmId');
     const courseId = CoreNavigator.getRouteNumberParam('courseId');
     const { AddonModWiki } = await import('../wiki');
+    const { toSubwikiKey } = await import('../wiki-offline');
     const wiki = await AddonModWiki.getWiki(courseId ?? 0, cmId ?? 0, { siteId });
     const subwikis = await AddonModWiki.getSubwikis(wiki.id, { siteId });
+    const subwiki = subwikis.find(({ id }) => id === subwikiId);
 
-    if (!subwikis.some(({ id }) => id === subwikiId)) {
+    if (!subwiki) {
         throw new Error();
     }
 
-    return wiki.id;
+    return toSubwikiKey(subwiki);
 }

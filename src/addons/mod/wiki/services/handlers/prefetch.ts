@@ -64,15 +64,23 @@ export class AddonModWikiPrefetchHandlerService extends CoreCourseActivityPrefet
         siteId: string,
     ): Promise<void> {
         const service = await this.loadService();
+        const { CoreUser } = await import('@core/features/user/services/user');
         const options = { cmId: module.id, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
         const wiki = await service.getWiki(courseId, module.id, options);
         const pages = await service.getWikiPageList(wiki, options);
+        const subwikis = await service.getSubwikis(wiki.id, { cmId: module.id, siteId });
 
         await allPromises([
             ...pages
                 .filter(({ timemodified }) => timemodified > since)
                 .map(({ id }) => service.getPageContents(id, options)),
             CoreGroups.getActivityGroupInfo(module.id, false, undefined, siteId),
+            // They name the parts of a wiki in which everybody writes alone.
+            CoreUser.prefetchProfiles(
+                subwikis.map(({ userid }) => userid),
+                courseId,
+                siteId,
+            ),
             // For links to its pages.
             CoreCourse.getModuleBasicInfoByInstance(wiki.id, 'wiki', { siteId }),
             this.readFiles(service, module, courseId, options).then(files =>

@@ -11,7 +11,7 @@ import { CoreCourseTableOfContentsComponent, type TocEntry } from './table-of-co
         <ion-header>
             <ion-toolbar>
                 <ion-title>
-                    <h1>{{ 'core.course.tableofcontents' | translate }}</h1>
+                    <h1>{{ title | translate }}</h1>
                 </ion-title>
                 <ion-buttons slot="end">
                     <ion-button
@@ -30,6 +30,8 @@ import { CoreCourseTableOfContentsComponent, type TocEntry } from './table-of-co
     `,
 })
 export class CoreCourseTocPanelComponent {
+    /** Text or language key. */
+    @Input() title = 'core.course.tableofcontents';
     @Input() entries: TocEntry[] = [];
 
     /** The one that is being read. */

@@ -1,0 +1,59 @@
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreNetwork } from '@core/services/network';
+import { useAccounts } from '../../../../testing/unit/account';
+import { OFFLINE_SITE_SCHEMA } from './database/wiki';
+import { getLinkParams } from './handlers/links';
+import { AddonModWiki } from './wiki';
+import { AddonModWikiOffline } from './wiki-offline';
+import { AddonModWikiSync } from './wiki-sync';
+
+const WIKI = 5;
+
+describe('Wikis', () => {
+    const { server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
+    ]);
+    let titles: string[];
+
+    const getTitles = async (subwikiId: number, userId: number): Promise<string[]> =>
+        (await AddonModWikiOffline.getSubwikiNewPages({ subwikiId, wikiId: WIKI, userId })).map(({ title }) => title);
+
+    beforeAll(async () => {
+        server.functions['mod_wiki_new_page'] = ({ title }: Record<string, string>) =>
+            titles.includes(title)
+                ? { exception: 'core_exception', errorcode: 'pageexists', message: 'Taken' }
+                : { pageid: titles.push(title) };
+        await signIn();
+    });
+    beforeEach(() => (titles = ['Birds']));
+
+    it('show pages that were written before the site had made their part, in that part only', async () => {
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        await AddonModWiki.newPage('First day', '<p>Wet.</p>', { subwikiId: -1, wikiId: WIKI, userId: 3 });
+        await AddonModWiki.newPage('Second day', '<p>Dry.</p>', { subwikiId: 12, wikiId: WIKI, userId: 3 });
+        connection.mockRestore();
+
+        expect(await getTitles(12, 3)).toEqual(['First day', 'Second day']);
+        expect(await getTitles(-1, 4)).toEqual([]);
+        expect(await getTitles(13, 4)).toEqual([]);
+
+        await AddonModWikiSync.syncSite((await signIn()).getId(), true);
+        expect(titles).toEqual(['Birds', 'First day', 'Second day']);
+    });
+
+    it('take a refused page under another title', async () => {
+        const place = { subwikiId: 12, wikiId: WIKI };
+        await expect(AddonModWiki.newPage('Birds', '<p>Mine.</p>', place)).rejects.toThrow('Taken');
+
+        const refused = await AddonModWikiOffline.getNewPage('Birds', place);
+        await expect(AddonModWiki.newPage('My birds', '<p>Mine.</p>', place, refused)).resolves.toBe(2);
+        expect(await getTitles(12, 0)).toEqual([]);
+    });
+
+    it.each([
+        ['title=Night+walks&action=new', 'Night walks'],
+        ['title=C%2B%2B%20%26+more#top', 'C++ & more'],
+    ])('read the title in a link with "%s"', (query, title) => {
+        expect(getLinkParams(`https://campus.example/mod/wiki/create.php?swid=1&${query}`)['title']).toBe(title);
+    });
+});
