@@ -1,8 +1,11 @@
-import { workshopAssessments, workshopSubmissions } from '../demo-site/content/activities/workshop';
+import { workshopAssessments, workshops, workshopSubmissions } from '../demo-site/content/activities/workshop';
+import { AddonModWorkshopPhase } from '../src/core/site-protocol/workshop';
 import { expect, TABLET, test } from './kit/test';
 
 const FIELD_BOOK = '/main/home/mod_workshop/2/23002';
 const LETTERS = '/main/home/mod_workshop/2/23003';
+const POEMS = '/main/home/mod_workshop/2/23006';
+const SOUNDS = '/main/home/mod_workshop/2/23008';
 
 test('A learner hands in work and assesses that of two others on the way, and the site gets all of it once', async ({
     app,
@@ -98,4 +101,48 @@ test.describe('On a tablet', () => {
             feedback: '<p>A good map.</p>',
         });
     });
+});
+
+test('A teacher moves workshops on while a learner writes: nothing is lost, and all see what is to do now', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const index = page.locator('addon-mod-workshop-index');
+    const submission = page.locator('page-addon-mod-workshop-submission');
+    const assessment = page.locator('addon-mod-workshop-assessment-strategy');
+
+    await app.signIn();
+
+    // Straight to the form, as after the app was closed: then there is no page to go back to.
+    await app.open(`${FIELD_BOOK}/0/edit`);
+    await page.getByRole('textbox', { name: 'Title' }).fill('Frogs & toads');
+    await page.getByRole('textbox', { name: 'Your text' }).fill('They sing.');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect(submission.getByText('They sing.')).toBeVisible();
+
+    site.rows(workshops).get(2).phase = AddonModWorkshopPhase.PHASE_ASSESSMENT;
+    await app.open(FIELD_BOOK);
+    await expect(index.getByText('Assessment phase')).toBeVisible();
+    await expect(index.getByRole('button', { name: 'Edit your work' })).toHaveCount(0);
+
+    await app.open(POEMS);
+    await index.getByText('Mud', { exact: true }).click();
+    await assessment.getByRole('textbox').first().fill('The last line.');
+    site.rows(workshops).get(6).phase = AddonModWorkshopPhase.PHASE_CLOSED;
+    await assessment.getByRole('button', { name: 'Save the assessment' }).click();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await expect(assessment.getByText('Not accepted by the site')).toBeVisible();
+    await expect(assessment.getByRole('textbox').first()).toHaveText('The last line.');
+
+    await app.open(POEMS);
+    await expect(index.getByText('Closed')).toBeVisible();
+    await index.getByText('Mud', { exact: true }).click();
+    await expect(assessment.getByText('The last line.')).toBeVisible();
+    await expect(assessment.getByRole('button', { name: 'Save the assessment' })).toHaveCount(0);
+
+    Object.assign(site.rows(workshopAssessments).get(11), { gradinggradeover: 50, feedbackreviewer: 'Well heard.' });
+    await app.open(`${SOUNDS}/10`);
+    await expect(submission.getByText('Grade for assessing: 10 / 20')).toBeVisible();
+    await expect(submission.getByText('Well heard.')).toBeVisible();
 });

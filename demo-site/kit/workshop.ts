@@ -405,7 +405,7 @@ export function getPlan(call: Call, workshop: Workshop): Value<typeof phaseRecor
                               code: 'assesspeers',
                               title: 'Assess peers',
                               link: '',
-                              details: `total: ${assessments.length} pending: ${open}`,
+                              details: `total: ${assessments.length}<br>pending: ${open}`,
                               ...getState(!open, PHASE_ASSESSMENT),
                           },
                       ]

@@ -25,7 +25,7 @@ import { parseFields } from './form-fields';
 import type { WorkshopAssessment, WorkshopAssessmentForm, WorkshopRecord, WorkshopSubmission } from './types';
 import { getAssessmentEvaluation, getEvaluationVersion, getSubmissionEvaluation, getVersion } from './versions';
 import { AddonModWorkshop } from './workshop';
-import { AddonModWorkshopHelper } from './workshop-helper';
+import { AddonModWorkshopHelper, getTitle } from './workshop-helper';
 import { AddonModWorkshopOffline, getAssessmentFolder, getSubmissionFolder, readAssessment } from './workshop-offline';
 
 interface WorkshopRow {
@@ -38,6 +38,9 @@ interface WorkshopRow {
 interface WorkshopWork<Row extends WorkshopRow, OnSite> extends Omit<Outbox<Row>, 'findNewer' | 'isOnSite'> {
     /** Asks the site what it has now. */
     readOnSite(row: Row, siteId: string): Promise<OnSite>;
+
+    /** Asks for what screens show of it, so that the device has it when the connection ends. */
+    readAgain(row: Row, siteId: string): Promise<unknown>[];
     isSame(row: Row, onSite: OnSite, siteId: string): boolean | Promise<boolean>;
     getVersion(onSite: OnSite): string;
 
@@ -45,15 +48,20 @@ interface WorkshopWork<Row extends WorkshopRow, OnSite> extends Omit<Outbox<Row>
     newerText: string;
 }
 
-function createOutbox<Row extends WorkshopRow, OnSite>({ newerText, ...work }: WorkshopWork<Row, OnSite>): Outbox<Row> {
+function createOutbox<Row extends WorkshopRow, OnSite>({
+    newerText,
+    readAgain,
+    ...work
+}: WorkshopWork<Row, OnSite>): Outbox<Row> {
     const outbox: Outbox<Row> = {
         ...work,
 
         async send(row, siteId) {
-            const result = await work.send(row, siteId);
-
-            await AddonModWorkshop.invalidateWorkshopWSData(row.workshopid, siteId);
-            void readAgain(row, siteId);
+            // After a refusal, too: the workshop may be in another phase.
+            const result = await work
+                .send(row, siteId)
+                .finally(() => AddonModWorkshop.invalidateContentById(row.workshopid, row.courseid, siteId));
+            void Promise.allSettled(readAgain(row, siteId));
 
             return result;
         },
@@ -81,6 +89,7 @@ function createOutbox<Row extends WorkshopRow, OnSite>({ newerText, ...work }: W
 
 export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmission | undefined>({
     table: SUBMISSIONS_TABLE,
+    readAgain: readOwnAgain,
     // A deletion makes the change needless that waits beside it.
     order: "CASE action WHEN 'delete' THEN 0 ELSE 1 END",
     isOrdered: true,
@@ -127,7 +136,7 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
         }
 
         return (
-            onSite.title.trim() === row.title.trim() &&
+            getTitle(onSite).trim() === row.title.trim() &&
             hasSameWords(onSite.content, row.content) &&
             (row.attachmentsid === null ||
                 (await hasSameFiles(
@@ -140,6 +149,7 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
 
 export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessment & { form: WorkshopAssessmentForm }>({
     table: ASSESSMENTS_TABLE,
+    readAgain: readOwnAgain,
     newerText: 'addon.mod_workshop.warningassessmentmodified',
     getVersion,
 
@@ -229,6 +239,11 @@ export const SUBMISSION_EVALUATIONS = createOutbox<WorkshopSubmissionEvaluationR
             ...getNetworkOptions(siteId),
             asWritten: true,
         }),
+
+    readAgain: ({ submissionid, workshopid }, siteId) =>
+        [true, false].map(asWritten =>
+            AddonModWorkshop.getSubmission(workshopid, submissionid, { ...getNetworkOptions(siteId), asWritten }),
+        ),
 });
 
 export const ASSESSMENT_EVALUATIONS = createOutbox<
@@ -260,6 +275,11 @@ export const ASSESSMENT_EVALUATIONS = createOutbox<
 
         return getAssessmentEvaluation(assessment, workshop);
     },
+
+    readAgain: ({ assessmentid, workshopid }, siteId) =>
+        [true, false].map(asWritten =>
+            AddonModWorkshop.getAssessment(workshopid, assessmentid, { ...getNetworkOptions(siteId), asWritten }),
+        ),
 });
 
 // Under these names a form holds back what it changes, and nothing else.
@@ -324,15 +344,14 @@ async function hasSameFiles(own: FileItem[], onSite: RemoteFileInfo[] = []): Pro
     return own.length === onSite.length && (await describe(own)) === (await describe(onSite));
 }
 
-/** So that the device shows what was sent, also when the connection ends. */
-async function readAgain({ workshopid }: WorkshopRow, siteId: string): Promise<void> {
+function readOwnAgain({ workshopid }: WorkshopRow, siteId: string): Promise<unknown>[] {
     const options = getNetworkOptions(siteId);
 
-    await Promise.allSettled([
+    return [
         AddonModWorkshop.getWorkshopAccessInformation(workshopid, options),
         AddonModWorkshop.getUserPlanPhases(workshopid, options),
         AddonModWorkshop.getSubmissions(workshopid, options),
         AddonModWorkshop.getSubmissions(workshopid, { ...options, asWritten: true }),
         AddonModWorkshopHelper.getReviews(workshopid, options),
-    ]);
+    ];
 }

@@ -1,7 +1,7 @@
 import { AddonModWorkshopExampleMode, AddonModWorkshopPhase } from '@core/site-protocol/workshop';
 import { useApp } from '../../../../testing/unit/app';
 import { parseFields } from './form-fields';
-import { canAssess, canSubmit, toRealGrade } from './rules';
+import { canAssess, canSubmit, describePart } from './rules';
 
 const { EXAMPLES_BEFORE_ASSESSMENT, EXAMPLES_BEFORE_SUBMISSION, EXAMPLES_VOLUNTARY } = AddonModWorkshopExampleMode;
 
@@ -29,12 +29,13 @@ describe('The rules of workshops', () => {
     });
 
     test.each([
-        [62.5, 80, 0, '50'],
-        [33.333, 80, 2, '26.67'],
-        [50, 0, 0, '0'],
+        [62.5, 80, 0, '50 / 80'],
+        [33.333, 80, 2, '26.67 / 80'],
+        [0, 80, 0, '0 / 80'],
+        [50, 0, 0, undefined],
         [null, 80, 0, undefined],
     ])('%s percent of %s', (part, max, decimals, grade) => {
-        expect(toRealGrade(part, max, decimals)).toBe(grade);
+        expect(describePart(part, max, decimals)).toBe(grade);
     });
 
     test('The fields of a form belong to what they ask, and others are left out', () => {

@@ -36,10 +36,16 @@ export function isTaskDone(tasks: WorkshopPhaseTask[], taskCode: string): boolea
     return tasks.some(({ code, completed }) => code === taskCode && completed === WORKSHOP_TASK_STATES.DONE);
 }
 
-/** Writes a part of a hundred as a grade. Nothing without one. */
-export function toRealGrade(part: number | null | undefined, max = 0, decimals = 0): string | undefined {
-    return part == null ? undefined : formatFloat(CoreTextUtils.roundToDecimals((max * part) / 100, decimals));
+/** Writes a grade out of the highest one. Nothing where there is none. */
+export function describeGrade(grade: number | null | undefined, max: number, decimals = 0): string | undefined {
+    return grade == null || !max
+        ? undefined
+        : `${formatFloat(CoreTextUtils.roundToDecimals(grade, decimals))} / ${max}`;
 }
+
+/** The same for what assessments tell: parts of a hundred. */
+export const describePart = (part: number | null | undefined, max: number, decimals?: number): string | undefined =>
+    describeGrade(part == null ? undefined : (max * part) / 100, max, decimals);
 
 function hasPractised(
     { examplesmode, useexamples }: ExampleRules,

@@ -85,6 +85,9 @@ export interface WorkshopSubmission {
     attachmentfiles?: RemoteFileInfo[];
     grade?: number | null;
     gradeover?: number | null;
+
+    /** Who has set it. */
+    gradeoverby?: number | null;
     feedbackauthor?: string | null;
     published?: boolean;
 }

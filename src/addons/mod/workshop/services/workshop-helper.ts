@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
 import type { WorkshopSubmissionRow } from './database/workshop';
@@ -11,7 +12,7 @@ import type {
     WorkshopReview,
     WorkshopSubmission,
 } from './types';
-import { AddonModWorkshop } from './workshop';
+import { AddonModWorkshop, type ReviewerOptions } from './workshop';
 import { AddonModWorkshopOffline } from './workshop-offline';
 
 interface ReadOptions extends ActivityWsOptions {
@@ -51,9 +52,9 @@ export class AddonModWorkshopHelperProvider {
         }
     }
 
-    /** What the user is to assess, with the work itself. */
-    async getReviews(workshopId: number, options?: ActivityWsOptions): Promise<WorkshopReview[]> {
-        const assessments = await AddonModWorkshop.getReviewerAssessments(workshopId, options);
+    /** What somebody is to assess, with the work itself. */
+    async getReviews(workshopId: number, { userId, ...options }: ReviewerOptions = {}): Promise<WorkshopReview[]> {
+        const assessments = await AddonModWorkshop.getReviewerAssessments(workshopId, { ...options, userId });
 
         return Promise.all(
             assessments.map(async assessment => ({
@@ -128,3 +129,7 @@ export class AddonModWorkshopHelperProvider {
 }
 
 export const AddonModWorkshopHelper = makeSingleton(AddonModWorkshopHelperProvider);
+
+/** As it was typed: sites tell it as markup. */
+export const getTitle = ({ title }: Pick<WorkshopSubmission, 'title'>): string =>
+    CoreTextUtils.decodeHTMLEntities(title);

@@ -55,16 +55,6 @@ export class AddonModWorkshopOfflineProvider {
         return row;
     }
 
-    /** Leaves the files where they are. */
-    async deleteSubmissionAction(
-        workshopid: number,
-        action: WorkshopSubmissionRow['action'],
-        siteId?: string,
-    ): Promise<void> {
-        const db = await CoreSites.getSiteDb(siteId);
-        await db.deleteRecords(SUBMISSIONS_TABLE, { workshopid, action });
-    }
-
     /** The submission is gone from the site: so is what was changed in it. */
     async deleteAllSubmissionActions(workshopid: number, siteId: string): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
@@ -105,18 +95,8 @@ export class AddonModWorkshopOfflineProvider {
 
     // What teachers say.
 
-    async getSubmissionEvaluation(
-        workshopid: number,
-        submissionid: number,
-        siteId?: string,
-    ): Promise<WorkshopSubmissionEvaluationRow | undefined> {
-        return (
-            await this.read<WorkshopSubmissionEvaluationRow>(
-                EVALUATE_SUBMISSIONS_TABLE,
-                { workshopid, submissionid },
-                siteId,
-            )
-        )[0];
+    getSubmissionEvaluations(workshopid: number, siteId?: string): Promise<WorkshopSubmissionEvaluationRow[]> {
+        return this.read<WorkshopSubmissionEvaluationRow>(EVALUATE_SUBMISSIONS_TABLE, { workshopid }, siteId);
     }
 
     saveSubmissionEvaluation(
@@ -126,18 +106,8 @@ export class AddonModWorkshopOfflineProvider {
         return this.store(EVALUATE_SUBMISSIONS_TABLE, row, siteId);
     }
 
-    async getAssessmentEvaluation(
-        workshopid: number,
-        assessmentid: number,
-        siteId?: string,
-    ): Promise<WorkshopAssessmentEvaluationRow | undefined> {
-        return (
-            await this.read<WorkshopAssessmentEvaluationRow>(
-                EVALUATE_ASSESSMENTS_TABLE,
-                { workshopid, assessmentid },
-                siteId,
-            )
-        )[0];
+    getAssessmentEvaluations(workshopid: number, siteId?: string): Promise<WorkshopAssessmentEvaluationRow[]> {
+        return this.read<WorkshopAssessmentEvaluationRow>(EVALUATE_ASSESSMENTS_TABLE, { workshopid }, siteId);
     }
 
     saveAssessmentEvaluation(

@@ -5,10 +5,11 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openFiles } from '../../../../testing/unit/files';
-import { OFFLINE_SITE_SCHEMA } from './database/workshop';
+import { OFFLINE_SITE_SCHEMA, SUBMISSIONS_TABLE } from './database/workshop';
 import { deleteSubmission, evaluateSubmission, saveAssessment, saveSubmission } from './hand-over';
 import type { WorkshopSubmission } from './types';
 import { getEvaluationVersion, getSubmissionEvaluation, getVersion } from './versions';
@@ -70,7 +71,7 @@ describe('Work in workshops that waits', () => {
     const write = (content: string, files: FileItem[] = []): Promise<boolean> =>
         saveSubmission(
             {
-                ...{ workshopid: WORKSHOP, courseid: COURSE, title: 'Mud', content },
+                ...{ workshopid: WORKSHOP, courseid: COURSE, title: 'Mud & reeds', content },
                 submissionid: submissions[0]?.id ?? 0,
                 version: getVersion(submissions[0]),
             },
@@ -94,7 +95,9 @@ describe('Work in workshops that waits', () => {
     beforeAll(async () => {
         const mine = async (): Promise<number> => (await CoreSites.getSite()).getUserId() ?? 0;
         const change = (form: Form): Partial<WorkshopSubmission> => ({
-            ...{ title: form['title'], content: form['content'], timemodified: 100 + sent.length },
+            // Sites tell titles as markup.
+            ...{ title: CoreTextUtils.escapeHTML(form['title']), content: form['content'] },
+            timemodified: 100 + sent.length,
             // 1 is an empty area, and 0 none at all.
             ...(form['attachmentsid'] === '1' && { attachmentfiles: [] }),
             ...(form['attachmentsid'] === '77' && {
@@ -107,7 +110,7 @@ describe('Work in workshops that waits', () => {
 
         Object.assign(server.functions, {
             mod_workshop_get_workshops_by_courses: () => ({
-                workshops: [{ id: WORKSHOP, coursemodule: 90, course: COURSE, name: 'Poems', gradinggrade: 20 }],
+                workshops: [{ id: WORKSHOP, coursemodule: 90, course: COURSE, name: 'Poems', gradinggrade: 20, phase }],
             }),
             mod_workshop_get_submissions: () => ({ submissions }),
             mod_workshop_get_submission: ({ submissionid }: Form) => ({ submission: find(submissionid) }),
@@ -225,7 +228,12 @@ describe('Work in workshops that waits', () => {
 
         await offline(() => write('New'));
         await offline(remove);
-        await AddonModWorkshopOffline.deleteSubmissionAction(WORKSHOP, 'delete');
+        const rows = await AddonModWorkshopOffline.getSubmissions(WORKSHOP);
+        await AddonModWorkshopSync.discard(
+            SUBMISSIONS_TABLE,
+            rows.find(({ action }) => action === 'delete')!,
+            siteId,
+        );
         expect(await AddonModWorkshopOffline.getSubmissions(WORKSHOP)).toMatchObject([{ content: 'New' }]);
 
         await offline(remove);
@@ -246,12 +254,14 @@ describe('Work in workshops that waits', () => {
         expect(await AddonModWorkshopOffline.getSubmissions(WORKSHOP)).toMatchObject([{ content: 'On the train' }]);
     });
 
-    test('An assessment that comes too late stays on the device, with the reason', async () => {
+    test('An assessment that comes too late stays on the device, with the reason, and the new phase is known', async () => {
+        await AddonModWorkshop.getWorkshop(COURSE, 90);
         await offline(() => assess('Lovely'));
         phase = AddonModWorkshopPhase.PHASE_CLOSED;
         await sync();
         expect(await getReasons()).toEqual(['Too late']);
         expect(await AddonModWorkshopOffline.getAssessments(WORKSHOP)).toHaveLength(1);
+        expect(await AddonModWorkshop.getWorkshop(COURSE, 90)).toMatchObject({ phase });
 
         phase = AddonModWorkshopPhase.PHASE_ASSESSMENT;
         expect(await assess('Lovely')).toBe(true);

@@ -31,6 +31,11 @@ interface ReadOptions extends ActivityWsOptions {
     asWritten?: boolean;
 }
 
+export interface ReviewerOptions extends ReadOptions {
+    /** Who assesses, if not the user. */
+    userId?: number;
+}
+
 interface Answer {
     status: boolean;
     warnings?: { warningcode: string; message: string }[];
@@ -131,9 +136,14 @@ export class AddonModWorkshopProvider extends CoreCourseActivityServiceBase<Work
         return this.readAssessments('submission', workshopId, { submissionid: submissionId }, options);
     }
 
-    /** What the user is to assess, or has assessed. */
-    getReviewerAssessments(workshopId: number, options?: ReadOptions): Promise<WorkshopAssessment[]> {
-        return this.readAssessments('reviewer', workshopId, { workshopid: workshopId }, options);
+    /** What somebody is to assess, or has assessed. */
+    getReviewerAssessments(
+        workshopId: number,
+        { userId, ...options }: ReviewerOptions = {},
+    ): Promise<WorkshopAssessment[]> {
+        const parameters = { workshopid: workshopId, ...(userId ? { userid: userId } : {}) };
+
+        return this.readAssessments('reviewer', workshopId, parameters, options);
     }
 
     async getAssessment(workshopId: number, assessmentId: number, options?: ReadOptions): Promise<WorkshopAssessment> {
@@ -265,14 +275,17 @@ export class AddonModWorkshopProvider extends CoreCourseActivityServiceBase<Work
         );
     }
 
-    /** Forgets all that is known of a workshop, but for its own record. */
-    async invalidateWorkshopWSData(workshopId: number, siteId?: string): Promise<void> {
-        const site = await CoreSites.getSite(siteId);
-        await site.invalidateWsCacheForKeyStartingWith(this.getCacheKey('data', workshopId, ''));
+    /** Forgets all that is known of a workshop, also in which phase it is. */
+    async invalidateContentById(workshopId: number, courseId: number, siteId?: string): Promise<void> {
+        await Promise.all([
+            this.invalidateActivities(courseId, siteId),
+            this.invalidateDetails({ id: workshopId }, siteId),
+        ]);
     }
 
-    protected override invalidateDetails({ id }: WorkshopRecord, siteId: string): Promise<void> {
-        return this.invalidateWorkshopWSData(id, siteId);
+    protected override async invalidateDetails({ id }: Pick<WorkshopRecord, 'id'>, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        await site.invalidateWsCacheForKeyStartingWith(this.getCacheKey('data', id, ''));
     }
 
     /** Older sites only tell how many files there may be. */

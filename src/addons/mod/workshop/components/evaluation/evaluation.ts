@@ -160,8 +160,12 @@ export class AddonModWorkshopEvaluationComponent implements DoCheck, OnDestroy, 
         const [{ values, version }, stored, grades] = await Promise.all([
             this.read(),
             assessmentId
-                ? AddonModWorkshopOffline.getAssessmentEvaluation(workshop.id, assessmentId)
-                : AddonModWorkshopOffline.getSubmissionEvaluation(workshop.id, submissionId),
+                ? AddonModWorkshopOffline.getAssessmentEvaluations(workshop.id).then(rows =>
+                      rows.find(({ assessmentid }) => assessmentid === assessmentId),
+                  )
+                : AddonModWorkshopOffline.getSubmissionEvaluations(workshop.id).then(rows =>
+                      rows.find(({ submissionid }) => submissionid === submissionId),
+                  ),
             CoreGradesHelper.makeGradesMenu(
                 assessmentId ? workshop.gradinggrade : workshop.grade,
                 undefined,

@@ -3,6 +3,7 @@ import { ActivatedRoute } from '@angular/router';
 import type { Subscription } from 'rxjs';
 import type { ShowContent } from '@core/classes/loader/loader';
 import { CorePages } from '@core/classes/loader/pages';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
@@ -24,11 +25,10 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
-import { formatFloat } from '@core/utils/numbers';
 import { WORKSHOP_COMPONENT } from '../../component';
 import { WORKSHOP_CHANGED } from '../../services/events';
 import { AddonModWorkshopModuleHandlerService } from '../../services/handlers/module';
-import { canAssess, canSubmit, getTasks } from '../../services/rules';
+import { canAssess, canSubmit, describeGrade, getTasks } from '../../services/rules';
 import type {
     ShownWorkshopSubmission,
     WorkshopAccessInfo,
@@ -37,6 +37,7 @@ import type {
     WorkshopPhaseTask,
     WorkshopRecord,
     WorkshopReportGrade,
+    WorkshopReportReview,
     WorkshopReview,
     WorkshopSubmission,
 } from '../../services/types';
@@ -57,10 +58,18 @@ interface ShownReview extends WorkshopReview {
 interface ReportRow extends WorkshopReportGrade {
     name: string;
 
-    /** How many have assessed the submission, and how many are to. */
-    done: number;
-    all: number;
+    /** Of those who assess the submission. */
+    received: { done: number; all: number };
+
+    /** Of those that the person assesses. */
+    given: { done: number; all: number };
     shownGrade?: string;
+
+    /** For assessing others. */
+    gradingGrade?: string;
+
+    /** What the user says of it is on the device only. */
+    isWaiting: boolean;
 }
 
 /** A workshop in its current phase: first what is to be done now. */
@@ -148,7 +157,17 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         // The user may have done something in the browser.
         this.resumes = CorePlatform.resume.subscribe(() => void this.refreshContent(true));
 
+        // What is on the device may be of an earlier phase: a teacher moves the workshop on at any time.
+        const newest = ignoreErrors(
+            AddonModWorkshop.getWorkshop(this.courseId, this.module.id, {
+                readingStrategy: ReadingStrategy.ONLY_NETWORK,
+            }),
+        );
         await this.loadContent(false, true);
+        const phase = (await newest)?.phase;
+        if (phase && this.workshop && phase !== this.workshop.phase && !this.isDestroyed) {
+            await this.refreshContent(false);
+        }
     }
 
     override ngOnDestroy(): void {
@@ -199,15 +218,19 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         const { id, phase } = workshop;
         const [access, phases, rows] = await Promise.all([
             AddonModWorkshop.getWorkshopAccessInformation(id, options),
-            AddonModWorkshop.getUserPlanPhases(id, options),
+            ignoreErrors(AddonModWorkshop.getUserPlanPhases(id, options), []),
             AddonModWorkshopOffline.getSubmissions(id),
         ]);
         const tasks = getTasks(phases);
         const assesses = phase >= PHASE_ASSESSMENT && canAssess(workshop, access, tasks);
         const submits = canSubmit(workshop, access, tasks);
+        const seesSubmissions = phase > PHASE_SETUP && (submits || !access.canviewallsubmissions);
+        // What isn't the work of this phase must not stand in its way.
+        const read = <Item>(items: Promise<Item[]>, ofPhase: AddonModWorkshopPhase): Promise<Item[]> =>
+            phase === ofPhase ? items : ignoreErrors(items, []);
         const [submissions, reviews, grades, groupInfo] = await Promise.all([
-            phase > PHASE_SETUP && !access.canviewallsubmissions ? AddonModWorkshop.getSubmissions(id, options) : [],
-            assesses ? this.readReviews(id) : [],
+            seesSubmissions ? read(AddonModWorkshop.getSubmissions(id, options), PHASE_SUBMISSION) : [],
+            assesses ? read(this.readReviews(id), PHASE_ASSESSMENT) : [],
             phase === PHASE_CLOSED && !access.canviewallsubmissions
                 ? ignoreErrors(AddonModWorkshop.getGrades(id, options), {})
                 : {},
@@ -275,20 +298,24 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
             return { items: [], hasMoreItems: false };
         }
 
-        const { grades, totalcount } = await AddonModWorkshop.getGradesReport(workshop.id, groupId, page, {
-            cmId: this.module.id,
-        });
+        const [{ grades, totalcount }, evaluations] = await Promise.all([
+            AddonModWorkshop.getGradesReport(workshop.id, groupId, page, { cmId: this.module.id }),
+            AddonModWorkshopOffline.getSubmissionEvaluations(workshop.id),
+        ]);
         const items = await Promise.all(
             grades.map(async row => {
-                const { reviewedby = [], submissiongrade, submissiongradeover, userid } = row;
-                const grade = submissiongradeover ?? submissiongrade;
+                const { gradinggrade, reviewedby, reviewerof, submissionid, userid } = row;
+                const waiting = evaluations.find(evaluation => evaluation.submissionid === submissionid);
+                const gradeOver = waiting ? toNumber(waiting.gradeover) : row.submissiongradeover;
 
                 return {
                     ...row,
                     name: await CoreUser.getUserFullNameWithDefault(userid, courseId),
-                    done: reviewedby.filter(review => review.grade != null).length,
-                    all: reviewedby.length,
-                    shownGrade: grade == null ? undefined : `${formatFloat(grade)} / ${workshop.grade}`,
+                    received: count(reviewedby),
+                    given: count(reviewerof),
+                    shownGrade: describeGrade(gradeOver ?? row.submissiongrade, workshop.grade, workshop.gradedecimals),
+                    gradingGrade: describeGrade(gradinggrade, workshop.gradinggrade, workshop.gradedecimals),
+                    isWaiting: !!waiting,
                 };
             }),
         );
@@ -296,6 +323,13 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         return { items, hasMoreItems: (page + 1) * AddonModWorkshopProvider.PER_PAGE < totalcount };
     }
 }
+
+const toNumber = (text: string): number | undefined => (text ? Number(text) : undefined);
+
+const count = (reviews: WorkshopReportReview[] = []): { done: number; all: number } => ({
+    done: reviews.filter(({ grade }) => grade != null).length,
+    all: reviews.length,
+});
 
 function getInstructions({ conclusion, instructauthors, instructreviewers, phase }: WorkshopRecord): string {
     const texts: Partial<Record<AddonModWorkshopPhase, string>> = {

@@ -1,5 +1,6 @@
 import { Component, EventEmitter, Input, Output } from '@angular/core';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { WORKSHOP_TASK_STATES } from '@core/site-protocol/workshop';
 import type { WorkshopPhaseInfo, WorkshopPhaseTask } from '../../services/types';
 
@@ -22,37 +23,36 @@ const OPEN = { icon: 'far-circle', text: 'addon.mod_workshop.taskopen', color: '
 /** What a phase asks the user to do. */
 @Component({
     selector: 'addon-mod-workshop-phase',
-    imports: [BASIC_PARTS, LIST_PARTS],
+    imports: [BASIC_PARTS, CoreFormatTextDirective, LIST_PARTS],
     template: `
-        @if (phase.tasks.length) {
-            <ion-list class="core-card-list">
-                @for (task of phase.tasks; track $index) {
-                    <ion-item
-                        class="ion-text-wrap"
-                        [button]="canRun(task)"
-                        [detail]="canRun(task)"
-                        [core-action]="() => canRun(task) && run.emit(task)"
-                    >
-                        <ion-icon
-                            slot="start"
-                            [name]="getState(task).icon"
-                            [color]="getState(task).color"
-                            aria-hidden="true"
-                        />
-                        <ion-label>
-                            {{ task.title }}
-                            @if (getState(task).text) {
-                                <span class="sr-only">{{ getState(task).text | translate }}</span>
-                            }
-                            @if (task.details) {
-                                <p>{{ task.details }}</p>
-                            }
-                        </ion-label>
-                    </ion-item>
-                }
-            </ion-list>
-        }
+        <ion-list class="core-card-list">
+            @for (task of phase.tasks; track $index) {
+                <ion-item
+                    class="ion-text-wrap"
+                    [button]="canRun(task)"
+                    [detail]="canRun(task)"
+                    [core-action]="() => canRun(task) && run.emit(task)"
+                >
+                    <ion-icon
+                        slot="start"
+                        [name]="getState(task).icon"
+                        [color]="getState(task).color"
+                        aria-hidden="true"
+                    />
+                    <ion-label>
+                        <core-format-text [text]="task.title" />
+                        @if (getState(task).text) {
+                            <span class="sr-only">{{ getState(task).text | translate }}</span>
+                        }
+                        @if (task.details) {
+                            <p><core-format-text [text]="task.details" /></p>
+                        }
+                    </ion-label>
+                </ion-item>
+            }
+        </ion-list>
     `,
+    host: { '[hidden]': '!phase.tasks.length' },
     styles: `
         ion-list.core-card-list {
             margin: 0;

@@ -15,7 +15,7 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { AddonModWorkshopAssessmentStrategyComponent } from '../../components/assessment-strategy/assessment-strategy';
 import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation/evaluation';
-import { toRealGrade } from '../../services/rules';
+import { describePart } from '../../services/rules';
 import type { WorkshopAccessInfo, WorkshopAssessment, WorkshopRecord } from '../../services/types';
 import { AddonModWorkshop } from '../../services/workshop';
 import { WORKSHOP_AUTO_SYNCED } from '../../services/workshop-sync';
@@ -52,7 +52,7 @@ export class AddonModWorkshopAssessmentPage implements CanLeave, OnDestroy, OnIn
 
     protected readonly loader = new CoreLoader({
         read: () => this.fetchAssessment(),
-        forget: async () => this.workshop && AddonModWorkshop.invalidateWorkshopWSData(this.workshop.id),
+        forget: async () => this.workshop && AddonModWorkshop.invalidateContentById(this.workshop.id, this.courseId),
         errorText: 'addon.mod_workshop.errorloadingassessment',
         logView: () => this.logView(),
     });
@@ -116,8 +116,8 @@ export class AddonModWorkshopAssessmentPage implements CanLeave, OnDestroy, OnIn
 
         return () => {
             Object.assign(this, { access, assessment, reviewer, workshop });
-            this.grade = toRealGrade(assessment.grade, workshop.grade, workshop.gradedecimals);
-            this.gradingGrade = toRealGrade(
+            this.grade = describePart(assessment.grade, workshop.grade, workshop.gradedecimals);
+            this.gradingGrade = describePart(
                 gradinggradeover ?? gradinggrade,
                 workshop.gradinggrade,
                 workshop.gradedecimals,

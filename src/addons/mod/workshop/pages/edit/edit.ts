@@ -31,7 +31,7 @@ import { getSubmissionBlockId } from '../../services/outboxes';
 import type { WorkshopRecord, WorkshopSubmission } from '../../services/types';
 import { getVersion } from '../../services/versions';
 import { AddonModWorkshop } from '../../services/workshop';
-import { AddonModWorkshopHelper } from '../../services/workshop-helper';
+import { AddonModWorkshopHelper, getTitle } from '../../services/workshop-helper';
 import { AddonModWorkshopOffline } from '../../services/workshop-offline';
 import { AddonModWorkshopSync } from '../../services/workshop-sync';
 
@@ -265,7 +265,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
 
 function toForm(submission?: WorkshopSubmission): SubmissionForm {
     return {
-        title: submission?.title ?? '',
+        title: submission ? getTitle(submission) : '',
         content: submission ? CoreTextUtils.replacePluginfileUrls(submission.content, submission.contentfiles) : '',
     };
 }

@@ -17,19 +17,20 @@ import type { FileItem } from '@core/services/file-helper';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { formatFloat } from '@core/utils/numbers';
 import { valueIsFileEntry } from '@core/utils/values';
 import { AddonModWorkshopAssessmentStrategyComponent } from '../../components/assessment-strategy/assessment-strategy';
 import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation/evaluation';
 import { WORKSHOP_COMPONENT } from '../../component';
 import { SUBMISSIONS_TABLE, type WorkshopSubmissionRow } from '../../services/database/workshop';
 import { WORKSHOP_CHANGED } from '../../services/events';
+import { AddonModWorkshopModuleHandlerService } from '../../services/handlers/module';
 import { deleteSubmission } from '../../services/hand-over';
-import { toRealGrade } from '../../services/rules';
+import { describeGrade, describePart } from '../../services/rules';
 import type {
     ShownWorkshopSubmission,
     WorkshopAccessInfo,
@@ -44,9 +45,10 @@ import { AddonModWorkshopSync, WORKSHOP_AUTO_SYNCED } from '../../services/works
 
 const { PHASE_ASSESSMENT, PHASE_CLOSED, PHASE_EVALUATION } = AddonModWorkshopPhase;
 
-/** What others have said, with their names where they may be known. */
-interface Review extends WorkshopAssessment {
-    reviewer?: string;
+/** An assessment in a list. */
+interface ShownReview extends WorkshopAssessment {
+    /** Who has assessed, or what. Nothing when nobody may know. */
+    name?: string;
     shownGrade?: string;
 }
 
@@ -81,13 +83,19 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
     submission?: ShownWorkshopSubmission;
     author = '';
 
-    /** What the user has done to the own submission, and the site doesn't have yet. */
+    /** Who has set the grade. */
+    grader?: { id: number; name: string };
+
+    /** What the user has done to the own submission last, and the site doesn't have yet. */
     rows: WorkshopSubmissionRow[] = [];
 
     /** That of the user, who is to say something of the submission. */
     ownAssessment?: WorkshopAssessment;
-    reviews: Review[] = [];
+
+    /** What others say of the submission, and for teachers what its author says of others. */
+    reviews: { title: string; items: ShownReview[] }[] = [];
     isOwn = false;
+    canAssess = false;
     canEdit = false;
     canEvaluate = false;
 
@@ -95,11 +103,12 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
     protected readonly sync = AddonModWorkshopSync.instance;
     protected readonly loader = new CoreLoader({
         read: () => this.fetchSubmission(),
-        forget: async () => this.workshop && AddonModWorkshop.invalidateWorkshopWSData(this.workshop.id),
+        forget: async () => this.workshop && AddonModWorkshop.invalidateContentById(this.workshop.id, this.courseId),
         errorText: 'addon.mod_workshop.errorloadingsubmission',
         logView: () => this.logView(),
     });
 
+    /** 0 for the user's own, which the site may not have yet. */
     private submissionId = 0;
 
     /** What the user has seen of it. */
@@ -109,14 +118,20 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
     private readonly route = inject(ActivatedRoute);
     private readonly siteId = CoreSites.getCurrentSiteId();
 
-    protected get canAssess(): boolean {
-        return this.workshop?.phase === PHASE_ASSESSMENT;
+    protected get grade(): string | undefined {
+        const { submission, workshop } = this;
+
+        return (
+            workshop &&
+            describeGrade(submission?.gradeover ?? submission?.grade, workshop.grade, workshop.gradedecimals)
+        );
     }
 
-    protected get grade(): string | undefined {
-        const grade = this.submission?.gradeover ?? this.submission?.grade;
+    /** What the user gets for the own assessment. */
+    protected get gradingGrade(): string | undefined {
+        const { ownAssessment, workshop } = this;
 
-        return grade == null ? undefined : formatFloat(grade);
+        return workshop && describeGradingGrade(ownAssessment, workshop);
     }
 
     ngOnInit(): void {
@@ -168,8 +183,10 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         await CoreNavigator.navigate('./edit');
     }
 
-    protected async openReview({ id }: Review): Promise<void> {
-        await CoreNavigator.navigate(`./assessment/${id}`);
+    protected async openReview({ id, submissionid }: ShownReview): Promise<void> {
+        const path = [AddonModWorkshopModuleHandlerService.PAGE_NAME, this.courseId, this.cmId, submissionid];
+
+        await CoreNavigator.navigateToSitePath(`${path.join('/')}/assessment/${id}`);
     }
 
     protected async delete(): Promise<void> {
@@ -202,12 +219,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
     }
 
     protected async undoDelete(): Promise<void> {
-        const { siteId, workshop } = this;
-
-        if (workshop) {
-            await AddonModWorkshopOffline.deleteSubmissionAction(workshop.id, 'delete', siteId);
-            CoreEvents.trigger(WORKSHOP_CHANGED, { workshopId: workshop.id }, siteId);
-        }
+        await AddonModWorkshopSync.discard(SUBMISSIONS_TABLE, this.rows[0], this.siteId);
     }
 
     protected isLocal(file: FileItem): file is FileEntry {
@@ -222,7 +234,9 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         const { id, phase } = workshop;
         const [access, onSite, stored, assessments] = await Promise.all([
             AddonModWorkshop.getWorkshopAccessInformation(id, options),
-            submissionId ? AddonModWorkshopHelper.getSubmissionById(id, submissionId, options) : undefined,
+            submissionId
+                ? AddonModWorkshopHelper.getSubmissionById(id, submissionId, options)
+                : AddonModWorkshopHelper.getUserSubmission(id, options),
             AddonModWorkshopOffline.getSubmissions(id),
             phase >= PHASE_ASSESSMENT ? ignoreErrors(AddonModWorkshop.getReviewerAssessments(id, options), []) : [],
         ]);
@@ -230,49 +244,78 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         const rows = isOwn ? stored : [];
         const submission = await AddonModWorkshopHelper.applyOfflineData(onSite, rows);
         const seesReviews = !!onSite && (access.canviewallsubmissions || (isOwn && phase === PHASE_CLOSED));
-        const [author, reviews] = await Promise.all([
-            submission?.authorid ? CoreUser.getUserFullNameWithDefault(submission.authorid, courseId) : '',
-            seesReviews ? ignoreErrors(AddonModWorkshop.getSubmissionAssessments(id, submissionId, options), []) : [],
+        const seesGiven = !!onSite?.authorid && access.canviewallsubmissions && phase >= PHASE_EVALUATION;
+        const ownAssessment = assessments.find(({ submissionid }) => submissionid === onSite?.id);
+        const getName = (user?: number | null) => (user ? CoreUser.getUserFullNameWithDefault(user, courseId) : '');
+        const [author, grader, received, given] = await Promise.all([
+            getName(submission?.authorid),
+            getName(submission?.gradeoverby),
+            seesReviews ? ignoreErrors(AddonModWorkshop.getSubmissionAssessments(id, onSite.id, options), []) : [],
+            seesGiven
+                ? ignoreErrors(AddonModWorkshopHelper.getReviews(id, { ...options, userId: onSite.authorid }), [])
+                : [],
         ]);
-        const shownReviews = await Promise.all(reviews.map(review => describeReview(review, workshop)));
+        const reviews = await Promise.all([
+            Promise.all(
+                received
+                    .filter(review => review.id !== ownAssessment?.id)
+                    .map(async review => ({
+                        ...review,
+                        name: await getName(review.reviewerid),
+                        shownGrade: describePart(review.grade, workshop.grade, workshop.gradedecimals),
+                    })),
+            ),
+            Promise.all(
+                given.map(async review => ({
+                    ...review,
+                    name: await getPlainName(review.submission.title),
+                    shownGrade: describeGradingGrade(review, workshop),
+                })),
+            ),
+        ]);
 
         return () => {
-            Object.assign(this, { access, author, isOwn, rows, submission, workshop });
+            Object.assign(this, { access, author, isOwn, ownAssessment, submission, workshop });
+            this.rows = rows.filter(({ action }) => (action === 'delete') === submission?.deleted);
+            this.grader = submission?.gradeoverby ? { id: submission.gradeoverby, name: grader } : undefined;
             this.siteVersion = getVersion(onSite);
-            this.ownAssessment = assessments.find(({ submissionid }) => submissionid === submissionId);
-            this.reviews = shownReviews.filter(review => review.id !== this.ownAssessment?.id);
+            this.reviews = [
+                { title: 'addon.mod_workshop.receivedassessments', items: reviews[0] },
+                { title: 'addon.mod_workshop.gradinggrade', items: reviews[1] },
+            ];
             this.canEdit = isOwn && (onSite ? access.modifyingsubmissionallowed : access.creatingsubmissionallowed);
-            this.canEvaluate = !!onSite && access.canoverridegrades && phase === PHASE_EVALUATION;
+            // Whoever is writing when the phase ends keeps the form.
+            this.canAssess = phase === PHASE_ASSESSMENT || !!this.assessmentForm?.hasDataChanged();
+            this.canEvaluate =
+                !!onSite &&
+                access.canoverridegrades &&
+                (phase === PHASE_EVALUATION || !!this.evaluation?.hasDataChanged());
             void this.assessmentForm?.reload();
             void this.evaluation?.reload();
         };
     }
 
     private async logView(): Promise<void> {
-        const { cmId, submissionId, workshop } = this;
-        if (!workshop || !submissionId) {
+        const { cmId, submission, workshop } = this;
+        const id = submission?.id;
+        if (!workshop || !id) {
             return;
         }
 
-        await ignoreErrors(AddonModWorkshop.logViewSubmission(submissionId, workshop.id));
+        await ignoreErrors(AddonModWorkshop.logViewSubmission(id, workshop.id));
         void CoreAnalytics.logEvent({
             type: CoreAnalyticsEventType.VIEW_ITEM,
             ws: 'mod_workshop_view_submission',
             name: workshop.name,
-            data: { id: workshop.id, submissionid: submissionId, category: 'workshop' },
-            url: `/mod/workshop/submission.php?cmid=${cmId}&id=${submissionId}`,
+            data: { id: workshop.id, submissionid: id, category: 'workshop' },
+            url: `/mod/workshop/submission.php?cmid=${cmId}&id=${id}`,
         });
     }
 }
 
-async function describeReview(review: WorkshopAssessment, workshop: WorkshopRecord): Promise<Review> {
-    const grade = toRealGrade(review.grade, workshop.grade, workshop.gradedecimals);
-
-    return {
-        ...review,
-        reviewer: review.reviewerid
-            ? await CoreUser.getUserFullNameWithDefault(review.reviewerid, workshop.course)
-            : undefined,
-        shownGrade: grade && `${grade} / ${workshop.grade}`,
-    };
+function describeGradingGrade(
+    assessment: WorkshopAssessment | undefined,
+    { gradedecimals, gradinggrade }: WorkshopRecord,
+): string | undefined {
+    return describePart(assessment?.gradinggradeover ?? assessment?.gradinggrade, gradinggrade, gradedecimals);
 }
