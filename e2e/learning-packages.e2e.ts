@@ -61,6 +61,30 @@ test('Somebody begins a package, loses the connection and the app, and goes on w
     expect(getSaved(site, 'cmi.core.lesson_status')).toContain('1: passed');
     expect(site.rows(grades).where({ cmid: getModuleId('scorm', 1) })).toMatchObject([{ grade: 100 }]);
     await app.expectAccessible();
+
+    await app.page.getByText('One knot').click();
+    await expect(lesson().getByText('The bowline.')).toBeVisible();
+    await app.page.getByRole('button', { name: 'Back' }).click();
+    await app.page.getByRole('button', { name: 'Look at it again' }).click();
+    await expect(app.page.getByText('Nothing changes in it.')).toBeVisible();
+});
+
+test('A link leads to a part in another table of contents, whose lesson has a window of its own', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const window = page.frameLocator('core-iframe iframe').frameLocator('dialog iframe');
+    await app.signIn();
+    await app.openLink(`${site.url}/mod/scorm/player.php?a=3&currentorg=OFFICE&scoid=304`);
+    await expect(window.getByText('You are at your desk')).toBeVisible();
+    await window.getByRole('button', { name: 'I know' }).click();
+    await expect(window.getByText('You are at your desk')).toBeHidden();
+    await expect(findLesson(app).getByText('The lesson has a window of its own.')).toBeVisible();
+
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect(page.locator('addon-mod-scorm-scos')).toHaveText(/At your desk\s*Done/);
+    expect(getSaved(site, 'cmi.core.lesson_status')).toEqual(['1: completed']);
 });
 
 test('A package from the days of frames saves when it is left', { tag: '@firefox' }, async ({ app, site }) => {

@@ -1,14 +1,6 @@
 import type { App } from './kit/app';
 import { expect, test } from './kit/test';
 
-/** Another app opens a link with this one. */
-const openLink = async ({ page }: App, address: string): Promise<void> => {
-    await page.evaluate(
-        url => void (window as unknown as { handleOpenURL(url: string): unknown }).handleOpenURL(url),
-        `rirarodazuzu://link=${address}`,
-    );
-};
-
 const signIn = async ({ page }: App, username: string, password: string): Promise<void> => {
     await page.getByRole('textbox', { name: 'Username' }).fill(username);
     await page.getByRole('textbox', { name: 'Password' }).fill(password);
@@ -22,7 +14,7 @@ test('A link that somebody opens before signing in is opened afterwards, once', 
     const { page } = app;
     await app.open();
     await expect(page.getByRole('textbox', { name: 'Password' })).toBeVisible();
-    await openLink(app, site.url + COURSE);
+    await app.openLink(site.url + COURSE);
     await expect(page).toHaveURL(/urlToOpen/);
     await signIn(app, 'student', 'learn');
     await expect(page).toHaveURL(COURSE_PAGE);
@@ -37,7 +29,7 @@ test('A link that somebody opens before signing in is opened afterwards, once', 
     site.sessions.expireTokens();
     await page.reload();
     await expect(page.getByText('Please sign in again')).toBeVisible();
-    await openLink(app, `${site.url}/local/unknown.php?id=3`);
+    await app.openLink(`${site.url}/local/unknown.php?id=3`);
     await expect(page).toHaveURL(/urlToOpen/);
     await page.getByRole('textbox', { name: 'Password' }).fill('learn');
     await page.getByRole('button', { name: 'Sign in', exact: true }).click();
@@ -51,7 +43,7 @@ test('Links open on top of the tab in use, also from the settings', async ({ app
     await page.getByText('App settings').click();
     await expect(page).toHaveURL(/\/settings/);
     await page.setViewportSize({ width: 844, height: 390 });
-    await openLink(app, site.url + COURSE);
+    await app.openLink(site.url + COURSE);
     await expect(page).toHaveURL(COURSE_PAGE);
 
     await page.getByRole('button', { name: 'Back' }).click();
@@ -67,12 +59,12 @@ test('A link can belong to another account, or to a site that is new on the devi
     await signIn(app, 'teacher', 'teach');
     await expect(page).toHaveURL(/\/main\/home\/dashboard$/);
 
-    await openLink(app, site.url.replace('//', '//student@') + COURSE);
+    await app.openLink(site.url.replace('//', '//student@') + COURSE);
     await expect(dialog).toContainText('another account: Maya Okafor');
     await dialog.getByRole('button', { name: 'Cancel' }).click();
     await expect(dialog).toHaveCount(0);
     await expect(page).toHaveURL(/\/main\/home\/dashboard$/);
-    await openLink(app, `${site.url.replace('//', '//student@')}${COURSE}&section=1`);
+    await app.openLink(`${site.url.replace('//', '//student@')}${COURSE}&section=1`);
     await dialog.getByRole('button', { name: 'OK' }).click();
     await expect(page).toHaveURL(COURSE_PAGE);
     await page.getByRole('button', { name: 'Back' }).click();
@@ -82,7 +74,7 @@ test('A link can belong to another account, or to a site that is new on the devi
     // Nothing of the way there is left to go back to.
     await expect(page.locator('page-core-login-sites')).toHaveCount(0);
 
-    await openLink(app, `${oldSite.url}/course/view.php?id=2`);
+    await app.openLink(`${oldSite.url}/course/view.php?id=2`);
     await expect(dialog).toContainText('no account in this app yet');
     await dialog.getByRole('button', { name: 'OK' }).click();
     await expect(page.getByRole('textbox', { name: 'Password' })).toBeVisible();

@@ -1,5 +1,5 @@
 import { defineFunction } from '../kit/function';
-import { getOrganization, getPartId, getScormFor, requireOpen } from '../kit/scorm';
+import { getOrganizations, getPartId, getScormFor, requireOpen } from '../kit/scorm';
 import { int, list, text, warnings } from '../kit/types';
 
 export default defineFunction({
@@ -24,21 +24,22 @@ export default defineFunction({
         const scorm = getScormFor(call, scormid);
         requireOpen(scorm);
 
-        const organization = getOrganization(scorm);
+        const organizations = getOrganizations(scorm);
         const all = [
-            {
-                id: getPartId(scorm, -1),
+            ...organizations.map(({ identifier, title }, index) => ({
+                // They have the places around the parts.
+                id: index ? getPartId(scorm, scorm.parts.length + index - 1) : getPartId(scorm, -1),
                 scorm: scormid,
                 manifest: 'MANIFEST',
                 organization: '',
                 parent: '/',
-                identifier: organization,
+                identifier,
                 launch: '',
                 scormtype: '',
-                title: scorm.name,
+                title,
                 sortorder: 1,
-            },
-            ...scorm.parts.map((part, index) => ({
+            })),
+            ...scorm.parts.map(({ organization = organizations[0].identifier, ...part }, index) => ({
                 id: getPartId(scorm, index),
                 scorm: scormid,
                 manifest: 'MANIFEST',

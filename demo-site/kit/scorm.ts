@@ -14,7 +14,8 @@ import { refusal } from './errors';
 /** The site's own entry for the whole package has the first place. */
 export const getPartId = (scorm: Scorm, index: number): number => scorm.id * 100 + index + 2;
 
-export const getOrganization = ({ id }: Scorm): string => `ORG-${id}`;
+export const getOrganizations = ({ id, name, organizations }: Scorm): { identifier: string; title: string }[] =>
+    organizations ?? [{ identifier: `ORG-${id}`, title: name }];
 
 /** A package that the caller may open. */
 export function getScormFor({ site, user }: Call, scormId: number): Scorm {

@@ -36,6 +36,14 @@ export class App {
         await this.page.goto(path);
     }
 
+    /** Opens a link of a site as other apps do. */
+    async openLink(address: string): Promise<void> {
+        await this.page.evaluate(
+            url => void (window as unknown as { handleOpenURL(url: string): unknown }).handleOpenURL(url),
+            `rirarodazuzu://link=${address}`,
+        );
+    }
+
     /** Ends the app in the middle of whatever it does, as a phone that needs the memory does. Then `page` is a new one. */
     async kill(): Promise<void> {
         const context = this.page.context();

@@ -4,6 +4,8 @@ import { defineTable } from '../../kit/table';
 /** A package whose pages tell how far their reader got. */
 export interface Scorm extends Activity {
     parts: ScormPart[];
+    /** Tables of contents, where there is more than one. */
+    organizations?: { identifier: string; title: string }[];
     /** The name of the archive among the activity's files. */
     reference: string;
     version?: string;
@@ -19,6 +21,10 @@ export interface Scorm extends Activity {
     /** One of `SCORM_SKIP_VIEW`. */
     skipview?: number;
     hidebrowse?: boolean;
+    /** False hides the parts from the activity's own page. */
+    displaycoursestructure?: boolean;
+    /** Closes the package after the last attempt. */
+    lastattemptlock?: boolean;
     /** Goes on to the next part by itself. */
     auto?: boolean;
     timeopen?: number;
@@ -31,6 +37,8 @@ export interface ScormPart {
     /** Without one it is a heading. */
     launch?: string;
     isAsset?: boolean;
+    /** The table of contents that it belongs to, if not to the first. */
+    organization?: string;
     /** The heading that it stands below. */
     parent?: string;
     /** Such as "first&second". */

@@ -29,6 +29,32 @@ const FIRE_DRILL = {
         </script></body></html>`,
 };
 
+/** Its pages open windows, and save by way of the page that has opened them. */
+const FIRST_AID = {
+    'start.htm': `<html><head><title>First aid</title></head><body onload="start()"><script>
+        function start() {
+            var lesson = window.open("lesson.htm" + location.search, "lesson", "width=800,height=600");
+            document.getElementById("state").innerHTML = lesson ? "The lesson has a window of its own." : "Allow pop-ups!";
+        }
+        </script><p id="state"></p><button onclick="start()">Open it again</button></body></html>`,
+    'lesson.htm': `<html><head><title>First aid</title><script>
+        function find(page) {
+            while (!page.API && page.parent != page) page = page.parent;
+            return page.API;
+        }
+        var api = window.opener && find(window.opener);
+        api.LMSInitialize("");
+        api.LMSSetValue("cmi.core.lesson_status", "incomplete");
+        function end() {
+            api.LMSSetValue("cmi.core.lesson_status", "completed");
+            api.LMSFinish("");
+            window.close();
+        }
+        </script></head><body><h1>Somebody is hurt</h1><script>
+            document.write("<p>You are " + decodeURIComponent(location.search.slice(1)) + ". Call for help first.</p>");
+        </script><button onclick="end()">I know</button></body></html>`,
+};
+
 scorms.add(() => [
     {
         id: 1,
@@ -71,6 +97,37 @@ scorms.add(() => [
             },
         ],
         parts: [{ identifier: 'DRILL', title: 'Fire drill', launch: 'index.htm' }],
+    },
+    {
+        id: 3,
+        course: COURSES.wetlands,
+        section: 4,
+        name: 'First aid',
+        reference: 'first-aid.zip',
+        files: [
+            {
+                filearea: 'package',
+                filename: 'first-aid.zip',
+                content: createZip(
+                    Object.fromEntries(Object.entries(FIRST_AID).map(([path, text]) => [path, Buffer.from(text)])),
+                ),
+            },
+        ],
+        organizations: [
+            { identifier: 'RIVER', title: 'On the river' },
+            { identifier: 'OFFICE', title: 'In the office' },
+        ],
+        parts: [
+            { identifier: 'BOAT', title: 'In the boat', launch: 'start.htm', parameters: '?in%20the%20boat' },
+            { identifier: 'BANK', title: 'On the bank', launch: 'start.htm', parameters: '?on%20the%20bank' },
+            {
+                organization: 'OFFICE',
+                identifier: 'DESK',
+                title: 'At your desk',
+                launch: 'start.htm',
+                parameters: '?at%20your%20desk',
+            },
+        ],
     },
 ]);
 

@@ -11,8 +11,8 @@ export interface FramedPage {
     /** What the pages kept when they were shown before. Asked for once nothing that they saved is on its way any more. */
     readValues?(): Promise<StoredValue[]>;
 
-    /** What stands in the place of a frame of the network while there is no connection. */
-    texts?: { offline: string };
+    /** What stands in the place of a frame of the network while there is no connection, and what closes a window of the pages. */
+    texts?: { offline: string; close: string };
 
     /** Runs beside the pages, and is there before the first. */
     program?: RunningProgram;

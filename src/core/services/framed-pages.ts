@@ -92,7 +92,10 @@ export class CoreFramedPagesProvider {
         return FolderFrames.show(frame, {
             ...page,
             program,
-            texts: { offline: Translate.instant('core.networkerroriframemsg') },
+            texts: {
+                offline: Translate.instant('core.networkerroriframemsg'),
+                close: Translate.instant('core.close'),
+            },
             ...(siteId && { owner: JSON.stringify(owner), readValues: () => this.readValues(siteId, folder) }),
         });
     }

@@ -9,6 +9,8 @@ export default (({ data, save, post, onMessage }) => {
             model.end();
         }
     });
+    // Phones end apps that nobody looks at.
+    document.addEventListener('visibilitychange', () => model.flush());
 
     return {
         API: {

@@ -112,13 +112,22 @@ describe('What a learning package talks to', () => {
             { 'cmi.core.score.raw': 10, 'cmi.core.lesson_status': 'incomplete', 'cmi.core.exit': 'suspend' },
             'incomplete',
         ],
-        ['a preview', { 'cmi.core.lesson_mode': 'browse' }, {}, 'browsed'],
     ])('takes %s for what it is', (_, values, changes, status) => {
         start(values);
         set(changes);
         model.LMSFinish('');
 
         expect(getSaved()['cmi.core.lesson_status']).toBe(status);
+    });
+
+    test('counts nothing of a preview, also where the package does', () => {
+        start({ 'cmi.core.lesson_mode': 'browse' });
+        set({ 'cmi.core.score.raw': 100, 'cmi.core.lesson_status': 'completed' });
+        expect(model.LMSGetValue('cmi.core.score.raw')).toBe('100');
+        model.LMSCommit('');
+        model.LMSFinish('');
+
+        expect(getSaved()).toEqual({ 'cmi.core.lesson_status': 'browsed' });
     });
 
     test('adds the time of each visit, and forgets how the last one ended', () => {

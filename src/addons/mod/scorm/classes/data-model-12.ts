@@ -193,12 +193,17 @@ export class AddonModScormDataModel12 {
         return this.LMSGetErrorString(isEmpty(code) ? this.errorCode : code);
     }
 
-    /** The package is about to be closed. From now on nothing waits. */
-    end(): void {
-        this.isEnding = true;
+    /** Saves what still waits. */
+    flush(): void {
         if (this.timeout) {
             this.commit();
         }
+    }
+
+    /** The package is about to be closed. From now on nothing waits. */
+    end(): void {
+        this.isEnding = true;
+        this.flush();
     }
 
     private commit(): boolean {
@@ -239,7 +244,7 @@ export class AddonModScormDataModel12 {
         const isInterrupted = this.getEl(EXIT) === 'suspend' && this.getEl(STATUS) === 'incomplete';
 
         if (this.getEl(STATUS) === 'not attempted') {
-            this.setEl(STATUS, mode === 'browse' && !this.committed.get(STATUS) ? 'browsed' : 'completed');
+            this.setEl(STATUS, 'completed');
         }
         if (mode === 'normal' && this.getEl('cmi.core.credit') === 'credit' && score && mastery && !isInterrupted) {
             this.setEl(STATUS, parseFloat(score) >= parseFloat(mastery) ? 'passed' : 'failed');
@@ -250,6 +255,11 @@ export class AddonModScormDataModel12 {
     }
 
     private collectData(isFinish: boolean): [name: string, value: string][] {
+        if (this.getEl('cmi.core.lesson_mode') === 'browse') {
+            // Packages judge their readers all the same.
+            return this.committed.get(STATUS) ? [] : [[STATUS, 'browsed']];
+        }
+
         const changed = [...this.values].filter(
             ([name, value]) =>
                 name.startsWith('cmi') &&

@@ -66,6 +66,15 @@ export class PlayedPackage {
         return this.session.isClosed;
     }
 
+    /** Why nothing counts here, as a language key. */
+    get notice(): string | undefined {
+        if (this.mode === SCORM_MODES.REVIEW) {
+            return 'addon.mod_scorm.reviewmode';
+        }
+
+        return this.mode === SCORM_MODES.BROWSE || !this.row ? 'addon.mod_scorm.browsemode' : undefined;
+    }
+
     private get options(): ScormOptions {
         return { cmId: this.cmId, siteId: this.siteId, offline: this.isOnDevice };
     }
@@ -101,10 +110,11 @@ export class PlayedPackage {
             isIncomplete,
             access.cansavetrack,
         );
-        const isKept = access.cansavetrack !== false && mode !== SCORM_MODES.REVIEW;
 
         Object.assign(this, { mode, attempt });
         this.isNew = newAttempt && attempt > last.num;
+        // A preview must not change what somebody has done before.
+        const isKept = access.cansavetrack !== false && (mode === SCORM_MODES.NORMAL || this.isNew);
         this.isOnDevice = isKept || (last.offline && attempt === last.num);
         this.isSentAtOnce = !attempts.offline.length;
         if (isKept) {
@@ -121,7 +131,12 @@ export class PlayedPackage {
         ]);
         const { organization } = this.wish;
 
-        return createToc(scos, userData, organization || (scos.find(({ parent }) => parent === '/')?.identifier ?? ''));
+        return createToc(
+            scos,
+            userData,
+            organization || (scos.find(({ parent }) => parent === '/')?.identifier ?? ''),
+            this.mode === SCORM_MODES.BROWSE,
+        );
     }
 
     /** What a part of the package talks to. */
@@ -143,11 +158,12 @@ export class PlayedPackage {
 
     /** Keeps what the app itself knows of a part: when the attempt began, and that a page without a program was seen. */
     async opened(sco: ScormSco): Promise<void> {
-        const { row, siteId, scorm } = this;
+        const { row, siteId, scorm, mode } = this;
         const site = await CoreSites.getSite(siteId);
+        const status = mode === SCORM_MODES.BROWSE ? 'browsed' : 'completed';
         const tracks = [
             ...(this.isNew ? [{ element: SCORM_START_TIME, value: String(Math.floor(site.clock.now() / 1000)) }] : []),
-            ...(sco.scormtype === 'asset' ? [{ element: 'cmi.core.lesson_status', value: 'completed' }] : []),
+            ...(sco.scormtype === 'asset' ? [{ element: 'cmi.core.lesson_status', value: status }] : []),
         ];
 
         if (row && tracks.length) {
@@ -212,6 +228,10 @@ export class PlayedPackage {
         ]);
         const saved = toTexts(userData[sco.id]?.userdata);
         const { username = '', lastname = '', firstname = '' } = site.getInfo() ?? {};
+        if (saved['cmi.core.lesson_status'] === 'browsed' && mode === SCORM_MODES.NORMAL) {
+            // The preview is over.
+            delete saved['cmi.core.lesson_status'];
+        }
         const isFirstVisit = !saved['cmi.core.lesson_status'];
 
         return {

@@ -53,6 +53,9 @@ describe('Attempts at learning packages that wait for the site', () => {
                 attemptscount: Math.max(0, ...Object.keys(onSite).map(Number)),
             }),
             mod_scorm_get_scorm_user_data: ({ attempt }: Record<string, string>) => {
+                if (refusal) {
+                    return refusal;
+                }
                 const tracks = onSite[Number(attempt)] ?? {};
                 const userdata = Object.entries({ ...tracks, status: tracks[STATUS] ?? '', isvisible: 'true' });
 

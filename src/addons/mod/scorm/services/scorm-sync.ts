@@ -9,6 +9,7 @@ import { CoreSync } from '@core/services/sync';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { SCORM_COMPONENT } from '../component';
 import { type ScormTrackRow, UNSENT_TABLE_NAME, type UnsentScormRow } from './database/offline';
 import { AddonModScorm } from './scorm';
@@ -20,8 +21,8 @@ export interface ScormSyncResult extends SyncResult {
     attemptFinished?: boolean;
 }
 
-/** Attempts that wait until the last one on the site is finished, by their account, package and number. */
-const heldBack = new Set<string>();
+/** Why attempts can't be sent now, by their numbers: for each package of an account, as its last synchronisation has found. */
+const obstacles = new Map<string, ReadonlyMap<number, unknown>>();
 
 export const UNSENT_ATTEMPTS: Outbox<UnsentScormRow, ScormSyncResult> = {
     table: UNSENT_TABLE_NAME,
@@ -41,11 +42,12 @@ export const UNSENT_ATTEMPTS: Outbox<UnsentScormRow, ScormSyncResult> = {
     }),
 
     async send(row, siteId) {
-        if (heldBack.has(getKey(row, siteId))) {
-            throw new CoreSyncBlockedError(Translate.instant('addon.mod_scorm.warningsynconlineincomplete'));
+        const { scormid, attempt } = row;
+        const obstacle = obstacles.get(getKey(scormid, siteId))?.get(attempt);
+        if (obstacle) {
+            throw obstacle;
         }
 
-        const { scormid, attempt } = row;
         const tracks = await AddonModScormOffline.getScormStoredData(scormid, attempt, true, siteId);
         const parts = [...new Set(tracks.map(({ scoid }) => scoid))];
         let failure: unknown;
@@ -116,9 +118,10 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     protected override async performSync(syncId: string | number, siteId: string): Promise<ScormSyncResult> {
         const scormId = Number(syncId);
 
-        if (!isPlayed(scormId, siteId)) {
-            await this.findPlaces(scormId, siteId);
-        }
+        obstacles.set(
+            getKey(scormId, siteId),
+            isPlayed(scormId, siteId) ? new Map() : await this.findObstacles(scormId, siteId),
+        );
         const result = await super.performSync(syncId, siteId);
         // It may have been closed meanwhile.
         if (!isPlayed(scormId, siteId)) {
@@ -138,12 +141,32 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         }
     }
 
-    private async findPlaces(scormId: number, siteId: string): Promise<void> {
+    private async findObstacles(scormId: number, siteId: string): Promise<Map<number, unknown>> {
         const unsent = await AddonModScormOffline.getUnsentAttempts(scormId, siteId);
         if (!unsent.length) {
-            return;
+            return new Map();
         }
 
+        try {
+            const waiting = await this.findPlaces(scormId, unsent, siteId);
+            const reason = new CoreSyncBlockedError(Translate.instant('addon.mod_scorm.warningsynconlineincomplete'));
+
+            return new Map(waiting.map(attempt => [attempt, reason]));
+        } catch (error) {
+            if (!isRefusedBySite(error)) {
+                throw error;
+            }
+
+            // A package that is closed tells nothing, and takes nothing either.
+            return new Map(unsent.map(({ attempt }) => [attempt, error]));
+        }
+    }
+
+    /**
+     * Gives attempts new numbers where the site has others under theirs. Resolves with those that wait until the last one on the
+     * site is finished.
+     */
+    private async findPlaces(scormId: number, unsent: UnsentScormRow[], siteId: string): Promise<number[]> {
         const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
         const lastOnSite = await AddonModScorm.getAttemptCountOnline(scormId, options);
         const isIncomplete = (attempt: number, offline: boolean): Promise<boolean> =>
@@ -175,14 +198,8 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         // On the site nobody could go on with the last attempt once there is another.
         const isLastOpen =
             others.length > 0 && lastOnSite > 0 && (await isIncomplete(lastOnSite, continued.includes(lastOnSite)));
-        for (const attempt of others.map(number => numbers.get(number) ?? number)) {
-            const key = getKey({ scormid: scormId, attempt }, siteId);
-            if (isLastOpen) {
-                heldBack.add(key);
-            } else {
-                heldBack.delete(key);
-            }
-        }
+
+        return isLastOpen ? others.map(number => numbers.get(number) ?? number) : [];
     }
 
     /** The site has all of them. What it says of them now serves without a connection. */
@@ -206,8 +223,7 @@ export const AddonModScormSync = makeSingleton(AddonModScormSyncProvider);
 
 const isPlayed = (scormId: number, siteId: string): boolean => CoreSync.isBlocked(SCORM_COMPONENT, scormId, siteId);
 
-const getKey = ({ scormid, attempt }: Pick<UnsentScormRow, 'scormid' | 'attempt'>, siteId: string): string =>
-    `${siteId} ${scormid} ${attempt}`;
+const getKey = (scormId: number, siteId: string): string => `${siteId} ${scormId}`;
 
 async function sendPart(row: UnsentScormRow, tracks: ScormTrackRow[], siteId: string): Promise<void> {
     await AddonModScorm.saveTracksOnline(

@@ -16,12 +16,14 @@ function hostPages() {
      * Finds a frame among the pages. Browsers don't let a page that is locked in lead others elsewhere, only this one above them.
      *
      * @param {string} name
-     * @param {Window | null} page
-     * @returns {Window | null | undefined}
+     * @param {Window} page
+     * @returns {Window | undefined}
      */
-    const findPage = (name, page = frame.contentWindow) => {
+    const findPage = (name, page = window) => {
         try {
-            return !page || page.name === name ? page : Array.from(page, inner => findPage(name, inner)).find(Boolean);
+            return page !== window && page.name === name
+                ? page
+                : Array.from(page, inner => findPage(name, inner)).find(Boolean);
         } catch {
             // A page of another site.
             return undefined;
@@ -29,13 +31,69 @@ function hostPages() {
     };
 
     /**
-     * Opens what a page wants to show elsewhere. Answers whether the browser has nothing left to do.
+     * Shows a page above the one that opens it. Phones have no other windows for it, and browsers open none unless somebody has
+     * just tapped.
+     *
+     * @param {string} href
+     * @param {string} name
+     * @param {Window} opener
+     */
+    const openWindow = (href, name, opener) => {
+        const dialog = document.createElement('dialog');
+        const button = document.createElement('button');
+        const inner = document.createElement('iframe');
+        button.textContent = /** @type {any} */ (window).pageTexts.close;
+        button.style.cssText =
+            'min-height: 44px; padding: 0 16px; border: 0; background: none; font: 600 16px system-ui';
+        inner.style.cssText = 'flex: 1; width: 100%; border: 0; border-top: 1px solid #ccc';
+        dialog.style.cssText = `display: flex; flex-direction: column; align-items: end; box-sizing: border-box; width: 100%;
+            max-width: none; height: 100%; max-height: none; padding: 0; border: 0`;
+        inner.allow = frame.allow;
+        inner.name = name.startsWith('_') ? '' : name;
+        inner.onload = () => (inner.title = inner.contentDocument?.title || location.host);
+        button.onclick = dialog.onclose = () => dialog.remove();
+
+        dialog.append(button, inner);
+        document.body.append(dialog);
+        dialog.showModal();
+        openers.set(inner, opener);
+        const page = /** @type {Window} */ (inner.contentWindow);
+        treatWindow(page);
+        if (href) {
+            inner.src = href;
+        }
+
+        return page;
+    };
+
+    const openers = /** @type {Map<Element | null, Window>} */ (new Map());
+
+    /**
+     * Gives a page that was opened by another what it would have in a window.
+     *
+     * @param {Window} page
+     */
+    const treatWindow = page => {
+        const opener = page.parent === window && openers.get(page.frameElement);
+        if (opener) {
+            const dialog = page.frameElement?.parentElement;
+            Object.assign(page, { opener, close: () => void setTimeout(() => dialog?.remove()) });
+        }
+    };
+
+    /**
+     * Opens what a page wants to show elsewhere. Answers with the window, or with whether the browser has nothing left to do.
      *
      * @param {URL} url
      * @param {string} target
      * @param {Window} page
      */
-    const openElsewhere = ({ href, origin, protocol }, target, page) => {
+    const openElsewhere = ({ href, origin, protocol, pathname }, target, page) => {
+        const isWindow = !!target && !/^_(self|parent|top)$/i.test(target);
+        if (isWindow && href === 'about:blank') {
+            // The page writes into it.
+            return findPage(target) ?? openWindow('', target, page);
+        }
         if (['javascript:', 'blob:', 'data:', 'about:'].includes(protocol)) {
             return false;
         }
@@ -52,15 +110,16 @@ function hostPages() {
             : target === '_parent'
               ? page.parent
               : target && findPage(target);
-        if (other) {
-            other.location.assign(href);
+        if (!other && isWindow && /\.(x?html?|pdf|svg|png|jpe?g|gif|webp)$/i.test(pathname)) {
+            return openWindow(href, target, page);
         }
+        other?.location.assign(href);
 
-        return !!other;
+        return other || false;
     };
 
     // Pages that look for something above them end here. The app would be an exception to them.
-    Object.assign(window, { parent: window, openElsewhere });
+    Object.assign(window, { parent: window, openElsewhere, treatWindow });
 
     Object.assign(document.documentElement.style, { height: '100%' });
     Object.assign(document.body.style, { height: '100%', margin: 0 });
@@ -119,7 +178,7 @@ function hostPages() {
             frame.contentWindow?.postMessage(data.message, '*');
         } else if (data.isClosing) {
             // The pages save for the last time while they go.
-            frame.remove();
+            [...openers.keys(), frame].forEach(page => page?.remove());
             await journal.untilEmpty();
             port.postMessage({ isClosed: true });
         } else {

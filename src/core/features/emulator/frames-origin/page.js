@@ -3,31 +3,33 @@
 /** Runs in each page of a course, before its own scripts. */
 function treatPage() {
     /**
-     * The page above all others: of this window, or of the one that opened it.
+     * The page above all others.
      *
-     * @param {Window} page
      * @returns {(Window & Record<string, any>) | undefined}
      */
-    const findHost = page => {
+    const findHost = () => {
+        /** @type {Window} */
+        let page = window;
         try {
             while (page !== page.parent) {
                 page = page.parent;
             }
 
-            return 'openElsewhere' in page ? page : page.opener && findHost(page.opener);
+            return 'openElsewhere' in page ? page : undefined;
         } catch {
             // It belongs to somebody else.
             return undefined;
         }
     };
 
-    const host = findHost(window);
+    const host = findHost();
     if (!host) {
         return;
     }
 
-    const { openElsewhere, pageFiles, pageStorage } = host;
+    const { openElsewhere, pageFiles, pageStorage, treatWindow } = host;
     const { open } = window;
+    treatWindow(window);
 
     Object.defineProperties(window, {
         localStorage: { value: pageStorage.local, configurable: true, enumerable: true },
@@ -65,8 +67,12 @@ function treatPage() {
         return Reflect.apply(openRequest, this, parameters);
     };
 
-    window.open = (url = '', target = '', features) =>
-        url && openElsewhere(new URL(url, document.baseURI), target, window) ? null : open(url, target, features);
+    window.open = (url = '', target = '', features) => {
+        const address = new URL(url || 'about:blank', document.baseURI);
+        const shown = openElsewhere(address, target || '_blank', window);
+
+        return shown === true ? null : shown || open(url, target, features);
+    };
 
     // The page's own listeners come first: a click that they have handled needs nothing more.
     window.addEventListener('click', event => {

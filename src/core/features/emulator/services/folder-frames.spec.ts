@@ -174,6 +174,22 @@ it('tells of windows that the page opens outside', async () => {
     await vi.waitFor(() => expect(onOpen.mock.calls).toEqual([['https://other.example/a', 'help']]));
 });
 
+it('shows windows of the package above the page that opens them, until they close', async () => {
+    await show();
+    await evaluate(
+        `other = open('last.xhtml', 'help'), written = open('', 'note'), written.document.write('Hello'), true`,
+    );
+    await vi.waitFor(async () =>
+        expect(
+            await evaluate(`[other.document.title, other.opener === window, other.closed, written.document.body.innerText,
+                open('about:blank', 'note') === written]`),
+        ).toEqual(['Last', true, false, 'Hello', true]),
+    );
+
+    await evaluate(`other.close(), written.close(), true`);
+    await vi.waitFor(async () => expect(await evaluate('other.closed && written.closed')).toBe(true));
+});
+
 it('opens nothing before somebody taps', async () => {
     vi.spyOn(navigator.userActivation, 'isActive', 'get').mockReturnValue(false);
     await show();

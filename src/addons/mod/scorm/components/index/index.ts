@@ -23,7 +23,7 @@ import { SCORM_COMPONENT } from '../../component';
 import { AddonModScormModuleHandlerService } from '../../services/handlers/module';
 import { AddonModScormPrefetchHandler, type ScormDownloadProgress } from '../../services/handlers/prefetch';
 import { AddonModScorm } from '../../services/scorm';
-import { isScormUnsupported, shouldDownloadMainFile } from '../../services/scorm/package';
+import { isScormUnsupported, isUnpacked, shouldDownloadMainFile } from '../../services/scorm/package';
 import { confirmDownload } from '../../services/scorm-helper';
 import { AddonModScormSync, type ScormSyncResult } from '../../services/scorm-sync';
 import type { ScormRecord, ScormTocEntry } from '../../services/types';
@@ -69,6 +69,8 @@ export class AddonModScormIndexComponent
     protected statusMessage = '';
     protected progress?: ScormDownloadProgress;
 
+    /** The part that a link has named, until the package is opened. */
+    private linkedSco?: number;
     private readonly route = inject(ActivatedRoute);
     private hasPlayed = false;
 
@@ -88,23 +90,26 @@ export class AddonModScormIndexComponent
     }
 
     override async ngOnInit(): Promise<void> {
+        const { route } = this;
+        const isLinked = CoreNavigator.getRouteBooleanParam('autoPlay', { route });
+        if (isLinked) {
+            this.organization = CoreNavigator.getRouteParam('organizationId', { route }) ?? '';
+            this.linkedSco = CoreNavigator.getRouteNumberParam('scoId', { route });
+        }
+
         await super.ngOnInit();
         await this.loadContent(false, true);
 
-        const { route } = this;
-        const isWanted = CoreNavigator.getRouteBooleanParam('autoPlay', { route });
-        if (this.isDestroyed || !this.overview || this.fault) {
+        const { overview } = this;
+        if (this.isDestroyed || this.fault || !overview?.doors.length || overview.hasOffline) {
             return;
         }
-        if (isWanted && !this.overview.attempts.some(({ isOffline }) => isOffline)) {
-            await this.open(
-                {
-                    mode: CoreNavigator.getRouteParam('mode', { route }) || SCORM_MODES.NORMAL,
-                    newAttempt: !!CoreNavigator.getRouteBooleanParam('newAttempt', { route }),
-                },
-                CoreNavigator.getRouteNumberParam('scoId', { route }),
-            );
-        } else if (this.overview.isSkipped) {
+        if (isLinked) {
+            await this.open({
+                mode: CoreNavigator.getRouteParam('mode', { route }) || SCORM_MODES.NORMAL,
+                newAttempt: !!CoreNavigator.getRouteBooleanParam('newAttempt', { route }),
+            });
+        } else if (overview.isSkipped) {
             await this.open();
         }
     }
@@ -119,14 +124,15 @@ export class AddonModScormIndexComponent
     }
 
     /** Fetches the package if need be, and opens it. */
-    protected async open(door: Partial<ScormDoor> = {}, scoId?: number): Promise<void> {
+    protected async open(door: Partial<ScormDoor> = {}, scoId = this.linkedSco): Promise<void> {
         const { scorm } = this;
         if (!scorm || this.progress) {
             return;
         }
 
-        const isOutdated = this.currentStatus === CoreConstants.OUTDATED;
-        if (isOutdated || this.currentStatus === CoreConstants.NOT_DOWNLOADED) {
+        const { OUTDATED, NOT_DOWNLOADED } = CoreConstants;
+        const isOutdated = this.currentStatus === OUTDATED;
+        if (isOutdated || this.currentStatus === NOT_DOWNLOADED || !(await isUnpacked(scorm, this.siteId))) {
             const isNeeded = await shouldDownloadMainFile(scorm, isOutdated, this.siteId);
             // Whoever doesn't want it has nothing to be told.
             if (isNeeded && !(await promiseWorks(confirmDownload(scorm)))) {
@@ -148,6 +154,7 @@ export class AddonModScormIndexComponent
 
         if (!this.isDestroyed) {
             this.hasPlayed = true;
+            this.linkedSco = undefined;
             await CoreNavigator.navigateToSitePath(
                 `${AddonModScormModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.module.id}/player`,
                 {
@@ -164,7 +171,10 @@ export class AddonModScormIndexComponent
     }
 
     protected chooseOrganization(identifier: unknown): void {
-        this.organization = String(identifier);
+        const { organizations = [] } = this.overview ?? {};
+        // A new package may have others.
+        const chosen = organizations.find(organization => organization.identifier === identifier) ?? organizations[0];
+        this.organization = chosen?.identifier ?? '';
         this.toc = this.overview?.getToc(this.organization) ?? [];
     }
 
@@ -178,8 +188,17 @@ export class AddonModScormIndexComponent
 
     protected override async fetchContent(refresh = false): Promise<ShowContent> {
         let scorm = await AddonModScorm.getActivity(this.courseId, this.module.id);
-        const overview = scorm.warningMessage ? undefined : await readOverview(scorm, this.siteId);
-        const [first] = overview?.organizations ?? [];
+        let overview: ScormOverview | undefined;
+        try {
+            overview = scorm.warningMessage ? undefined : await readOverview(scorm, this.siteId);
+        } catch (error) {
+            // It may have been closed since the site told of it.
+            const readingStrategy = ReadingStrategy.PREFER_NETWORK;
+            scorm = await AddonModScorm.getActivity(this.courseId, this.module.id, { readingStrategy });
+            if (!scorm.warningMessage) {
+                throw error;
+            }
+        }
 
         if (overview) {
             await ignoreErrors(this.setStatusListener(refresh));
@@ -194,7 +213,7 @@ export class AddonModScormIndexComponent
             Object.assign(this, { scorm, overview });
             this.fault = scorm.warningMessage ? undefined : isScormUnsupported(scorm);
             this.description = scorm.intro || this.description;
-            this.chooseOrganization(this.organization || first?.identifier || '');
+            this.chooseOrganization(this.organization);
             void this.describeStatus();
             this.dataRetrieved.emit(scorm);
         };

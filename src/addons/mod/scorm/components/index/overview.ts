@@ -1,17 +1,19 @@
+import { CoreTextUtils } from '@core/services/utils/text';
 import { SCORM_FORCED_ATTEMPTS, SCORM_MODES, SCORM_SKIP_VIEW } from '@core/site-protocol/scorm';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonModScorm } from '../../services/scorm';
 import { countAttemptsLeft } from '../../services/scorm/attempts';
 import { calculateScormGrade, formatGrade, getAttemptGrade, getScormGradeMethod } from '../../services/scorm/grades';
-import { isScormUnsupported } from '../../services/scorm/package';
 import { createToc } from '../../services/scorm/toc';
 import { determineAttemptToContinue } from '../../services/scorm-helper';
+import { AddonModScormOffline } from '../../services/scorm-offline';
 import type { ScormAccessInfo, ScormAttemptPlace, ScormRecord, ScormSco, ScormTocEntry } from '../../services/types';
 
 export interface ScormAttemptLine {
     num: number;
     grade: string;
-    isOffline: boolean;
+    /** Whether the site lacks something of it. */
+    isUnsent: boolean;
 
     /** Whether the site doesn't allow so many. */
     isOverMax: boolean;
@@ -32,12 +34,15 @@ export interface ScormOverview {
     grade: string;
     gradeMethod: string;
 
+    /** Whether an attempt is on the device: its place on the site isn't certain. */
+    hasOffline: boolean;
+
     /** Whether attempts wait for the one on the site to be finished. */
     isHeldBack: boolean;
 
     /** The first one is the one to take. */
     doors: ScormDoor[];
-    organizations: ScormSco[];
+    organizations: Pick<ScormSco, 'identifier' | 'title'>[];
     getToc(organization: string): ScormTocEntry[];
 
     /** Whether the package opens by itself. */
@@ -46,8 +51,9 @@ export interface ScormOverview {
 
 export async function readOverview(scorm: ScormRecord, siteId: string): Promise<ScormOverview> {
     const options = { cmId: scorm.coursemodule, siteId };
-    const [summary, access, scos] = await Promise.all([
+    const [summary, unsent, access, scos] = await Promise.all([
         AddonModScorm.getAttemptCount(scorm.id, options),
+        AddonModScormOffline.getUnsentAttempts(scorm.id, siteId),
         ignoreErrors(AddonModScorm.getAccessInformation(scorm.id, options), {} as ScormAccessInfo),
         AddonModScorm.getScos(scorm.id, options),
     ]);
@@ -66,35 +72,34 @@ export async function readOverview(scorm: ScormRecord, siteId: string): Promise<
                     AddonModScorm.getScormUserData(scorm.id, num, { ...options, offline: isOffline }),
                 );
 
-                return { num, isOffline, grade: data ? getAttemptGrade(scorm, data) : -1 };
+                const isUnsent = unsent.some(({ attempt }) => attempt === num);
+
+                return { num, isUnsent, grade: data ? getAttemptGrade(scorm, data) : -1 };
             }),
     );
-    const onSite = attempts
-        .filter(({ isOffline }) => !isOffline)
-        .map(({ num, grade }): [number, number] => [num, grade]);
+    const onSite = attempts.filter(({ isUnsent }) => !isUnsent).map(({ num, grade }): [number, number] => [num, grade]);
     const attemptsLeft = countAttemptsLeft(scorm, summary.lastAttempt.num);
     const { skipview = SCORM_SKIP_VIEW.NEVER } = scorm;
 
     return {
         last,
         attemptsLeft,
-        attempts: attempts.map(({ num, isOffline, grade }) => ({
+        attempts: attempts.map(({ num, isUnsent, grade }) => ({
             num,
-            isOffline,
-            isOverMax: isOffline && !!scorm.maxattempt && num > scorm.maxattempt,
+            isUnsent,
+            isOverMax: isUnsent && !!scorm.maxattempt && num > scorm.maxattempt,
             grade: formatGrade(scorm, grade),
         })),
         grade: formatGrade(scorm, calculateScormGrade(scorm, new Map(onSite))),
         gradeMethod: getScormGradeMethod(scorm),
+        hasOffline: summary.offline.length > 0,
         isHeldBack: isIncomplete && !last.offline && summary.offline.some(num => num > last.num),
         doors: findDoors(scorm, last.num, isIncomplete, attemptsLeft),
-        organizations: scos.filter(
-            ({ parent, organization, scormtype }) => parent === '/' && !organization && !scormtype,
-        ),
+        organizations: scos
+            .filter(({ parent, organization, scormtype }) => parent === '/' && !organization && !scormtype)
+            .map(({ identifier, title }) => ({ identifier, title: CoreTextUtils.cleanTags(title) })),
         getToc: organization => createToc(scos, userData, organization),
         isSkipped:
-            !summary.offline.length &&
-            !isScormUnsupported(scorm) &&
             (!scorm.lastattemptlock || attemptsLeft > 0) &&
             !!access.canskipview &&
             !access.canviewreport &&

@@ -15,5 +15,8 @@ export class AddonModScormScosComponent {
 
     /** The id of the part that is open. */
     @Input() selected?: number;
+
+    /** Whether nothing can be opened at all. */
+    @Input() isLocked = false;
     @Output() readonly choose = new EventEmitter<ScormTocEntry>();
 }

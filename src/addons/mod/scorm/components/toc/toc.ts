@@ -1,7 +1,5 @@
 import { Component, Input } from '@angular/core';
-import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { PAGE_PARTS } from '@core/components/parts';
-import { SCORM_MODES } from '@core/site-protocol/scorm';
 import { ModalController } from '@core/singletons/ionic';
 import type { ScormTocEntry } from '../../services/types';
 import { AddonModScormScosComponent } from './scos';
@@ -9,7 +7,7 @@ import { AddonModScormScosComponent } from './scos';
 /** The panel with the parts of the package that is open. Closes with the chosen one. */
 @Component({
     selector: 'addon-mod-scorm-toc',
-    imports: [AddonModScormScosComponent, CoreNoticeComponent, PAGE_PARTS],
+    imports: [AddonModScormScosComponent, PAGE_PARTS],
     template: `
         <ion-header>
             <ion-toolbar>
@@ -28,14 +26,6 @@ import { AddonModScormScosComponent } from './scos';
             </ion-toolbar>
         </ion-header>
         <ion-content>
-            @if (mode !== modes.NORMAL) {
-                <core-notice icon="fas-eye">
-                    {{
-                        (mode === modes.BROWSE ? 'addon.mod_scorm.browsemode' : 'addon.mod_scorm.reviewmode')
-                            | translate
-                    }}
-                </core-notice>
-            }
             <addon-mod-scorm-scos [toc]="toc" [selected]="selected" (choose)="closeModal($event)" />
         </ion-content>
     `,
@@ -45,10 +35,6 @@ export class AddonModScormTocComponent {
 
     /** The id of the part that is open. */
     @Input() selected?: number;
-
-    /** One of `SCORM_MODES`. */
-    @Input() mode: string = SCORM_MODES.NORMAL;
-    protected readonly modes = SCORM_MODES;
 
     async closeModal(sco?: ScormTocEntry): Promise<void> {
         await ModalController.dismiss(sco);

@@ -4,6 +4,7 @@ import { CoreIframeComponent } from '@core/components/iframe/iframe';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNavigationBarComponent, type NavigationBarItem } from '@core/components/navigation-bar/navigation-bar';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import type { CanLeave } from '@core/guards/can-leave';
@@ -38,6 +39,7 @@ const FAREWELL = 3000;
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreNavigationBarComponent,
+        CoreNoticeComponent,
         PAGE_PARTS,
     ],
     templateUrl: './player.html',
@@ -140,7 +142,7 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
     protected async openToc(): Promise<void> {
         const sco = await CoreDomUtils.openSideModal<ScormTocEntry>({
             component: AddonModScormTocComponent,
-            componentProps: { toc: this.toc, selected: this.current?.id, mode: this.played?.mode },
+            componentProps: { toc: this.toc, selected: this.current?.id },
         });
 
         if (sco) {

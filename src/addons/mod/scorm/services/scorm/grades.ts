@@ -1,6 +1,7 @@
 import { CoreTextUtils } from '@core/services/utils/text';
 import { SCORM_COUNTED_ATTEMPTS, SCORM_GRADE_METHODS } from '@core/site-protocol/scorm';
 import { Translate } from '@core/singletons/translate';
+import { formatFloat } from '@core/utils/numbers';
 import type { ScormAttemptUserData, ScormRecord } from '../types';
 
 const ATTEMPT_TEXTS: Record<number, string> = {
@@ -71,7 +72,8 @@ export function formatGrade({ grademethod, maxgrade }: ScormRecord, grade: numbe
         return Translate.instant('addon.mod_scorm.nograde');
     }
 
-    return grademethod !== SCORM_GRADE_METHODS.PARTS && maxgrade
-        ? Translate.instant('core.percentagenumber', { $a: CoreTextUtils.roundToDecimals((grade * 100) / maxgrade, 2) })
-        : String(grade);
+    const isShare = grademethod !== SCORM_GRADE_METHODS.PARTS && !!maxgrade;
+    const text = formatFloat(CoreTextUtils.roundToDecimals(isShare ? (grade * 100) / maxgrade : grade, 2));
+
+    return isShare ? Translate.instant('core.percentagenumber', { $a: text }) : text;
 }

@@ -33,6 +33,11 @@ export async function getScormFolder({ coursemodule }: ScormRecord, siteId?: str
     return CoreFilepool.getPackageDirPathByUrl(site.getId(), getAddress(site.getURL(), coursemodule));
 }
 
+/** Whether the package's files are there. */
+export async function isUnpacked(scorm: ScormRecord, siteId?: string): Promise<boolean> {
+    return promiseWorks(CoreFile.getDir(await getScormFolder(scorm, siteId)));
+}
+
 /**
  * Whether the archive has to be fetched. It is deleted once it is unpacked, so the pool of files can't tell.
  *
@@ -47,12 +52,7 @@ export async function shouldDownloadMainFile(
     const row = await ignoreErrors(CoreFilepool.getPackageData(siteId, SCORM_COMPONENT, scorm.coursemodule));
     const isStillGood = isOutdated ?? (row?.status === DOWNLOADING ? row.previous : row?.status) === OUTDATED;
 
-    return (
-        !isStillGood ||
-        !row?.extra ||
-        row.extra !== scorm.sha1hash ||
-        !(await promiseWorks(CoreFile.getDir(await getScormFolder(scorm, siteId))))
-    );
+    return !isStillGood || !row?.extra || row.extra !== scorm.sha1hash || !(await isUnpacked(scorm, siteId));
 }
 
 /** The address under which a frame shows a part of the package. */

@@ -62,6 +62,8 @@ describe('The parts of a package', () => {
         const after = createToc(scos, createData('completed'), 'ORG');
         expect(getNeighbour(after, 3, 1)?.id).toBe(4);
         expect(getNeighbour(after, 4, -1)?.id).toBe(3);
+        expect(createToc(scos, createData('browsed'), 'ORG')[2].isOpen).toBe(false);
+        expect(createToc(scos, createData('browsed'), 'ORG', true)[2].isOpen).toBe(true);
         expect([getFirstSco(after, true)?.id, getFirstSco(after, false)?.id]).toEqual([4, 3]);
     });
 });

@@ -38,14 +38,24 @@ export function isIncomplete(scos: ScormSco[], userData: ScormAttemptUserData): 
     );
 }
 
-/** The table of contents in the order of reading, with what is done in an attempt. */
-export function createToc(scos: ScormSco[], userData: ScormAttemptUserData, organization: string): ScormTocEntry[] {
+/**
+ * The table of contents in the order of reading, with what is done in an attempt.
+ *
+ * @param isPreview Whether parts that were only looked through open those that follow.
+ */
+export function createToc(
+    scos: ScormSco[],
+    userData: ScormAttemptUserData,
+    organization: string,
+    isPreview = false,
+): ScormTocEntry[] {
     const isUnfinished = isIncomplete(scos, userData);
     const known = new Set(scos.map(({ identifier }) => identifier));
     const findStatus = (identifier: string): string | undefined => {
         const sco = scos.find(candidate => candidate.identifier === identifier);
+        const status = sco && getStatus(userData[sco.id]?.userdata);
 
-        return sco && getStatus(userData[sco.id]?.userdata);
+        return isPreview && status === 'browsed' ? 'completed' : status;
     };
 
     const readChildren = (parent: string, level: number): ScormTocEntry[] =>
