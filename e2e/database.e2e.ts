@@ -38,6 +38,14 @@ test('Somebody adds an entry with a picture in the wood; the app is killed, and 
     await app.expectAccessible();
     await form.getByRole('button', { name: 'Save' }).click();
     await expect(app.page.getByText('Otter {{7*7}}')).toBeVisible();
+    // The next one is refused at first as well, and doesn't take the other's place.
+    await app.page.getByRole('button', { name: 'Add an entry' }).click();
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(form.getByRole('alert')).toHaveText('Please fill this in.');
+    await form.getByRole('textbox', { name: 'Name', exact: true }).fill('Heron');
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(app.page.getByText('Heron')).toBeVisible();
+    await expect(app.page.getByText('Otter {{7*7}}')).toBeVisible();
     expect(getOwn()).toEqual([]);
 
     await app.kill();
@@ -45,10 +53,30 @@ test('Somebody adds an entry with a picture in the wood; the app is killed, and 
     await expect(app.page.getByText('Otter {{7*7}}')).toBeVisible();
     await app.takeScreenshot('database-offline');
     await app.setOffline(false);
-    await expect.poll(() => getOwn().length, { timeout: 60_000 }).toBe(1);
-    expect(getOwn()[0].values).toMatchObject({ 1: ['Otter {{7*7}}'], 5: ['52.5', '13.4'], 7: ['Sing##Eat'] });
+    await expect.poll(() => getOwn().length, { timeout: 60_000 }).toBe(2);
+    const otter = getOwn().find(({ values }) => values[1]?.[0] === 'Otter {{7*7}}');
+    expect(otter?.values).toMatchObject({ 5: ['52.5', '13.4'], 7: ['Sing##Eat'] });
     await expect(app.page.getByText('Otter {{7*7}}')).toHaveCount(1);
-    expect(site.files.where({ component: 'mod_data', itemid: getOwn()[0].id })).toHaveLength(1);
+    expect(site.files.where({ component: 'mod_data', itemid: otter?.id })).toHaveLength(1);
+});
+
+test('Whoever adds an entry sees those of the others, group by group, and opens one by its link', async ({ app }) => {
+    const { page } = app;
+
+    await app.signIn();
+    await app.open('/main/home/mod_data/3/6003');
+    await expect(page.getByText('Still missing: 1')).toBeVisible();
+    await page.getByRole('button', { name: 'Add an entry' }).click();
+    await page.getByRole('textbox', { name: 'Saying', exact: true }).fill('Red sky at night');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect(page.getByText('Red sky at night')).toBeVisible();
+    await page.getByRole('button', { name: 'Next page' }).click();
+    await expect(page.getByText('Saying 1', { exact: true })).toBeVisible();
+
+    await page.locator('core-group-selector ion-select').click();
+    await page.getByRole('radio', { name: 'Thursday' }).click();
+    await page.getByRole('link', { name: 'Saying 40' }).click();
+    await expect(page.locator('page-addon-mod-data-entry').getByRole('heading', { name: 'Saying 40' })).toBeVisible();
 });
 
 test.describe('On a tablet', () => {
@@ -83,6 +111,7 @@ test.describe('On a tablet', () => {
         await expect(page.getByText('Green frog')).toBeVisible();
         // Both languages are still there.
         expect(getFrog().values[10]?.[0]).toContain('Er saß');
+        expect(getFrog().values[10]?.[0]).toContain('"@@PLUGINFILE@@/leaf.svg"');
         await app.takeScreenshot('database-tablet');
 
         await openMenu();

@@ -1,5 +1,5 @@
 import { isTeacher } from '../kit/access';
-import { getDatabaseFor, isOpen } from '../kit/data';
+import { countMissingEntries, getDatabaseFor, isOpen } from '../kit/data';
 import { defineFunction } from '../kit/function';
 import { bool, int, warnings } from '../kit/types';
 
@@ -28,7 +28,8 @@ export default defineFunction({
             canmanageentries: teaches,
             canapprove: teaches,
             timeavailable,
-            ...{ inreadonlyperiod: false, numentries: 0, entrieslefttoadd: 0, entrieslefttoview: 0, warnings: [] },
+            entrieslefttoview: countMissingEntries(call, database),
+            ...{ inreadonlyperiod: false, numentries: 0, entrieslefttoadd: 0, warnings: [] },
         };
     },
 });

@@ -42,14 +42,25 @@ export function canChangeEntry({ site, user }: Call, database: Database, entry: 
     return isTeacher(site, user, database.course) || (entry.user === user.id && isOpen(database));
 }
 
+/** How many entries the caller has to add before those of others show. */
+export function countMissingEntries({ site, user }: Call, { course, id, requiredToView = 0 }: Database): number {
+    const own = site.rows(databaseEntries).where({ database: id, user: user.id });
+
+    return isTeacher(site, user, course) ? 0 : Math.max(requiredToView - own.length, 0);
+}
+
 export function getVisibleEntries(call: Call, database: Database, group = 0): DatabaseEntry[] {
     const { site, user } = call;
+    const seesOthers = !countMissingEntries(call, database);
 
     return site
         .rows(databaseEntries)
         .where({ database: database.id })
         .filter(entry => !group || !entry.group || entry.group === group)
-        .filter(entry => entry.approved || entry.user === user.id || isTeacher(site, user, database.course));
+        .filter(
+            entry =>
+                entry.user === user.id || (seesOthers && (entry.approved || isTeacher(site, user, database.course))),
+        );
 }
 
 export function getEntryFor(call: Call, id: number): { database: Database; entry: DatabaseEntry } {

@@ -6,11 +6,14 @@ export interface Database extends Activity {
     fields: DatabaseField[];
 
     /** HTML with the places of fields, by the names of the site's templates. */
-    templates?: Record<string, string>;
+    templates?: Partial<Record<string, string>>;
     approval?: boolean;
     comments?: boolean;
     timeopen?: number;
     timeclose?: number;
+
+    /** How many entries students have to add before they see those of others. */
+    requiredToView?: number;
 
     /** Points that entries are rated with. */
     rated?: number;

@@ -1,3 +1,4 @@
+import { GROUP_MODES } from '../../../src/core/site-protocol/groups';
 import { daysAgo } from '../../kit/clock';
 import { addDatabaseEntries, databases } from '../activities/data';
 import { COURSES, multilang } from '../courses';
@@ -5,6 +6,7 @@ import { AUDIENCE_IDS, TEACHER_ID } from '../people';
 
 const SIGHTINGS = 1;
 const BOOKS = 2;
+const SAYINGS = 3;
 
 databases.add(() => [
     {
@@ -36,7 +38,10 @@ databases.add(() => [
                 '<table><tbody><tr class="##approvalstatus##"><td>[[Picture]]</td><td><strong>[[name]]</strong> ([[Kind]])<br>[[Seen on]] } <em hidden [hidden]="true" (click)="alert(1)">##user##</em></td><td>##actionsmenu##</td></tr></tbody></table>',
             listtemplatefooter: '<p><small>Be gentle.</small></p>',
         },
-        files: [{ filearea: 'content', itemid: 1, filename: 'picture.svg', content: drawFrog() }],
+        files: [
+            { filearea: 'content', itemid: 1, filename: 'picture.svg', content: drawFrog() },
+            { filearea: 'content10', itemid: 1, filename: 'leaf.svg', content: drawFrog() },
+        ],
     },
     {
         id: BOOKS,
@@ -48,6 +53,28 @@ databases.add(() => [
             { type: 'text', name: 'Author' },
             { type: 'number', name: 'Pages' },
         ],
+    },
+    {
+        id: SAYINGS,
+        course: COURSES.weather,
+        section: 0,
+        name: 'What they say about the weather',
+        intro: '<p>Ask somebody who works outside.</p>',
+        groupmode: GROUP_MODES.VISIBLE,
+        requiredToView: 1,
+        fields: [
+            { type: 'text', name: 'Saying', required: true },
+            { type: 'text', name: 'Where from', description: 'A country or a <em>valley</em>' },
+            { type: 'menu', name: 'Is it true?', param1: 'Always\nSometimes\nNever' },
+        ],
+        templates: {
+            listtemplate: '<p><a href="##moreurl##" title="[[Saying]]">[[Saying]]</a> ##user## ##actionsmenu##</p><hr>',
+            singletemplate:
+                '<div style="float: right; width: 700px">##userpicture##</div><h3>[[Saying]]</h3><dl><dt>[[Where from#name]]</dt><dd>[[Where from]]</dd>##otherfields##</dl><p>##edit## ##delete## ##timeadded##</p>',
+            asearchtemplate: '<p>[[Saying#name]] [[Saying]]</p><p>Who? ##firstname## ##lastname##</p>##tags##',
+            addtemplate:
+                '<table border="1" width="900"><tr><td width="400"><label for="[[Saying#id]]">[[Saying#name]]</label></td><td>[[Saying]]</td></tr><tr><td><label>[[Where from#name]]</label><br><small>[[Where from#description]]</small></td><td>[[Where from]]</td></tr></table>##otherfields## ##tags##',
+        },
     },
 ]);
 
@@ -70,7 +97,9 @@ addDatabaseEntries(() => [
             7: ['Sing##Hide'],
             8: ['No'],
             9: ['Rain'],
-            10: [`<p>${multilang('It sat <em>still</em>.', 'Er saß <em>still</em>.')}</p>`],
+            10: [
+                `<p>${multilang('It sat <em>still</em>.', 'Er saß <em>still</em>.')} <img src="@@PLUGINFILE@@/leaf.svg" alt="Its leaf" width="60"></p>`,
+            ],
             11: ['https://example.org/frogs', 'All about frogs'],
         },
     },
@@ -95,6 +124,16 @@ addDatabaseEntries(() => [
             2: [['Woolf', 'Achebe', 'Kafka', 'Lem'][index % 4]] as [string],
             3: [String(80 + ((index * 37) % 900))] as [string],
         },
+    })),
+    ...Array.from({ length: 40 }, (_, index) => ({
+        database: SAYINGS,
+        user: 5 + (index % 4),
+        // Tuesday, with two pages, and Thursday.
+        group: index < 30 ? 3 : 4,
+        created: daysAgo(20) + index,
+        modified: daysAgo(20) + index,
+        approved: true,
+        values: { 1: [`Saying ${index + 1}`] as [string], 2: ['The hills'] as [string] },
     })),
 ]);
 

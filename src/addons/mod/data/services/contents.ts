@@ -42,12 +42,16 @@ export async function addStoredFiles(contents: Contents, row: DatabaseOfflineRow
     }
 }
 
-/** All that the site keeps as it was sent: to see whether it has an entry. */
-export function getWords(fields: DatabaseField[], contents: Contents): string {
+/** An entry without its files, as HTML: for people to read and copy, and to see whether the site has it. */
+export function describeContents(fields: DatabaseField[], contents: Contents): string {
     return fields
-        .filter(({ type }) => type !== 'file' && type !== 'picture')
-        .map(({ id }) => contents[id]?.content ?? '')
-        .join(' ');
+        .map(({ id, name, type }) => {
+            const content = contents[id];
+            const text = content && (FIELD_TYPES[type]?.describe?.(content) ?? content.content);
+
+            return text && `<h4>${name}</h4>${type === 'textarea' ? text : `<p>${CoreTextUtils.escapeHTML(text)}</p>`}`;
+        })
+        .join('');
 }
 
 export const getEmptyContent = (fieldid: number): DatabaseEntryContent => ({

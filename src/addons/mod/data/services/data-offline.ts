@@ -12,24 +12,19 @@ import type { DatabaseEntryFieldValue } from './types';
 
 type EntryKey = Pick<DatabaseOfflineRow, 'dataid' | 'entryid'>;
 
+type EntryAction = Pick<DatabaseOfflineRow, 'action' | 'courseid' | 'dataid' | 'entryid'> &
+    Partial<Pick<DatabaseOfflineRow, 'groupid' | 'knowntime'>> & { fields?: DatabaseEntryFieldValue[] };
+
 /** Keeps what people do with entries until the site knows it. */
 @Injectable({ providedIn: 'root' })
 export class AddonModDataOfflineProvider {
-    /** @param entryId Without one it is a new entry, which gets an id below 0. */
-    async saveEntry(
-        dataid: number,
-        entryId: number | undefined,
-        action: DatabaseOfflineActionName,
-        courseid: number,
-        groupid = 0,
-        fields: DatabaseEntryFieldValue[] = [],
-        siteId?: string,
-    ): Promise<DatabaseOfflineRow> {
+    /** Takes the place of the same action that waits already. */
+    async saveEntry(action: EntryAction, siteId?: string): Promise<DatabaseOfflineRow> {
+        const { fields = [], groupid = 0, knowntime = null, ...what } = action;
         const site = await CoreSites.getSite(siteId);
-        const timemodified = site.clock.now();
         const row = {
-            ...{ dataid, courseid, groupid, action, timemodified },
-            entryid: entryId ?? -timemodified,
+            ...{ ...what, groupid, knowntime },
+            timemodified: site.clock.now(),
             fields: JSON.stringify(fields),
         };
 
@@ -59,11 +54,24 @@ export class AddonModDataOfflineProvider {
         return (await db.deleteRecords(DATA_ENTRY_TABLE, { dataid, entryid, action })) > 0;
     }
 
-    /** Whether something waits to be sent. What the site has refused doesn't. */
-    async hasOfflineData(dataid: number, siteId?: string): Promise<boolean> {
+    /** The entry is gone from the site: so is what else was done with it. */
+    async forgetChanges({ dataid, entryid }: EntryKey, siteId: string): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
 
-        return (await sortOut(db, DATA_ENTRY_TABLE, await this.read({ dataid }, siteId))).waiting.length > 0;
+        await db.deleteRecordsSelect(DATA_ENTRY_TABLE, "dataid = ? AND entryid = ? AND action <> 'delete'", [
+            dataid,
+            entryid,
+        ]);
+        await this.removeFiles({ dataid, entryid }, siteId);
+    }
+
+    /** Whether something waits to be sent. What the site has refused doesn't. */
+    async hasOfflineData(dataid: number, siteId?: string): Promise<boolean> {
+        return this.isWaiting({ dataid }, siteId);
+    }
+
+    isDeletionWaiting({ dataid, entryid }: EntryKey, siteId: string): Promise<boolean> {
+        return this.isWaiting({ dataid, entryid, action: 'delete' }, siteId);
     }
 
     /** Keeps the files of a field. The result is the field's value until they are sent. */
@@ -92,6 +100,12 @@ export class AddonModDataOfflineProvider {
 
     async removeFiles(key: EntryKey, siteId?: string): Promise<void> {
         await ignoreErrors(CoreFile.removeDir(getFolder(key, siteId)));
+    }
+
+    private async isWaiting(conditions: Partial<DatabaseOfflineRow>, siteId?: string): Promise<boolean> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return (await sortOut(db, DATA_ENTRY_TABLE, await this.read(conditions, siteId))).waiting.length > 0;
     }
 
     private async read(conditions: Partial<DatabaseOfflineRow>, siteId?: string): Promise<DatabaseOfflineRow[]> {

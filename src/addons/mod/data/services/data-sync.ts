@@ -1,5 +1,7 @@
 import { Injectable } from '@angular/core';
-import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
+import { getBegunRows } from '@core/classes/outbox/rows';
 import { findSent, hasSameWords } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
@@ -14,15 +16,15 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { DATA_RATINGS, DATA_SUBFIELDS } from '@core/site-protocol/data';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { DATA_COMPONENT } from '../component';
-import { getContents, getWords, readValues } from './contents';
+import { describeContents, getContents, readValues } from './contents';
 import { AddonModData } from './data';
 import { AddonModDataOffline, getFilesFolder } from './data-offline';
 import { DATA_ENTRY_TABLE, type DatabaseOfflineRow } from './database/data';
-import { describeValues } from './describe-values';
 import { DATA_ENTRY_CHANGED } from './events';
-import type { DatabaseEntryFieldValue } from './types';
+import type { DatabaseEntry, DatabaseEntryFieldValue } from './types';
 
 const ONLY_NETWORK = { readingStrategy: ReadingStrategy.ONLY_NETWORK };
 
@@ -33,9 +35,9 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
         syncId: row.dataid,
         instanceId: row.dataid,
         name: async siteId => (await AddonModData.getDatabaseById(row.courseid, row.dataid, { siteId })).name,
-        text: siteId => describeValues(row.dataid, readValues(row), siteId),
-        page: row.action === 'add' || row.action === 'edit' ? `edit/${row.entryid}` : String(row.entryid),
-        folder: getFilesFolder(row),
+        text: siteId => describeValues(row, siteId),
+        page: hasValues(row) ? `edit/${row.entryid}` : String(row.entryid),
+        folder: hasValues(row) ? getFilesFolder(row) : undefined,
         event: { dataId: row.dataid },
         courseId: row.courseid,
     }),
@@ -44,12 +46,18 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
         const { action, dataid, entryid, groupid } = row;
         let newId: number | undefined;
 
+        if (action !== 'delete' && (await AddonModDataOffline.isDeletionWaiting(row, siteId))) {
+            // It goes together with the entry, or is sent when the user takes the deletion back.
+            throw new CoreCanceledError();
+        }
+
         if (action === 'add') {
             newId = await AddonModData.addEntryOnline(dataid, await uploadFiles(row, siteId), groupid, siteId);
         } else if (action === 'edit') {
             await AddonModData.editEntryOnline(entryid, await uploadFiles(row, siteId), siteId);
         } else if (action === 'delete') {
             await AddonModData.deleteEntryOnline(entryid, siteId);
+            await AddonModDataOffline.forgetChanges(row, siteId);
         } else {
             await AddonModData.approveEntryOnline(entryid, action === 'approve', siteId);
         }
@@ -73,12 +81,10 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
     },
 
     async isOnSite(row, siteId, lastId) {
-        const { action, dataid, entryid, timemodified } = row;
-
-        const fields = await AddonModData.getFields(dataid, { siteId });
-        const words = getWords(fields, getContents(fields, readValues(row)));
+        const { action, dataid, timemodified } = row;
 
         if (action === 'add') {
+            const fields = await AddonModData.getFields(dataid, { siteId });
             const { entries } = await AddonModData.getEntries(dataid, { ...ONLY_NETWORK, siteId });
             const userId = (await CoreSites.getSite(siteId)).getUserId();
 
@@ -87,19 +93,20 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
                     .filter(({ userid }) => userid === userId)
                     .map(({ contents, id, timecreated }) => ({
                         id,
-                        html: getWords(fields, contents),
+                        html: describeContents(fields, contents),
                         time: timecreated,
                     })),
-                { html: words, time: timemodified / 1000 },
+                { html: await describeValues(row, siteId), time: timemodified / 1000 },
                 lastId,
             );
         }
 
         try {
-            const { entry } = await AddonModData.getEntry(dataid, entryid, { ...ONLY_NETWORK, siteId });
+            const entry = await readOnSite(row, siteId);
 
+            // Files can be others in spite of all words. Sending them again does no harm.
             return action === 'edit'
-                ? hasSameWords(getWords(fields, entry.contents), words)
+                ? !hasFiles(row) && hasSameWords(await describeOnSite(entry, siteId), await describeValues(row, siteId))
                 : action !== 'delete' && entry.approved === (action === 'approve');
         } catch (error) {
             if (action === 'delete' && CoreUtils.isWebServiceError(error)) {
@@ -109,10 +116,23 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
         }
     },
 
-    removeFiles: async (row, siteId) => {
-        if (row.action === 'add' || row.action === 'edit') {
-            await AddonModDataOffline.removeFiles(row, siteId);
+    async findNewer(row, siteId) {
+        if (row.action !== 'edit' || row.knowntime === null) {
+            return undefined;
         }
+
+        const entry = await readOnSite(row, siteId);
+        if (entry.timemodified === row.knowntime) {
+            return undefined;
+        }
+
+        // What was sent without a receipt, and perhaps replaced since, is no change of others.
+        const begun = await getBegunRows<DatabaseOfflineRow>(await CoreSites.getSiteDb(siteId), DATA_ACTIONS);
+        const own = [row, ...begun.filter(other => other.action === 'edit' && other.entryid === row.entryid)];
+        const onSite = await describeOnSite(entry, siteId);
+        const texts = await Promise.all(own.map(other => describeValues(other, siteId)));
+
+        return texts.some(text => hasSameWords(text, onSite)) ? undefined : Translate.instant('core.newerversioninfo');
     },
 };
 
@@ -156,6 +176,25 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
 
 export const AddonModDataSync = makeSingleton(AddonModDataSyncProvider);
 
+const hasValues = ({ action }: DatabaseOfflineRow): boolean => action === 'add' || action === 'edit';
+
+const hasFiles = (row: DatabaseOfflineRow): boolean =>
+    readValues(row).some(({ subfield }) => subfield === DATA_SUBFIELDS.FILE);
+
+async function readOnSite({ dataid, entryid }: DatabaseOfflineRow, siteId: string): Promise<DatabaseEntry> {
+    return (await AddonModData.getEntry(dataid, entryid, { ...ONLY_NETWORK, siteId }, true)).entry;
+}
+
+async function describeOnSite({ contents, dataid }: DatabaseEntry, siteId: string): Promise<string> {
+    return describeContents(await AddonModData.getFields(dataid, { siteId }), contents);
+}
+
+async function describeValues(row: DatabaseOfflineRow, siteId: string): Promise<string> {
+    const fields = hasValues(row) ? await AddonModData.getFields(row.dataid, { siteId }) : [];
+
+    return describeContents(fields, getContents(fields, readValues(row)));
+}
+
 /** Puts the files of fields into draft areas. The values name these, then. */
 function uploadFiles(row: DatabaseOfflineRow, siteId: string): Promise<DatabaseEntryFieldValue[]> {
     return Promise.all(
@@ -168,7 +207,8 @@ function uploadFiles(row: DatabaseOfflineRow, siteId: string): Promise<DatabaseE
             const files = await AddonModDataOffline.getStoredFiles(row, item.fieldid, item.value, siteId);
 
             if (files.length < online.length + offline) {
-                throw new Error('Files of the entry are missing.');
+                // The user can add them again.
+                throw new CoreOutdatedWorkError(Translate.instant('core.filenotfound'));
             }
 
             return {

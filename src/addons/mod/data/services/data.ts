@@ -25,15 +25,23 @@ import type {
 
 type SentEntry = Omit<DatabaseEntry, 'contents'> & { contents?: DatabaseEntryContent[] };
 
-/** The site doesn't take an entry, and says which of its values are wrong. */
+/** What the site says of an entry that it was sent. */
+interface Notifications {
+    fieldnotifications?: DatabaseFieldNotification[];
+    generalnotifications?: string[];
+}
+
+/** The site doesn't take an entry, and says which of its values are wrong, or what else. */
 export class FieldsError extends CoreWSError {
     override name = 'FieldsError';
 
-    constructor(readonly notifications: DatabaseFieldNotification[]) {
-        super({
-            errorcode: 'fieldnotifications',
-            message: notifications.map(({ fieldname, notification }) => `${fieldname}: ${notification}`).join('\n'),
-        });
+    constructor(
+        readonly notifications: DatabaseFieldNotification[],
+        others: string[] = [],
+    ) {
+        const texts = notifications.map(({ fieldname, notification }) => `${fieldname}: ${notification}`);
+
+        super({ errorcode: 'fieldnotifications', message: [...others, ...texts].join('\n') });
     }
 }
 
@@ -158,13 +166,15 @@ export class AddonModDataProvider extends CoreCourseActivityServiceBase<Database
         siteId?: string,
     ): Promise<number> {
         const site = await CoreSites.getSite(siteId);
-        const { fieldnotifications = [], newentryid } = await site.write<{
-            newentryid: number;
-            fieldnotifications?: DatabaseFieldNotification[];
-        }>('mod_data_add_entry', { databaseid: dataId, groupid: groupId, data });
+        const answer = await site.write<Notifications & { newentryid: number }>('mod_data_add_entry', {
+            databaseid: dataId,
+            groupid: groupId,
+            data,
+        });
+        const { fieldnotifications = [], generalnotifications = [], newentryid } = answer;
 
-        if (!newentryid && fieldnotifications.length) {
-            throw new FieldsError(fieldnotifications);
+        if (!newentryid && (fieldnotifications.length || generalnotifications.length)) {
+            throw new FieldsError(fieldnotifications, generalnotifications);
         }
 
         return readId(newentryid);
@@ -172,13 +182,13 @@ export class AddonModDataProvider extends CoreCourseActivityServiceBase<Database
 
     async editEntryOnline(entryId: number, data: DatabaseEntryFieldValue[], siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        const { fieldnotifications = [], updated } = await site.write<{
-            updated: boolean;
-            fieldnotifications?: DatabaseFieldNotification[];
-        }>('mod_data_update_entry', { entryid: entryId, data });
+        const answer = await site.write<Notifications & { updated: boolean }>('mod_data_update_entry', {
+            entryid: entryId,
+            data,
+        });
 
-        if (!updated) {
-            throw new FieldsError(fieldnotifications);
+        if (!answer.updated) {
+            throw new FieldsError(answer.fieldnotifications ?? [], answer.generalnotifications);
         }
     }
 

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreCourse } from '@core/features/course/services/course';
 import { ReadingStrategy } from '@core/classes/site/types';
@@ -7,6 +8,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import type { DatabaseForm } from '../classes/field-form';
 import { addStoredFiles, getContents, getFormValues, readValues } from './contents';
@@ -29,10 +31,13 @@ export interface EntryToSave {
     database: DatabaseActivity;
     fields: DatabaseField[];
 
-    /** Nothing for a new one, below 0 for one that waits. */
-    entryId?: number;
+    /** Below 0 for one that the site doesn't have: when it was written, in milliseconds. */
+    entryId: number;
     groupId: number;
     form: DatabaseForm;
+
+    /** When the site's entry had been changed last, in seconds, as the form shows it. */
+    knownTime?: number;
 }
 
 /** Entries as their users see them: with all that waits on the device. */
@@ -90,6 +95,11 @@ export class AddonModDataHelperProvider {
     ): Promise<DatabaseEntryResult> {
         const { id, coursemodule: cmId } = database;
         const rows = await AddonModDataOffline.getEntryActions(id, entryId, options.siteId);
+        if (entryId < 0 && !rows.length) {
+            // The site has it by now, under another id, or it was deleted.
+            throw new CoreError(Translate.instant('addon.mod_data.errorentrygone'));
+        }
+
         const result =
             entryId < 0
                 ? { entry: await this.createEntry(database, entryId, options.siteId) }
@@ -127,27 +137,25 @@ export class AddonModDataHelperProvider {
      * @returns Whether the site has it.
      */
     async saveEntry(
-        { database, entryId, fields, form, groupId }: EntryToSave,
+        { database, entryId, fields, form, groupId, knownTime }: EntryToSave,
         siteId = CoreSites.getCurrentSiteId(),
     ): Promise<{ entryId: number; isSent: boolean }> {
-        const notifications = findFieldErrors(fields, form);
-        // Online the site says it, which knows more.
-        if (notifications.length && !CoreNetwork.isOnline()) {
+        const notifications = findFieldErrors(fields, form, CoreNetwork.isOnline());
+        if (notifications.length) {
             throw new FieldsError(notifications);
         }
 
-        const site = await CoreSites.getSite(siteId);
-        const key = { dataid: database.id, entryid: entryId ?? -site.clock.now() };
+        const key = { dataid: database.id, entryid: entryId };
         const values = await getFormValues(form, fields, fieldId =>
             AddonModDataOffline.storeFiles(key, fieldId, form[fieldId].files, siteId),
         );
         const row = await AddonModDataOffline.saveEntry(
-            database.id,
-            key.entryid,
-            key.entryid > 0 ? 'edit' : 'add',
-            database.course,
-            key.entryid > 0 ? 0 : groupId,
-            values,
+            {
+                ...key,
+                courseid: database.course,
+                fields: values,
+                ...(entryId > 0 ? { action: 'edit', knowntime: knownTime } : { action: 'add', groupid: groupId }),
+            },
             siteId,
         );
 
@@ -165,7 +173,10 @@ export class AddonModDataHelperProvider {
         const modal = await CoreDomUtils.showModalLoading();
         try {
             if (entryId < 0) {
-                await AddonModDataOffline.deleteEntry(id, entryId, 'add', siteId);
+                await AddonModDataSync.waitForSync(id, siteId);
+                if (!(await AddonModDataOffline.deleteEntry(id, entryId, 'add', siteId))) {
+                    throw new CoreError(Translate.instant('addon.mod_data.errorentrygone'));
+                }
                 await AddonModDataOffline.removeFiles({ dataid: id, entryid: entryId }, siteId);
                 this.announce(id, entryId, true, siteId);
             } else {
@@ -230,7 +241,9 @@ export class AddonModDataHelperProvider {
         action: DatabaseOfflineActionName,
         siteId: string,
     ): Promise<void> {
-        await this.deliver(await AddonModDataOffline.saveEntry(id, entryId, action, course, 0, [], siteId), siteId);
+        const row = { dataid: id, entryid: entryId, courseid: course, action };
+
+        await this.deliver(await AddonModDataOffline.saveEntry(row, siteId), siteId);
     }
 
     private async deliver(row: DatabaseOfflineRow, siteId: string): Promise<boolean> {

@@ -44,7 +44,7 @@ function getParts(
     return {
         getField: field => ({
             component: AddonModDataFieldComponent,
-            inputs: { mode: 'show', field, database, content: entry.contents[field.id] },
+            inputs: { mode: 'show', field, database, content: entry.contents[field.id], isDeleted: !!entry.deleted },
         }),
         getToken(action) {
             if (!(action in actions)) {

@@ -3,13 +3,26 @@ import type { DatabaseForm } from '../classes/field-form';
 import { FIELD_TYPES, isFieldEmpty } from './field-types';
 import type { DatabaseField, DatabaseFieldNotification } from './types';
 
-/** Why the site would refuse the values of a form, as far as the device can tell. */
-export function findFieldErrors(fields: DatabaseField[], form: DatabaseForm): DatabaseFieldNotification[] {
-    return fields.flatMap(({ id, name, required, type }) => {
-        const key =
-            FIELD_TYPES[type]?.findError?.(form[id]) ??
-            (required && FIELD_TYPES[type] && isFieldEmpty(form[id]) ? 'addon.mod_data.errormustsupplyvalue' : '');
+/** @param isForSite Whether the site sees the values now. It knows more, and says itself what it refuses. */
+export function findFieldErrors(
+    fields: DatabaseField[],
+    form: DatabaseForm,
+    isForSite: boolean,
+): DatabaseFieldNotification[] {
+    return fields.flatMap(field => {
+        const type = FIELD_TYPES[field.type];
+        const own = form[field.id];
+        const key = type && (type.findMistake?.(own) ?? (isForSite ? undefined : findRefusal(field)));
 
-        return key ? [{ fieldname: name, notification: Translate.instant(key) }] : [];
+        return key ? [{ fieldname: field.name, notification: Translate.instant(key) }] : [];
     });
+
+    function findRefusal(field: DatabaseField): string | undefined {
+        const own = form[field.id];
+
+        return (
+            FIELD_TYPES[field.type]?.findError?.(own) ??
+            (field.required && isFieldEmpty(own, field) ? 'addon.mod_data.errormustsupplyvalue' : undefined)
+        );
+    }
 }

@@ -1,6 +1,9 @@
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { DATA_OPTION_SEPARATOR, DATA_SEARCH_SUFFIXES, DATA_SUBFIELDS } from '@core/site-protocol/data';
+import { formatFloat, unformatFloat } from '@core/utils/numbers';
+import { Translate } from '@core/singletons/translate';
 import type { FieldForm } from '../classes/field-form';
 import type { DatabaseEntryContent, DatabaseField } from './types';
 
@@ -23,11 +26,17 @@ interface FieldType {
     /** What an entry shows of values that wait on the device, by their subfields. */
     toContent(values: Record<string, unknown>): Content;
 
+    /** The content in words, where it isn't one already. */
+    describe?(content: Content): string;
+
     /** What a search asks for, by the end of its name. Nothing when the user left the field empty. */
     toSearch?(form: FieldForm): Record<string, unknown> | undefined;
 
     /** A language key that says why the site would refuse it. */
     findError?(form: FieldForm): string | undefined;
+
+    /** The same for what the site would take, and lose. */
+    findMistake?(form: FieldForm): string | undefined;
 }
 
 const { ALT_TEXT, DAY, FILE, FORMAT, LATITUDE, LINK_TEXT, LONGITUDE, MONTH, URL, YEAR } = DATA_SUBFIELDS;
@@ -45,8 +54,12 @@ const NUMBER: FieldType = {
     toForm({ content }) {
         const number = parseFloat(content ?? '');
 
-        return { text: isNaN(number) ? '' : String(number) };
+        return { text: isNaN(number) ? '' : formatFloat(number) };
     },
+    toItems: ({ text }) => [{ value: readNumber(text) }],
+    toSearch: ({ text }) => (text ? { '': String(readNumber(text)) } : undefined),
+    describe: ({ content }) => (isNaN(Number(content)) ? toText(content) : formatFloat(content)),
+    findMistake: ({ text }) => findWords(text),
 };
 
 const CHOICES: FieldType = {
@@ -61,12 +74,14 @@ const CHOICES: FieldType = {
         chosen.length
             ? { '': chosen, ...(isAllRequired ? { [DATA_SEARCH_SUFFIXES.ALL_REQUIRED]: true } : {}) }
             : undefined,
+    describe: content => getChosen(content).join(', '),
 };
 
 const FILES: FieldType = {
     toForm: ({ content1, files }) => ({ files, extra: content1 ?? '' }),
     toItems: () => [{ subfield: FILE, hasFiles: true }],
     toContent: () => ({}),
+    describe: () => '',
 };
 
 export const FIELD_TYPES: Partial<Record<string, FieldType>> = {
@@ -84,12 +99,18 @@ export const FIELD_TYPES: Partial<Record<string, FieldType>> = {
             { subfield: ALT_TEXT, value: extra },
         ],
         toContent: values => ({ content1: toText(values[ALT_TEXT]) }),
+        describe: ({ content1 }) => toText(content1),
     },
     textarea: {
         toForm: ({ content, files }) => ({
             text: CoreTextUtils.replacePluginfileUrls(content ?? '', files as RemoteFileInfo[]),
+            files,
         }),
-        toItems: ({ text }) => [{ value: text }, { subfield: FORMAT, value: HTML_FORMAT }],
+        // The site keeps the files that the text has.
+        toItems: ({ files, text }) => [
+            { value: CoreTextUtils.restorePluginfileUrls(text, files as RemoteFileInfo[]) },
+            { subfield: FORMAT, value: HTML_FORMAT },
+        ],
         toContent: TEXT.toContent,
     },
     url: {
@@ -99,16 +120,20 @@ export const FIELD_TYPES: Partial<Record<string, FieldType>> = {
             { subfield: LINK_TEXT, value: extra },
         ],
         toContent: values => ({ content: toText(values[URL]), content1: toText(values[LINK_TEXT]) }),
+        describe: ({ content, content1 }) => [content, content1].filter(Boolean).join(' '),
     },
     latlong: {
         toForm: ({ content, content1 }) => ({ text: content ?? '', extra: content1 ?? '' }),
         toItems: ({ text, extra }) => [
-            { subfield: LATITUDE, value: text },
-            { subfield: LONGITUDE, value: extra },
+            { subfield: LATITUDE, value: readCoordinate(text) },
+            { subfield: LONGITUDE, value: readCoordinate(extra) },
         ],
         toContent: values => ({ content: toText(values[LATITUDE]), content1: toText(values[LONGITUDE]) }),
-        toSearch: ({ text, extra }) => (text && extra ? { '': [text, extra] } : undefined),
+        toSearch: ({ text, extra }) =>
+            text && extra ? { '': [text, extra].map(value => String(readCoordinate(value))) } : undefined,
+        describe: ({ content, content1 }) => [content, content1].filter(Boolean).join(', '),
         findError: ({ text, extra }) => (!text === !extra ? undefined : 'addon.mod_data.latlongboth'),
+        findMistake: ({ text, extra }) => [text, extra].map(readCoordinate).map(String).map(findWords).find(Boolean),
     },
     date: {
         toForm: ({ content }) => ({ text: content ? getDay(Number(content)) : '' }),
@@ -125,8 +150,30 @@ export const FIELD_TYPES: Partial<Record<string, FieldType>> = {
             return { content: year ? String(Date.UTC(Number(year), Number(month) - 1, Number(day)) / 1000) : '' };
         },
         toSearch: ({ text }) => (text ? { [DATA_SEARCH_SUFFIXES.DATE]: text } : undefined),
+        describe: ({ content }) =>
+            content ? CoreTimeUtils.userDate(getLocalDay(Number(content)), 'core.strftimedaydate') : '',
     },
 };
+
+/** What was chosen of several options. */
+export function getChosen({ content }: Content): string[] {
+    return (content ?? '').split(DATA_OPTION_SEPARATOR).filter(Boolean);
+}
+
+/** As the site reads it: some keyboards only have a comma. What is no number stays. */
+function readNumber(text: string): number | string {
+    const number = unformatFloat(text, true);
+
+    return number === false ? text : number;
+}
+
+/** These have no thousands, whose sign could be taken for that of the fraction. */
+const readCoordinate = (text: string): number | string =>
+    readNumber(text.replace(/[.,]/, () => Translate.instant('core.decsep')));
+
+function findWords(text: string): string | undefined {
+    return unformatFloat(text, true) === false ? 'addon.mod_data.errornumber' : undefined;
+}
 
 /** What the user can choose. Lists that were written on some systems have another sign at the end of lines. */
 export function getOptions({ param1, type }: DatabaseField): string[] {
@@ -141,12 +188,13 @@ function getDay(seconds: number): string {
 }
 
 /** The same day on the user's clock, in milliseconds. */
-export function getLocalDay(seconds: number): number {
+function getLocalDay(seconds: number): number {
     const date = new Date(seconds * 1000);
 
     return new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()).getTime();
 }
 
-export function isFieldEmpty({ chosen, files, text }: FieldForm): boolean {
-    return !text.trim() && !chosen.length && !files.length;
+/** Files of a long text are part of it. */
+export function isFieldEmpty({ chosen, files, text }: FieldForm, { type }: DatabaseField): boolean {
+    return !text.trim() && !chosen.length && (!files.length || type === 'textarea');
 }

@@ -1,5 +1,7 @@
 import type { Type } from '@angular/core';
+import { CoreSites } from '@core/services/sites';
 import { decodeHTMLEntities, escapeHTML } from '@core/services/utils/text/html';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { DATA_TEMPLATES } from '@core/site-protocol/data';
 import { Translate } from '@core/singletons/translate';
 import type { DatabaseActivity, DatabaseEntry, DatabaseField } from './types';
@@ -30,7 +32,7 @@ export interface TemplateParts {
 export const getSlotClass = (index: number): string => `data-slot-${index}`;
 
 /** A tag, whose placeholders become text; the place of a field; or one of an action. */
-const PLACES = /<[^>]*>|\[\[(.+?)\]\]|##(\w+)##/g;
+const PLACES = /<[a-z/!](?:"[^"]*"|'[^']*'|[^"'<>])*>|\[\[(.+?)\]\]|##(\w+)##/gi;
 const PLACES_IN_TAGS = /\[\[(.+?)\]\]|##(\w+)##/g;
 
 /** Fills the templates that teachers write. What they hold is only shown: never run, and never taken for a piece of the app. */
@@ -63,7 +65,7 @@ export class TemplateFiller {
                 return this.fillTag(match, entry);
             }
             if (name) {
-                return this.fillField(name, place) ?? match;
+                return this.readPlaceholder(name, place) ?? match;
             }
             if (token!.toLowerCase() === 'otherfields') {
                 return getOthers();
@@ -75,14 +77,14 @@ export class TemplateFiller {
         });
     }
 
-    private fillField(placeholder: string, place: (field: DatabaseField) => string): string | undefined {
+    private readPlaceholder(placeholder: string, getValue: (field: DatabaseField) => string): string | undefined {
         const key = toKey(placeholder);
 
         for (const field of this.fields) {
             const name = toKey(field.name);
 
             if (key === name) {
-                return place(field);
+                return getValue(field);
             }
             if (key === `${name}#name`) {
                 return field.name;
@@ -98,21 +100,38 @@ export class TemplateFiller {
         return undefined;
     }
 
-    /** An attribute takes the words of an answer. */
+    /** An attribute takes words. */
     private fillTag(tag: string, entry?: DatabaseEntry): string {
-        return tag.replace(PLACES_IN_TAGS, (_match, name?: string, token?: string) => {
-            if (token?.toLowerCase() === 'approvalstatus' && entry) {
-                return entry.approved ? 'approved' : 'notapproved';
-            }
-
-            const field = this.fields.find(one => name && toKey(one.name) === toKey(name));
-
-            return field ? escapeHTML(entry?.contents[field.id]?.content ?? '', true) : '';
-        });
+        return tag.replace(PLACES_IN_TAGS, (_match, name?: string, token?: string) =>
+            escapeHTML(
+                name
+                    ? this.readPlaceholder(name, ({ id }) => entry?.contents[id]?.content ?? '')
+                    : entry && describeToken(token!.toLowerCase(), entry),
+                true,
+            ),
+        );
     }
 
     private place(slot: TemplateSlot): string {
         return `<span class="${getSlotClass(this.slots.push(slot) - 1)}"></span>`;
+    }
+}
+
+function describeToken(token: string, { approved, dataid, fullname, id, ...times }: DatabaseEntry): string {
+    switch (token) {
+        case 'approvalstatus':
+            return approved ? 'approved' : 'notapproved';
+        case 'moreurl':
+            // The app opens it by itself.
+            return `${CoreSites.getCurrentSite()?.siteUrl ?? ''}/mod/data/view.php?d=${dataid}&rid=${id}`;
+        case 'timeadded':
+            return CoreTimeUtils.userDate(times.timecreated * 1000);
+        case 'timemodified':
+            return CoreTimeUtils.userDate(times.timemodified * 1000);
+        case 'user':
+            return fullname;
+        default:
+            return '';
     }
 }
 
@@ -124,19 +143,19 @@ function getDefaultTemplate(kind: TemplateKind, fields: DatabaseField[]): string
         return '';
     }
 
-    const rows = fields.map(({ name }) => getRow(`${name}: `, `[[${name}]]`)).join('');
-    // The menu has all that can be done with an entry.
-    const menu = '<tr class="lastrow"><td class="controls" colspan="2">##actionsmenu##</td></tr>';
-    const last = {
-        LIST: menu,
-        SINGLE: menu,
-        SEARCH: ['firstname', 'lastname']
-            .map(name => getRow(`${Translate.instant(`addon.mod_data.author${name}`)}: `, `##${name}##`))
-            .join(''),
-        ADD: '',
-    }[kind];
+    const rows = fields.map(({ name }) => getRow(name, `[[${name}]]`));
+    if (kind === 'SEARCH') {
+        const author = ['firstname', 'lastname'];
+        rows.push(...author.map(name => getRow(Translate.instant(`addon.mod_data.author${name}`), `##${name}##`)));
+    }
 
-    return `<div class="defaulttemplate"><table class="mod-data-default-template ##approvalstatus##"><tbody>${rows}${last}</tbody></table></div>`;
+    // The menu has all that can be done with an entry.
+    const top =
+        kind === 'LIST' || kind === 'SINGLE'
+            ? '<div class="controls">##actionsmenu##</div><p class="##approvalstatus##">##approvalstatus##</p>'
+            : '';
+
+    return `<div class="defaulttemplate">${top}<table class="mod-data-default-template"><tbody>${rows.join('')}</tbody></table></div>`;
 }
 
 const getRow = (label: string, content: string): string =>

@@ -85,6 +85,9 @@ export interface DatabaseAccessInfo {
     timeavailable: boolean;
     canaddentry: boolean;
     canapprove: boolean;
+
+    /** How many entries the user has to add before those of others show. */
+    entrieslefttoview?: number;
 }
 
 /** One value of an entry, as the site takes it. */

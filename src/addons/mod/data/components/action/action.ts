@@ -39,22 +39,30 @@ export class AddonModDataActionComponent implements OnInit {
     protected readonly commentsEnabled = !CoreComments.areCommentsDisabledInSite();
     protected readonly tagsEnabled = CoreTag.areTagsAvailableInSite();
     protected readonly commentArea = DATA_COMMENTS;
+
+    /** What a button does. */
     protected choice?: MenuChoice;
 
     ngOnInit(): void {
-        this.choice = this.getChoices()[this.action];
+        const offered = this.action === 'actionsmenu' ? this.getOffered() : [];
+
+        // A menu of one thing would only be in the way.
+        this.choice = offered.length === 1 ? offered[0] : this.getChoices()[this.action];
     }
 
     protected async openMenu(event: Event): Promise<void> {
+        event.stopPropagation();
+        await CoreChoiceMenuComponent.open(event, this.getOffered());
+    }
+
+    private getOffered(): MenuChoice[] {
         const actions = getActions(this.database, this.access, this.entry, this.isInList);
         const choices = this.getChoices();
-        const offered = [
+
+        return [
             ...(this.isInList ? [choices['more']] : []),
             ...['edit', 'delete', 'approve', 'disapprove'].filter(name => actions[name]).map(name => choices[name]),
         ];
-
-        event.stopPropagation();
-        await CoreChoiceMenuComponent.open(event, offered);
     }
 
     private getChoices(): Partial<Record<string, MenuChoice>> & Record<string, MenuChoice> {

@@ -6,17 +6,16 @@ import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
-import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import type { FileEntry } from '@core/native/file-system';
+import { CoreFile } from '@core/services/file';
 import { CoreFileHelper, type FileItem, type RemoteFileInfo } from '@core/services/file-helper';
 import { CoreGeolocation, CoreGeolocationError, CoreGeolocationErrorReason } from '@core/services/geolocation';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { DATA_OPTION_SEPARATOR } from '@core/site-protocol/data';
 import { valueIsFileEntry } from '@core/utils/values';
 import { DATA_COMPONENT } from '../../component';
 import type { FieldForm } from '../../classes/field-form';
-import { getLocalDay, getOptions } from '../../services/field-types';
+import { FIELD_TYPES, getChosen, getOptions } from '../../services/field-types';
 import type { DatabaseActivity, DatabaseEntryContent, DatabaseField } from '../../services/types';
 
 /** Shows a field of an entry, or asks for it in a form or search. */
@@ -27,7 +26,6 @@ import type { DatabaseActivity, DatabaseEntryContent, DatabaseField } from '../.
         CoreAttachmentsComponent,
         CoreEditorRichTextEditorComponent,
         CoreFileComponent,
-        CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreLocalFileComponent,
         FORM_PARTS,
@@ -35,6 +33,7 @@ import type { DatabaseActivity, DatabaseEntryContent, DatabaseField } from '../.
     ],
     templateUrl: './field.html',
     styleUrl: './field.scss',
+    host: { '[class.deleted]': 'isDeleted' },
 })
 export class AddonModDataFieldComponent implements OnInit {
     @Input({ required: true }) mode!: 'edit' | 'search' | 'show';
@@ -43,6 +42,9 @@ export class AddonModDataFieldComponent implements OnInit {
 
     /** What an entry has. */
     @Input() content?: DatabaseEntryContent;
+
+    /** Whether the entry goes from the site with the next connection. */
+    @Input() isDeleted = false;
 
     /** What a form has. */
     @Input() form?: FieldForm;
@@ -63,7 +65,11 @@ export class AddonModDataFieldComponent implements OnInit {
 
     /** What is chosen stands on lines of its own. */
     protected get chosen(): string[] {
-        return (this.content?.content ?? '').split(DATA_OPTION_SEPARATOR).filter(Boolean);
+        return this.content ? getChosen(this.content) : [];
+    }
+
+    protected get words(): string {
+        return (this.content && FIELD_TYPES[this.field.type]?.describe?.(this.content)) ?? this.content?.content ?? '';
     }
 
     protected get html(): string {
@@ -89,10 +95,6 @@ export class AddonModDataFieldComponent implements OnInit {
         return `<a href="${CoreTextUtils.escapeHTML(this.link)}">${CoreTextUtils.escapeHTML(this.linkText)}</a>`;
     }
 
-    protected get day(): number {
-        return getLocalDay(Number(this.content?.content));
-    }
-
     ngOnInit(): void {
         this.options = getOptions(this.field);
         this.textControl.setValue(this.form?.text ?? '');
@@ -108,7 +110,9 @@ export class AddonModDataFieldComponent implements OnInit {
 
     /** As markup, which fetches pictures with the user's rights and keeps them. */
     protected getPicture(file: FileItem): string {
-        const url = CoreFileHelper.getFileUrl(this.asRemote(file));
+        const url = this.isLocal(file)
+            ? CoreFile.convertFileSrc(file.toURL())
+            : CoreFileHelper.getFileUrl(this.asRemote(file));
 
         return `<img src="${CoreTextUtils.escapeHTML(url)}" alt="${CoreTextUtils.escapeHTML(this.content?.content1 ?? '')}">`;
     }

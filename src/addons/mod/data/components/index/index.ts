@@ -65,6 +65,9 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     /** Why there is nothing to see yet, or no more. */
     closedText = '';
 
+    /** How many entries the user has to add before those of others show. */
+    missingCount = 0;
+
     protected readonly entries = new CoreLoader<{ groupId: number; search: DatabaseSearchState }>({
         choice: { groupId: 0, search: getEmptySearch() },
         read: ({ groupId, search }) => this.readEntries(groupId, search),
@@ -72,7 +75,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     });
 
     private readonly route = inject(ActivatedRoute);
-    private changeObserver?: ListenerHandle;
+    private observers: ListenerHandle[] = [];
 
     constructor() {
         super('AddonModDataIndexComponent');
@@ -90,17 +93,21 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         await super.ngOnInit();
 
         this.entries.choice.groupId = CoreNavigator.getRouteNumberParam('group', { route: this.route }) ?? 0;
-        this.changeObserver = CoreEvents.on(
-            DATA_ENTRY_CHANGED,
-            ({ dataId }) => dataId === this.database?.id && void this.entries.setOutdated(),
-            this.siteId,
-        );
+        this.observers = [
+            CoreEvents.on(
+                DATA_ENTRY_CHANGED,
+                ({ dataId }) => dataId === this.database?.id && void this.entries.setOutdated(),
+                this.siteId,
+            ),
+            CoreEvents.on('core_rating_saved', data => void this.followRating(data), this.siteId),
+            CoreEvents.on('core_rating_synced', data => void this.followRating(data), this.siteId),
+        ];
         await this.loadContent(false, true);
     }
 
     override ngOnDestroy(): void {
         super.ngOnDestroy();
-        this.changeObserver?.off();
+        this.observers.forEach(observer => observer.off());
     }
 
     protected async showSearch(): Promise<void> {
@@ -113,6 +120,11 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
             await this.entries.choose({ search: { ...search, page: 0 } });
             this.logSearch(search);
         }
+    }
+
+    /** Another group's entries begin at the first page. */
+    protected async setGroup(groupId: number): Promise<void> {
+        await this.entries.choose({ groupId, search: { ...this.search, page: 0 } });
     }
 
     protected async resetSearch(): Promise<void> {
@@ -141,18 +153,21 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     }
 
     protected override async invalidateContent(): Promise<void> {
-        await AddonModData.invalidateContent(this.module.id, this.courseId);
-        await CoreGroups.invalidateActivityGroupInfo(this.module.id);
+        const instanceId = this.module.id;
+
+        await AddonModData.invalidateContent(instanceId, this.courseId);
+        await CoreGroups.invalidateActivityGroupInfo(instanceId);
+        CoreEvents.trigger('core_comments_refresh_comments', { contextLevel: 'module', instanceId }, this.siteId);
     }
 
     protected override async fetchContent(refresh?: boolean): Promise<ShowContent> {
         const cmId = this.module.id;
         const database = await AddonModData.getDatabase(this.courseId, cmId);
-        const [access, groupInfo, fields, hasRatings] = await Promise.all([
+        const [access, groupInfo, fields, hasOffline] = await Promise.all([
             AddonModData.getDatabaseAccessInformation(database.id, { cmId }),
             CoreGroups.getActivityGroupInfo(cmId),
             AddonModData.getFields(database.id, { cmId }),
-            ignoreErrors(AddonModDataSync.hasRatings(cmId, this.siteId), false),
+            this.findOffline(database.id),
         ]);
 
         if (groupInfo.visibleGroups && groupInfo.groups.length > 1) {
@@ -164,7 +179,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         return () => {
             Object.assign(this, { database, fields, groupInfo });
             this.description = database.intro;
-            this.hasOffline ||= hasRatings;
+            this.hasOffline = hasOffline;
             this.closedText = access.timeavailable ? '' : getClosedText(database);
             this.entries.choice.groupId = CoreGroups.validateGroupId(this.entries.choice.groupId, groupInfo);
             this.dataRetrieved.emit(database);
@@ -194,7 +209,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
                       ...(search.searchingAdvanced ? { advSearch: search.advanced } : { search: search.text }),
                   }).then(answer => this.applyOffline(answer))
                 : AddonModDataHelper.fetchEntries(database, fields, options),
-            AddonModDataOffline.hasOfflineData(database.id, this.siteId),
+            this.findOffline(database.id),
         ]);
         const { entries, offlineEntries, totalcount } = found;
         const getPlace = (offset: number): Record<string, number | string> => ({
@@ -211,8 +226,25 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
             this.template = template;
             this.totalCount = totalcount;
             this.canAdd = access.canaddentry && fields.length > 0;
-            this.hasOffline ||= hasOffline;
+            this.missingCount = access.entrieslefttoview ?? 0;
+            this.hasOffline = hasOffline;
         };
+    }
+
+    /** Whether entries or ratings wait. */
+    private async findOffline(dataId: number): Promise<boolean> {
+        const found = await Promise.all([
+            AddonModDataOffline.hasOfflineData(dataId, this.siteId),
+            ignoreErrors(AddonModDataSync.hasRatings(this.module.id, this.siteId), false),
+        ]);
+
+        return found.includes(true);
+    }
+
+    private async followRating({ instanceId }: { instanceId: number }): Promise<void> {
+        if (instanceId === this.module.id && this.database) {
+            this.hasOffline = await this.findOffline(this.database.id);
+        }
     }
 
     private async applyOffline({ entries, totalcount }: { entries: DatabaseEntry[]; totalcount: number }) {

@@ -106,7 +106,9 @@ export class AddonModDataSearchComponent implements OnInit {
 
 /** What the app can't do with a part of a template. */
 export function getTagsNotice(key: string): string {
-    return CoreTag.areTagsAvailableInSite() ? `<p>${Translate.instant(`addon.mod_data.${key}`)}</p>` : '';
+    return CoreTag.areTagsAvailableInSite()
+        ? `<p class="dimmed">${Translate.instant(`addon.mod_data.${key}`)}</p>`
+        : '';
 }
 
 /** What was searched last, to change it. */

@@ -6,7 +6,7 @@ import { FORM_PARTS } from '@core/components/parts';
 @Component({
     selector: 'addon-mod-data-text-input',
     imports: [FORM_PARTS, FormsModule],
-    template: `<ion-input fill="outline" [attr.aria-label]="label" [(ngModel)]="data.text" />`,
+    template: `<ion-input fill="outline" [attr.aria-label]="label" [placeholder]="label" [(ngModel)]="data.text" />`,
 })
 export class AddonModDataTextInputComponent {
     @Input({ required: true }) label!: string;

@@ -32,10 +32,12 @@ import type { DatabaseActivity } from '../../services/types';
         <ng-container #slots />
     `,
     styleUrl: './template.scss',
+    host: { '[class]': 'kind' },
 })
 export class AddonModDataTemplateComponent implements OnChanges, OnDestroy {
     @Input({ required: true }) template!: FilledTemplate;
     @Input({ required: true }) database!: DatabaseActivity;
+    @Input({ required: true }) kind!: 'entry' | 'form' | 'list';
 
     @ViewChild('slots', { read: ViewContainerRef }) protected container?: ViewContainerRef;
 

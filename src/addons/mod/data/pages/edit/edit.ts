@@ -1,5 +1,6 @@
 import { Component, DestroyRef, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
@@ -16,6 +17,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
 import { Translate } from '@core/singletons/translate';
@@ -24,15 +26,24 @@ import { type DatabaseForm, getEmptyFieldForm } from '../../classes/field-form';
 import { AddonModDataFieldComponent } from '../../components/field/field';
 import { getTagsNotice } from '../../components/search/search';
 import { AddonModDataTemplateComponent } from '../../components/template/template';
-import { getContents, getEmptyContent, getFormValues, getWords } from '../../services/contents';
+import { describeContents, getContents, getEmptyContent, getFormValues } from '../../services/contents';
 import { AddonModData, AddonModDataProvider, FieldsError } from '../../services/data';
 import { AddonModDataOffline } from '../../services/data-offline';
 import { AddonModDataSync } from '../../services/data-sync';
 import type { DatabaseOfflineRow } from '../../services/database/data';
 import { AddonModDataHelper } from '../../services/entries';
+import { DATA_ENTRY_CHANGED } from '../../services/events';
 import { FIELD_TYPES } from '../../services/field-types';
 import { type FilledTemplate, TemplateFiller } from '../../services/templates';
 import type { DatabaseActivity, DatabaseEntry, DatabaseField } from '../../services/types';
+
+interface Draft {
+    /** What the site's entry had as its time. */
+    time?: number;
+
+    /** Without files, by the ids of the fields. */
+    values?: [string, object][];
+}
 
 /** Where people write an entry, or change one. */
 @Component({
@@ -45,6 +56,7 @@ import type { DatabaseActivity, DatabaseEntry, DatabaseField } from '../../servi
         PAGE_PARTS,
     ],
     templateUrl: './edit.html',
+    styles: 'core-group-selector { padding-inline: 0; }',
 })
 export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
     @ViewChild('form') protected formElement?: ElementRef<HTMLFormElement>;
@@ -73,7 +85,10 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** What the form began with, to see whether it has changed. */
     private original = '';
-    private knownWords = '';
+
+    /** The site's entry as the user knew it before the first change: its words, unless they have changed since, and its time. */
+    private known = { words: '', time: 0 };
+    private draftId = '';
     private draft?: TextDraft;
     private isSaved = false;
     private readonly errors: Record<string, string> = {};
@@ -84,10 +99,6 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
     protected get isNew(): boolean {
         return !this.entryId || this.entryId < 0;
-    }
-
-    private get draftId(): string {
-        return `data_entry_${this.entryId ?? 'new'}`;
     }
 
     ngOnInit(): void {
@@ -123,23 +134,27 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** What was typed outlives the app. */
     protected keepDraft(): void {
-        this.draft?.change(JSON.stringify(Object.entries(this.form).map(([id, form]) => [id, { ...form, files: [] }])));
+        const values = Object.entries(this.form).map(([id, form]) => [id, { ...form, files: [] }]);
+
+        this.draft?.change(JSON.stringify({ time: this.known.time, values }));
     }
 
     protected async save(): Promise<void> {
-        const { database, entryId, fields, form, groupId } = this;
+        const { database, fields, form, groupId } = this;
         if (!database) {
             return;
         }
 
+        // What is saved after a refusal takes the place of what was refused.
+        const entryId = (this.entryId ??= -CoreTimeUtils.now());
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
             if (!this.isNew) {
-                await this.confirmReplacing(database, entryId!);
+                await this.confirmReplacing(entryId);
             }
 
             const { isSent } = await AddonModDataHelper.saveEntry(
-                { database, entryId, fields, form, groupId },
+                { database, entryId, fields, form, groupId, knownTime: this.known.time },
                 this.siteId,
             );
             this.isSaved = true;
@@ -151,8 +166,8 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             }
             await CoreNavigator.back();
         } catch (error) {
-            await this.keepRefusedEntry(database.id);
-            if (error instanceof FieldsError) {
+            this.stored = await this.findStored(database.id, entryId);
+            if (error instanceof FieldsError && error.notifications.length) {
                 this.showErrors(error);
             } else {
                 void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_data.errorsaving', true);
@@ -162,30 +177,42 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         }
     }
 
-    private async confirmReplacing(database: DatabaseActivity, entryId: number): Promise<void> {
-        const { fields } = this;
+    private async confirmReplacing(entryId: number): Promise<void> {
+        const { database, fields, known, siteId } = this;
         const values = await getFormValues(this.form, fields, async () => 0);
+        const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
 
         await confirmReplacing({
-            known: this.knownWords,
-            own: getWords(fields, getContents(fields, values)),
+            known: known.words,
+            own: describeContents(fields, getContents(fields, values)),
             readOnSite: async () => {
-                const { entry } = await AddonModData.getEntry(database.id, entryId, { siteId: this.siteId }, true);
+                const { entry } = await AddonModData.getEntry(database!.id, entryId, options, true);
 
-                return getWords(fields, entry.contents);
+                return entry.timemodified === known.time ? known.words : describeContents(fields, entry.contents);
             },
         });
     }
 
-    /** The entry that the site refuses is on the device. What is saved next takes its place. */
-    private async keepRefusedEntry(dataId: number): Promise<void> {
-        if (this.entryId) {
-            return;
-        }
+    private async findStored(dataId: number, entryId: number): Promise<DatabaseOfflineRow | undefined> {
+        const rows = await ignoreErrors(AddonModDataOffline.getEntryActions(dataId, entryId, this.siteId), []);
 
-        const rows = await ignoreErrors(AddonModDataOffline.getDatabaseEntries(dataId, this.siteId), []);
-        this.stored = rows.filter(({ action }) => action === 'add').at(-1);
-        this.entryId = this.stored?.entryid;
+        return rows.find(({ action }) => action === 'add' || action === 'edit');
+    }
+
+    /** What waits is changed here: it isn't sent meanwhile. Resolves with the site's id if that has just happened. */
+    private async holdBack(dataId: number, entryId: number): Promise<number> {
+        let id = entryId;
+        const observer = CoreEvents.on(
+            DATA_ENTRY_CHANGED,
+            change => (id = change.offlineEntryId === entryId ? change.entryId : id),
+            this.siteId,
+        );
+
+        CoreSync.blockWhileOpen(this.destroyRef, this.component, dataId, undefined, this.siteId);
+        await AddonModDataSync.waitForSync(dataId, this.siteId);
+        observer.off();
+
+        return id;
     }
 
     private showErrors({ notifications }: FieldsError): void {
@@ -201,29 +228,27 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
     }
 
     private async readForm(): Promise<ShowContent> {
-        const { cmId, courseId, entryId, siteId } = this;
+        const { cmId, courseId, siteId } = this;
         const database = await AddonModData.getDatabase(courseId, cmId, { siteId });
         const [fields, groupInfo] = await Promise.all([
             AddonModData.getFields(database.id, { cmId, siteId }),
             ignoreErrors(CoreGroups.getActivityGroupInfo(cmId)),
         ]);
+        const entryId = this.entryId && (await this.holdBack(database.id, this.entryId));
         let entry: DatabaseEntry | undefined;
         let stored: DatabaseOfflineRow | undefined;
 
         if (entryId) {
-            // What waits is changed here: it isn't sent meanwhile.
-            CoreSync.blockWhileOpen(this.destroyRef, this.component, database.id, undefined, siteId);
-            await AddonModDataSync.waitForSync(database.id, siteId);
-            const rows = await AddonModDataOffline.getEntryActions(database.id, entryId, siteId);
-            stored = rows.find(({ action }) => action === 'add' || action === 'edit');
+            stored = await this.findStored(database.id, entryId);
             ({ entry } = await AddonModDataHelper.fetchEntry(database, fields, entryId, { siteId, asWritten: true }));
         }
 
-        const draft = new TextDraft(['module', cmId, `${this.draftId}_form`, undefined], siteId);
+        const draftId = `data_entry_${entryId ?? 'new'}`;
+        const draft = new TextDraft(['module', cmId, `${draftId}_form`, undefined], siteId);
         await draft.load();
 
         return () => {
-            Object.assign(this, { database, draft, fields, groupInfo, stored });
+            Object.assign(this, { database, draft, draftId, entryId, fields, groupInfo, stored });
             this.groupId = groupInfo ? CoreGroups.validateGroupId(this.groupId, groupInfo) : this.groupId;
             this.form = Object.fromEntries(
                 fields.map(field => [
@@ -237,21 +262,27 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
                     },
                 ]),
             );
-            this.knownWords = entry ? getWords(fields, entry.contents) : '';
             this.original = this.describeForm();
-            this.addDraft(draft.text);
+            const time = this.addDraft(draft.text) ?? stored?.knowntime ?? entry?.timemodified ?? 0;
+            const isNewest = !!entry && !stored && time === entry.timemodified;
+            this.known = { time, words: isNewest ? describeContents(fields, entry!.contents) : '' };
             this.template = this.fillTemplate(database);
         };
     }
 
-    private addDraft(text: string): void {
-        for (const [id, form] of CoreTextUtils.parseJSON<[string, object][]>(text || '[]', [])) {
+    /** Brings back what was typed before the app ended. Returns the time that the site's entry had. */
+    private addDraft(text: string): number | undefined {
+        const { time, values = [] } = CoreTextUtils.parseJSON<Draft>(text || '{}', {});
+
+        for (const [id, form] of values) {
             const own = this.form[Number(id)];
 
             if (own) {
                 Object.assign(own, { ...form, files: own.files });
             }
         }
+
+        return time;
     }
 
     private fillTemplate(database: DatabaseActivity): FilledTemplate {

@@ -1,5 +1,6 @@
 import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
+import { CoreError } from '@core/classes/errors/error';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
@@ -16,8 +17,10 @@ import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
 import { DATA_COMMENTS } from '@core/site-protocol/data';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonModDataTemplateComponent } from '../../components/template/template';
 import { AddonModData, AddonModDataProvider } from '../../services/data';
@@ -35,6 +38,16 @@ interface Place {
     entryId?: number;
     offset?: number;
     groupId: number;
+}
+
+interface FoundEntry {
+    entryId: number;
+
+    /** As the list has it. */
+    listed?: DatabaseEntry;
+    offset?: number;
+    hasPrevious: boolean;
+    hasNext: boolean;
 }
 
 const { PER_PAGE } = AddonModDataProvider;
@@ -65,6 +78,9 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
     template?: FilledTemplate;
     hasPrevious = false;
     hasNext = false;
+
+    /** Whether the page has to, because the teacher hasn't given them a place. */
+    showsComments = false;
 
     /** What waits of the entry. */
     stored?: DatabaseOfflineRow;
@@ -157,7 +173,15 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
         ]);
         const access = await AddonModData.getDatabaseAccessInformation(database.id, { cmId, groupId: place.groupId });
         const found = await this.findEntry(database, fields, place);
-        const { entry, ratinginfo } = await AddonModDataHelper.fetchEntry(database, fields, found.entryId);
+        const { entry, ratinginfo } = await AddonModDataHelper.fetchEntry(database, fields, found.entryId).catch(
+            (error: unknown) => {
+                // The list has all but the ratings.
+                if (found.listed && !CoreUtils.isWebServiceError(error)) {
+                    return { entry: found.listed, ratinginfo: undefined };
+                }
+                throw error;
+            },
+        );
         const rows = await AddonModDataOffline.getEntryActions(database.id, found.entryId);
 
         return () => {
@@ -167,6 +191,10 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
             this.hasNext = found.hasNext;
             this.stored = rows.at(0);
             this.template = fillEntry({ database, fields, access }, entry);
+            this.showsComments =
+                entry.id > 0 &&
+                !!database.comments &&
+                !this.template.slots.some(({ inputs }) => inputs['action'] === 'comments');
             this.loader.choice.offset = found.offset;
         };
     }
@@ -176,7 +204,7 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
         database: DatabaseActivity,
         fields: DatabaseField[],
         { entryId, groupId, offset }: Place,
-    ): Promise<{ entryId: number; offset?: number; hasPrevious: boolean; hasNext: boolean }> {
+    ): Promise<FoundEntry> {
         if (offset === undefined && entryId) {
             return { entryId, hasPrevious: false, hasNext: false };
         }
@@ -194,11 +222,12 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
         const index = known >= 0 ? known : Math.min(Math.max(wanted, 0), listed.length - 1);
 
         if (!listed.length) {
-            return { entryId: entryId ?? 0, hasPrevious: page > 0, hasNext: false };
+            throw new CoreError(Translate.instant('addon.mod_data.norecords'));
         }
 
         return {
             entryId: listed[index].id,
+            listed: listed[index],
             offset: page * PER_PAGE + index - offlineEntries.length,
             hasPrevious: page > 0 || index > 0,
             hasNext:

@@ -5,7 +5,7 @@ export const DATA_ENTRY_TABLE = 'addon_mod_data_entry_1';
 /** What people have done with entries, and the site doesn't know yet. */
 export const ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'AddonModDataOfflineProvider',
-    version: 1,
+    version: 2,
     tables: [
         {
             name: DATA_ENTRY_TABLE,
@@ -17,6 +17,7 @@ export const ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA: SiteSchema = {
                 { name: 'entryid', type: 'INTEGER' },
                 { name: 'fields', type: 'TEXT' },
                 { name: 'timemodified', type: 'INTEGER' },
+                { name: 'knowntime', type: 'INTEGER' },
             ],
             primaryKeys: ['dataid', 'entryid', 'action'],
         },
@@ -41,4 +42,7 @@ export type DatabaseOfflineRow = {
 
     /** In milliseconds. */
     timemodified: number;
+
+    /** Of a change: when the site's entry had been changed last, in seconds, as the user knew it. */
+    knowntime: number | null;
 };

@@ -19,6 +19,9 @@ interface Target {
 class DatabaseLinkHandler extends CoreContentLinksHandlerBase {
     override featureName = 'CoreCourseModuleDelegate_AddonModData';
 
+    /** These links name the database as well, whose own page would open otherwise. */
+    override priority = 50;
+
     /** @param act What happens when somebody opens such a link. */
     constructor(
         override name: string,
@@ -67,7 +70,7 @@ const openPage =
         );
 
 export const DATA_LINK_HANDLERS = [
-    new DatabaseLinkHandler('AddonModDataShowLinkHandler', /\/mod\/data\/view\.php.*[&?]rid=\d+/, openPage('')),
+    new DatabaseLinkHandler('AddonModDataShowLinkHandler', /\/mod\/data\/view\.php.*[&?]rid=-?\d+/, openPage('')),
     new DatabaseLinkHandler('AddonModDataEditLinkHandler', /\/mod\/data\/edit\.php.*[&?]d=\d+/, openPage('edit')),
     new DatabaseLinkHandler(
         'AddonModDataApproveLinkHandler',

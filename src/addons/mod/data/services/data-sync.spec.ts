@@ -1,0 +1,213 @@
+import { CoreFileTransfer } from '@core/native/file-transfer';
+import { CoreFile } from '@core/services/file';
+import { CoreNetwork } from '@core/services/network';
+import { CoreRefusedWork } from '@core/services/refused-work';
+import { CoreSites } from '@core/services/sites';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { useAccounts } from '../../../../testing/unit/account';
+import { openFiles } from '../../../../testing/unit/files';
+import { getEmptyFieldForm } from '../classes/field-form';
+import { AddonModDataOffline } from './data-offline';
+import { AddonModDataSync } from './data-sync';
+import { ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA } from './database/data';
+import { AddonModDataHelper } from './entries';
+import type { DatabaseActivity, DatabaseField } from './types';
+
+const NAME = { id: 1, type: 'text', name: 'Name', description: '', required: true } satisfies DatabaseField;
+const PHOTO = { id: 2, type: 'picture', name: 'Photo', description: '' } satisfies DatabaseField;
+const DATABASE = { id: 12, coursemodule: 90, course: 7, name: 'Birds', approval: true } as DatabaseActivity;
+const HERON = 5;
+
+type Form = Record<string, string>;
+
+interface SiteEntry {
+    id: number;
+    timemodified: number;
+    approved: boolean;
+    name: string;
+    photo?: string;
+}
+
+describe('What people do with entries', () => {
+    const transfer = {
+        onProgress: () => undefined,
+        async upload(uri: string) {
+            uploads.push(await CoreFile.readFile(uri));
+
+            return { response: JSON.stringify([{ itemid: 77 }]) };
+        },
+    };
+    const { app, network, server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA], multi: true },
+        { provide: CoreFileTransfer, useValue: { create: () => transfer } },
+    ]);
+
+    let sent: string[];
+    let uploads: string[];
+    let entries: SiteEntry[];
+    let siteId: string;
+    let userId: number;
+
+    const offline = async <T>(act: () => Promise<T>): Promise<T> => {
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        try {
+            return await act();
+        } finally {
+            connection.mockRestore();
+        }
+    };
+    /** The site does it, and the answer is lost on its way. */
+    const loseReceipt = async (name: string, act: () => Promise<unknown>): Promise<void> => {
+        network.answer = request => {
+            const response = server.answer(request);
+
+            return request.body['wsfunction'] === name ? undefined : response;
+        };
+        await act();
+        await AddonModDataSync.waitForSync(DATABASE.id);
+        network.answer = server.answer;
+    };
+    const save = async (entryId: number, name: string, photo?: string) => {
+        const files = photo ? [await CoreFile.writeFile(`tmp/${photo}.txt`, photo)] : [];
+        const form = { 1: { ...getEmptyFieldForm(), text: name }, 2: { ...getEmptyFieldForm(), files } };
+
+        return AddonModDataHelper.saveEntry(
+            { database: DATABASE, fields: [NAME, PHOTO], entryId, groupId: 0, form, knownTime: 100 },
+            siteId,
+        );
+    };
+    const sync = () => AddonModDataSync.syncItem(DATABASE.id);
+    const getReasons = async (): Promise<string[]> =>
+        (await CoreRefusedWork.getAll(siteId)).map(({ reason }) => reason);
+
+    beforeAll(async () => {
+        const describe = ({ name, photo, ...entry }: SiteEntry) => ({
+            ...{ ...entry, userid: userId, dataid: DATABASE.id, timecreated: Date.now() / 1000 },
+            contents: [
+                { fieldid: 1, content: name, files: [] },
+                { fieldid: 2, content: photo ?? '', files: [] },
+            ],
+        });
+        const change = (entry: SiteEntry, form: Form): void => {
+            const values = [0, 1, 2].map(index => JSON.parse(form[`data[${index}][value]`] || '""') as unknown);
+
+            Object.assign(entry, { name: values[0], timemodified: entry.timemodified + 1 });
+            entry.photo = values[1] === 77 ? uploads.at(-1) : undefined;
+        };
+
+        Object.assign(server.functions, {
+            mod_data_get_databases_by_courses: () => ({ databases: [DATABASE] }),
+            mod_data_get_fields: () => ({ fields: [NAME, PHOTO] }),
+            mod_data_get_entries: () => ({ entries: entries.map(describe), totalcount: entries.length }),
+            mod_data_get_entry: ({ entryid }: Form) => {
+                const entry = entries.find(({ id }) => id === Number(entryid));
+
+                return entry
+                    ? { entry: describe(entry) }
+                    : { exception: 'dml_missing_record_exception', errorcode: 'invalidrecord', message: 'No entry' };
+            },
+            mod_data_add_entry: (form: Form) => {
+                const entry = { id: 50 + sent.length, timemodified: 100, approved: false, name: '' };
+                sent.push('add');
+                change(entry, form);
+                entries.push(entry);
+
+                return { newentryid: entry.id, fieldnotifications: [] };
+            },
+            mod_data_update_entry: (form: Form) => {
+                const entry = entries.find(({ id }) => id === Number(form['entryid']));
+                sent.push('update');
+                if (!entry) {
+                    return { exception: 'dml_missing_record_exception', errorcode: 'invalidrecord', message: 'Gone' };
+                }
+                change(entry, form);
+
+                return { updated: true };
+            },
+            mod_data_delete_entry: ({ entryid }: Form) => {
+                entries = entries.filter(({ id }) => id !== Number(entryid));
+
+                return {};
+            },
+            mod_data_approve_entry: ({ entryid }: Form) => {
+                entries.find(({ id }) => id === Number(entryid))!.approved = true;
+
+                return {};
+            },
+        });
+        await openFiles(app);
+        await signIn();
+        siteId = CoreSites.getCurrentSiteId();
+        userId = (await CoreSites.getSite()).getUserId() ?? 0;
+    });
+
+    beforeEach(() => {
+        [sent, uploads] = [[], []];
+        entries = [{ id: HERON, timemodified: 100, approved: false, name: 'Heron' }];
+        network.answer = server.answer;
+    });
+
+    afterEach(async () => {
+        for (const work of await CoreRefusedWork.getAll(siteId)) {
+            await AddonModDataSync.discard(work.source, JSON.parse(work.row) as object, siteId);
+        }
+    });
+
+    test('An approval that waits beside a change leaves the new photo alone', async () => {
+        await offline(() => save(HERON, 'Heron', 'wings'));
+        await offline(() => AddonModDataHelper.approveOrDisapproveEntry(DATABASE, HERON, true, siteId));
+
+        await sync();
+        expect(entries).toMatchObject([{ approved: true, photo: 'wings' }]);
+        expect(await AddonModDataOffline.getDatabaseEntries(DATABASE.id)).toEqual([]);
+    });
+
+    test('A deletion makes the change needless that waits beside it, and nobody hears of that', async () => {
+        await offline(() => save(HERON, 'Grey heron', 'wings'));
+        await AddonModDataOffline.saveEntry(
+            { dataid: DATABASE.id, courseid: DATABASE.course, entryid: HERON, action: 'delete' },
+            siteId,
+        );
+
+        await sync().catch(() => undefined);
+        expect(entries).toEqual([]);
+        expect(sent).toEqual([]);
+        expect(await AddonModDataOffline.getDatabaseEntries(DATABASE.id)).toEqual([]);
+        expect(await getReasons()).toEqual([]);
+    });
+
+    test('A change that waits replaces nothing newer: it stays on the device, with the reason', async () => {
+        await offline(() => save(HERON, 'Grey heron'));
+        Object.assign(entries[0], { name: 'Purple heron', timemodified: 200 });
+
+        await sync();
+        expect(entries).toMatchObject([{ name: 'Purple heron' }]);
+        expect(await getReasons()).toEqual([expect.stringContaining('newer')]);
+        expect(await AddonModDataOffline.getDatabaseEntries(DATABASE.id)).toHaveLength(1);
+    });
+
+    test('What arrived without a receipt is neither doubled nor taken for the work of others', async () => {
+        await loseReceipt('mod_data_add_entry', () => save(-Date.now(), 'Stork', 'nest'));
+        await loseReceipt('mod_data_update_entry', () => save(HERON, 'Grey heron', 'wings'));
+        await offline(() => save(HERON, 'Grey heron, sleeping', 'dream'));
+
+        await sync();
+        expect(sent.filter(name => name === 'add')).toHaveLength(1);
+        expect(entries).toMatchObject([
+            { name: 'Grey heron, sleeping', photo: 'dream' },
+            { name: 'Stork', photo: 'nest' },
+        ]);
+        expect(await getReasons()).toEqual([]);
+    });
+
+    test('A new photo is sent also when its words are on the site already', async () => {
+        await offline(() => save(HERON, 'Heron', 'wings'));
+        // The connection ends before anything arrives.
+        network.answer = () => undefined;
+        await sync().catch(() => undefined);
+        network.answer = server.answer;
+
+        await sync();
+        expect(entries).toMatchObject([{ photo: 'wings' }]);
+    });
+});

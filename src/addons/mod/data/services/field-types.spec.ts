@@ -1,0 +1,71 @@
+import { useApp } from '../../../../testing/unit/app';
+import { getEmptyFieldForm } from '../classes/field-form';
+import { describeContents, getContents, getEmptyContent, getFormValues } from './contents';
+import { findFieldErrors } from './field-errors';
+import { FIELD_TYPES } from './field-types';
+import type { DatabaseEntryContent, DatabaseField } from './types';
+
+const FOLDER = 'https://campus.example/webservice/pluginfile.php/9/mod_data/content/5';
+const FILES = [{ filename: 'leaf.png', fileurl: `${FOLDER}/leaf.png` }];
+
+const createField = (type: string, param1 = ''): DatabaseField => ({ id: 1, name: 'x', description: '', type, param1 });
+
+describe('Fields of databases', () => {
+    useApp();
+
+    it.each([
+        ['number', '7,5', '', ['7.5'], '7.5'],
+        ['number', '0', '', ['0'], '0'],
+        ['latlong', '52,516', '-13.4', ['52.516', '-13.4'], '52.516, -13.4'],
+        ['date', '2026-02-28', '', ['28', '2', '2026'], 'Saturday, 28 February 2026'],
+        ['date', '', '', ['', '', ''], ''],
+    ])('A %s "%s" is sent and shown', async (type, text, extra, sent, shown) => {
+        const field = createField(type);
+        const values = await getFormValues({ 1: { ...getEmptyFieldForm(), text, extra } }, [field], () =>
+            Promise.resolve(),
+        );
+
+        expect(values.map(({ value }) => value)).toEqual(sent);
+        expect(describeContents([field], getContents([field], values))).toBe(shown && `<h4>x</h4><p>${shown}</p>`);
+    });
+
+    it('keeps the pictures of a long text where everybody finds them', async () => {
+        const content = '<p><img src="@@PLUGINFILE@@/leaf.png"></p>';
+        const form = FIELD_TYPES['textarea']!.toForm({ ...getEmptyContent(1), content, files: FILES }, createField(''));
+        expect(form.text).toContain(`"${FOLDER}/leaf.png"`);
+
+        const values = await getFormValues({ 1: { ...getEmptyFieldForm(), ...form } }, [createField('textarea')], () =>
+            Promise.resolve(),
+        );
+        expect(JSON.parse(values[0].value)).toBe(content);
+    });
+
+    it.each([
+        ['12.5 kg', '12.5'],
+        ['kg', ''],
+    ])('begins the form of a number "%s" with "%s"', (content, text) => {
+        expect(FIELD_TYPES['number']!.toForm({ ...getEmptyContent(1), content }, createField('number'))).toEqual({
+            text,
+        });
+    });
+
+    it('begins the form with the options that there still are', () => {
+        const content: DatabaseEntryContent = { ...getEmptyContent(1), content: 'a##z##b' };
+
+        expect(FIELD_TYPES['checkbox']!.toForm(content, createField('checkbox', 'a\r\nb'))).toEqual({
+            chosen: ['a', 'b'],
+        });
+    });
+
+    it.each([
+        ['number', 'about 3', true, 1],
+        ['number', '', true, 0],
+        ['latlong', '52.5', false, 1],
+        ['latlong', '52.5', true, 0],
+        ['text', '  ', false, 1],
+    ])('checks a %s "%s" (site asked: %s)', (type, text, isForSite, count) => {
+        const field = { ...createField(type), required: type === 'text' };
+
+        expect(findFieldErrors([field], { 1: { ...getEmptyFieldForm(), text } }, isForSite)).toHaveLength(count);
+    });
+});
