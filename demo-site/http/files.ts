@@ -117,6 +117,12 @@ export function sendFile(exchange: Exchange, file: StoredFile): void {
         return;
     }
 
+    if (!range && Date.parse(request.headers['if-modified-since'] ?? '') >= file.timemodified * 1000) {
+        response.writeHead(304).end();
+
+        return;
+    }
+
     const part = range ? bytes.subarray(range.start, range.end + 1) : bytes;
 
     response.writeHead(range ? 206 : 200, {

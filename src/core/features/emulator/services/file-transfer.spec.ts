@@ -66,7 +66,7 @@ it('stores a file under the name of its target, and tells how far it is', async 
     // Screens that show it are drawn again.
     expect(onProgress).toHaveReturnedWith(true);
     // A browser that was allowed to keep an older version would answer itself.
-    expect(fetchFile.mock.lastCall?.[1]?.cache).toBe('no-store');
+    expect(fetchFile.mock.lastCall?.[1]?.cache).toBe('no-cache');
 });
 
 it('never has a large file in memory whole', async () => {
@@ -132,6 +132,16 @@ it('keeps nothing of a file that breaks off', async () => {
     const failure = { code: -1, http_status: 0, body: '' };
     await expect(FileTransfer.create().download(ADDRESS, 'half.bin')).rejects.toMatchObject(failure);
     await expect(CoreFile.getFile('half.bin')).rejects.toThrow();
+});
+
+it('reads a file anew where the browser may not hand out what it has shown', async () => {
+    fetchFile.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+    fetchFile.mockResolvedValueOnce(new Response('Hello'));
+
+    await FileTransfer.create().download(ADDRESS, 'shown.txt');
+
+    expect(await CoreFile.readFile('shown.txt')).toBe('Hello');
+    expect(fetchFile.mock.lastCall?.[1]?.cache).toBe('no-store');
 });
 
 it('can be broken off', async () => {

@@ -64,12 +64,14 @@ export class FileTransferObjectMock implements FileTransferObject {
         };
 
         const run = async (): Promise<FileEntry> => {
-            const response = await fetch(url, {
-                // The site may have allowed the browser to keep an older version of the file for a while.
-                cache: 'no-store',
-                headers: getAllowedHeaders(headers),
-                signal: controller.signal,
-            }).catch(() => fail(0, ''));
+            const read = (cache: RequestCache): Promise<Response> =>
+                fetch(url, { cache, headers: getAllowedHeaders(headers), signal: controller.signal });
+
+            // What the browser has just shown needn't come again, if the site confirms that it is the newest version.
+            const response = await read('no-cache')
+                // Sites may allow a picture to be shown, but not that answer to be read.
+                .catch(() => read('no-store'))
+                .catch(() => fail(0, ''));
 
             if (!response.ok) {
                 const body = await response.blob().catch(() => null);
