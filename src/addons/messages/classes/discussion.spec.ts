@@ -49,11 +49,11 @@ describe('AddonMessagesDiscussion', () => {
         await signIn();
 
         const discussion = new AddonMessagesDiscussion(undefined, OTHER_ID);
-        await discussion.load();
+        await discussion.reload();
         expect([discussion.name, discussion.footerType]).toEqual(['Tom &amp; Jerry &lt;3', 'blocked']);
         await discussion.markMessagesAsRead();
         for (let page = 0; page < 3 && discussion.canLoadMore; page++) {
-            await discussion.loadPrevious();
+            await discussion.load();
         }
 
         expect(discussion.list.items.map(({ id }) => id)).toEqual(messages.map(({ id }) => id));
@@ -69,10 +69,10 @@ describe('AddonMessagesDiscussion', () => {
         await signIn('bo');
 
         const discussion = new AddonMessagesDiscussion(undefined, OTHER_ID);
-        await discussion.load();
+        await discussion.reload();
         expect(discussion.footerType).toBe('requiresContact');
         canmessage = true;
-        await discussion.load();
+        await discussion.reload();
         expect(discussion.footerType).toBe('message');
     });
 
@@ -107,7 +107,7 @@ describe('AddonMessagesDiscussion', () => {
 
         const discussion = new AddonMessagesDiscussion(9);
         const getIds = () => discussion.list.items.map(({ id }) => id);
-        await discussion.load();
+        await discussion.reload();
         expect(await discussion.fetchMessages()).toEqual([]);
         expect(answers).toEqual([3, 1]);
 

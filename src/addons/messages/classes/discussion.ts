@@ -1,4 +1,4 @@
-import type { ConversationMember, ConversationSummary } from '../services/types';
+import type { PagedList } from '@core/classes/loader/loader';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -10,7 +10,7 @@ import { isRefusedBySite } from '@core/utils/site-refusals';
 import { AddonMessages, AddonMessagesProvider } from '../services/messages';
 import { AddonMessagesOffline } from '../services/messages-offline';
 import { AddonMessagesSync } from '../services/messages-sync';
-import type { ConversationMessage, LegacyMessage } from '../services/types';
+import type { ConversationMember, ConversationMessage, ConversationSummary, LegacyMessage } from '../services/types';
 import { sortMessages } from '../services/messages/format';
 import { AddonMessagesMessageList, type ShownMessage } from './message-list';
 import { isSamePlace } from './open-discussion';
@@ -36,7 +36,7 @@ interface ReadPage {
 export type DiscussionFooter = 'message' | 'blocked' | 'requestReceived' | 'requestSent' | 'requiresContact' | 'unable';
 
 /** An open conversation: who takes part, and its messages as far as they are loaded. */
-export class AddonMessagesDiscussion {
+export class AddonMessagesDiscussion implements PagedList<object> {
     readonly siteId = CoreSites.getCurrentSiteId();
     readonly currentUserId = CoreSites.getCurrentSiteUserId();
 
@@ -76,6 +76,14 @@ export class AddonMessagesDiscussion {
         public conversationId?: number,
         public userId?: number,
     ) {}
+
+    get items(): ShownMessage[] {
+        return this.list.items;
+    }
+
+    get completed(): boolean {
+        return !this.canLoadMore;
+    }
 
     get isGroup(): boolean {
         return this.conversation?.type === CONVERSATION_TYPES.GROUP;
@@ -148,8 +156,8 @@ export class AddonMessagesDiscussion {
         }
     }
 
-    /** Reads all from the site. */
-    async load(): Promise<void> {
+    /** Reads from the site who takes part, and the newest messages. */
+    async reload(): Promise<void> {
         if (!this.groupMessagingEnabled) {
             await Promise.all([this.loadLegacyMember(this.userId!), this.fetchMessages()]);
             this.findUnread();
@@ -184,7 +192,8 @@ export class AddonMessagesDiscussion {
         return this.fetching;
     }
 
-    async loadPrevious(): Promise<void> {
+    /** Reads older messages. */
+    async load(): Promise<void> {
         const { messages, canLoadMore } = this.conversationId
             ? await this.readBefore()
             : await this.readLegacyPage(true);
@@ -196,7 +205,7 @@ export class AddonMessagesDiscussion {
     /** Loads older messages until one of them is there. Gives up after some pages. */
     async loadUntil(messageId: number): Promise<boolean> {
         for (let page = 0; page < MAX_SEARCHED_PAGES && this.canLoadMore && !this.list.has(messageId); page++) {
-            await this.loadPrevious();
+            await this.load();
         }
 
         return this.list.has(messageId);

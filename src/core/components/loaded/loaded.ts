@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import {
     booleanAttribute,
     Component,
@@ -32,6 +33,7 @@ import { PAGE_PARTS } from '@core/components/parts';
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        NgTemplateOutlet,
         PAGE_PARTS,
     ],
     template: `
@@ -52,17 +54,26 @@ import { PAGE_PARTS } from '@core/components/parts';
                 <core-load-error [retry]="() => by.retry()" />
             }
             <div class="core-loaded-content" [hidden]="!by.isLoaded">
+                @if (more === 'top') {
+                    <ng-container [ngTemplateOutlet]="moreTemplate" />
+                }
                 <ng-content />
                 @if ((isEmpty && by.isLoaded) || by.isEmpty) {
                     <core-empty-box [icon]="emptyIcon" [message]="emptyText | translate" />
                 }
-                <core-infinite-loading
-                    [enabled]="by.hasMore"
-                    [error]="by.hasMoreFailed"
-                    (action)="by.loadMore($event)"
-                />
+                @if (more === 'bottom') {
+                    <ng-container [ngTemplateOutlet]="moreTemplate" />
+                }
             </div>
         </core-loading>
+        <ng-template #moreTemplate>
+            <core-infinite-loading
+                [enabled]="by.hasMore"
+                [error]="by.hasMoreFailed"
+                [position]="more"
+                (action)="by.loadMore($event)"
+            />
+        </ng-template>
     `,
     styleUrl: './loaded.scss',
 })
@@ -78,6 +89,9 @@ export class CoreLoadedComponent implements OnDestroy, OnInit {
 
     /** Whether the site has nothing to show, where the loader has no list that knows it. */
     @Input({ transform: booleanAttribute }) isEmpty = false;
+
+    /** Where the next pages of the list come: above it, if it begins with the newest and shows that last. */
+    @Input() more: 'bottom' | 'top' = 'bottom';
 
     /** Whether it is but a piece of a page, such as a block. The parts of a loader are anyway. */
     @Input({ transform: booleanAttribute }) inline = false;

@@ -10,13 +10,12 @@ import {
 } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import type { Subscription } from 'rxjs';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CorePolling } from '@core/classes/polling';
 import { CoreChoiceMenuComponent } from '@core/components/choice-menu/choice-menu';
 import { CoreContextMenuComponent } from '@core/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@core/components/context-menu/context-menu-item';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSendMessageFormComponent } from '@core/components/send-message-form/send-message-form';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
@@ -51,11 +50,9 @@ const SCREENS_AHEAD = 3;
     imports: [
         CoreContextMenuComponent,
         CoreContextMenuItemComponent,
-        CoreEmptyBoxComponent,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreSendMessageFormComponent,
         CoreUnsentWorkComponent,
         CoreUserAvatarComponent,
@@ -77,15 +74,16 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     protected readonly showInfo = !CoreNavigator.getRouteBooleanParam('hideInfo');
     protected readonly showKeyboard = CoreNavigator.getRouteBooleanParam('showKeyboard') ?? false;
 
-    protected loaded = false;
+    protected readonly loader = new CoreLoader({
+        list: this.discussion,
+        read: () => this.readConversation(),
+        errorText: 'addon.messages.errorwhileretrievingmessages',
+    });
 
     /** What the user has begun to write, on whatever way they have come here. */
     protected draft?: TextDraft;
 
-    /** Nothing is known of the conversation: the user can try again. */
-    protected hasFailed = false;
     protected isLoadingMore = false;
-    protected loadMoreError = false;
 
     /** Messages of others that have come below what the user reads. */
     protected newMessages = 0;
@@ -101,16 +99,13 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     private readonly listeners: ListenerHandle[] = [];
     private readonly subscriptions: Subscription[] = [];
     private keeper?: ScrollKeeper;
+    private beginning?: Promise<void>;
     private readonly polling = new CorePolling(() => this.fetchMessages(), AddonMessagesProvider.POLL_INTERVAL);
     private isDestroyed = false;
 
     async ngOnInit(): Promise<void> {
         this.listen();
-        await this.discussion.loadStored(CoreNavigator.getRouteParam<ConversationSummary>('conversation'));
-        await this.loadDraft();
-        this.loaded = this.discussion.list.items.length > 0;
-
-        await this.fetchData();
+        await this.loader.begin();
         this.polling.begin();
         await this.showFoundMessage();
         await this.sendWaiting();
@@ -132,26 +127,10 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         this.subscriptions.forEach(subscription => subscription.unsubscribe());
     }
 
-    protected async fetchData(): Promise<void> {
-        try {
-            await this.discussion.load();
-            this.hasFailed = false;
-            this.markMessagesAsRead();
-        } catch (error) {
-            this.hasFailed = !this.discussion.list.items.length;
-            if (this.hasFailed && !this.isDestroyed) {
-                void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.errorwhileretrievingmessages', true);
-            }
-        } finally {
-            this.loaded = true;
-        }
-    }
-
     protected async sendMessage(text: string): Promise<void> {
         const hadConversation = !!this.discussion.conversationId;
 
         const sending = this.discussion.send(CoreTextUtils.replaceNewLines(CoreTextUtils.escapeHTML(text), '<br>'));
-        this.hasFailed = false;
         this.newMessages = 0;
         this.changeDetector.detectChanges();
         this.keeper?.scrollToEnd();
@@ -167,7 +146,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
             return;
         }
 
-        await (hadConversation ? this.polling.ask() : ignoreErrors(this.discussion.load()));
+        await (hadConversation ? this.polling.ask() : ignoreErrors(this.discussion.reload()));
     }
 
     protected async loadPrevious(): Promise<void> {
@@ -176,15 +155,8 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         }
 
         this.isLoadingMore = true;
-        this.loadMoreError = false;
-        try {
-            await this.discussion.loadPrevious();
-        } catch (error) {
-            this.loadMoreError = true;
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.errorwhileretrievingmessages', true);
-        } finally {
-            this.isLoadingMore = false;
-        }
+        await this.loader.loadMore();
+        this.isLoadingMore = false;
     }
 
     protected scrollToFirstUnreadMessage(): void {
@@ -311,6 +283,25 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         }
     }
 
+    /** The messages come as they are read. What is shown already can do without the site. */
+    private async readConversation(): Promise<ShowContent> {
+        await (this.beginning ??= this.showStored());
+        try {
+            await this.discussion.reload();
+        } catch (error) {
+            if (!this.discussion.items.length) {
+                throw error;
+            }
+        }
+
+        return () => this.markMessagesAsRead();
+    }
+
+    private async showStored(): Promise<void> {
+        await this.discussion.loadStored(CoreNavigator.getRouteParam<ConversationSummary>('conversation'));
+        await this.loadDraft();
+    }
+
     private async loadDraft(): Promise<void> {
         const { conversationId = 0, userId, isGroup, siteId } = this.discussion;
 
@@ -356,7 +347,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
                 AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT,
                 ({ userId }) => {
                     if (discussion.members.has(userId) || userId === discussion.otherMember?.id) {
-                        void this.fetchData();
+                        void this.loader.load({ isQuiet: true });
                     }
                 },
                 siteId,
@@ -369,7 +360,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     }
 
     private async messagesSent(): Promise<void> {
-        await (this.discussion.conversationId ? this.polling.ask() : this.fetchData());
+        await (this.discussion.conversationId ? this.polling.ask() : this.loader.load({ isQuiet: true }));
     }
 
     /** Resolves with whether others have written. */
@@ -379,6 +370,10 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         }
         const added = await this.discussion.fetchMessages();
 
+        if (this.discussion.items.some(({ pending, isSending }) => pending && !isSending)) {
+            // The site answers again: what waits needn't wait for the next regular try.
+            void this.sendWaiting();
+        }
         if (!this.keeper?.isAtEnd) {
             this.newMessages += added.length;
         }
@@ -413,7 +408,11 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     }
 
     private scrollFunction(view: HTMLElement): void {
-        if (view.scrollTop < view.clientHeight * SCREENS_AHEAD && this.discussion.canLoadMore && !this.loadMoreError) {
+        if (
+            view.scrollTop < view.clientHeight * SCREENS_AHEAD &&
+            this.discussion.canLoadMore &&
+            !this.loader.hasMoreFailed
+        ) {
             NgZone.run(() => void this.loadPrevious());
         }
         if (!this.newMessages) {

@@ -182,7 +182,7 @@ export class AddonModAssignIndexComponent
 
         await Promise.all([
             AddonModAssign.invalidateAssignmentData(courseId),
-            this.submissionComponent?.invalidateAndRefresh(true),
+            this.submissionComponent?.invalidateAndRefresh(),
             assign && AddonModAssign.invalidateAllSubmissionData(assign.id),
             assign &&
                 this.canViewAllSubmissions &&
@@ -196,7 +196,7 @@ export class AddonModAssignIndexComponent
 
     protected override hasSyncSucceed({ updated }: AddonModAssignSyncResult): boolean {
         if (updated) {
-            void this.submissionComponent?.invalidateAndRefresh(false);
+            void this.submissionComponent?.invalidateAndRefresh();
         }
 
         return updated;

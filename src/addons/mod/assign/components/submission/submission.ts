@@ -1,9 +1,11 @@
 import {
     Component,
     type ElementRef,
+    EventEmitter,
     Input,
     type OnDestroy,
     type OnInit,
+    Output,
     type QueryList,
     ViewChild,
     ViewChildren,
@@ -11,8 +13,8 @@ import {
 import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type LoadOptions, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreTabComponent } from '@core/components/tabs/tab';
@@ -63,6 +65,7 @@ import type {
     AssignAttemptRecord,
     AssignFeedbackRecord,
     AssignOfflineGradeRow,
+    AssignOfflineSubmissionRow,
     AssignPluginData,
     AssignRecord,
     AssignSubmissionRecord,
@@ -79,6 +82,9 @@ const { DRAFT, NEW, NO_ONLINE_SUBMISSIONS, NO_SUBMISSION, REOPENED, SUBMITTED } 
 /** Milliseconds until a submission has been drawn. */
 const DRAFT_DELAY = 300;
 
+/** A way of grading that the app knows. Others are made of several grades. */
+const SIMPLE_GRADING = 'simple';
+
 /** What the form for the grade is made of. */
 interface Grading {
     info?: ModuleGradeInfo;
@@ -86,6 +92,13 @@ interface Grading {
 
     /** A grade that waits to be sent, or that the site has refused. */
     waiting?: WorkInForm<AssignOfflineGradeRow>;
+}
+
+/** What the learner can't do here, or hasn't sent yet. */
+interface OwnWork {
+    row?: WorkInForm<AssignOfflineSubmissionRow>;
+    unsupportedPlugins: string[];
+    url?: string;
 }
 
 /**
@@ -105,8 +118,7 @@ interface Grading {
         CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreLinkDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreTabComponent,
         CoreTabsComponent,
         CoreTimerComponent,
@@ -133,9 +145,6 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     /** Whether a teacher looks at it, to grade it. */
     @Input() isGrading = false;
 
-    /** Whether the way of grading is one that the app knows. Nothing while nobody can tell. */
-    @Input() canSaveGrades?: boolean;
-
     /** The student, for graders. Names nobody when they are hidden. */
     @Input() person?: AssignListedSubmission;
 
@@ -144,6 +153,9 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
 
     /** Whether there is another student to grade. */
     @Input() hasNext = false;
+
+    /** Emits the assignment each time that it was loaded. */
+    @Output() readonly shown = new EventEmitter<AssignRecord>();
 
     @ViewChild(CoreTabsComponent) protected tabs?: CoreTabsComponent;
     @ViewChild('gradingForm') protected gradingForm?: ElementRef<HTMLFormElement>;
@@ -155,7 +167,18 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     previousAttempt?: NonNullable<AssignSubmissionStatusRecord['previousattempts']>[number];
     feedback?: AssignFeedbackRecord;
     grade?: AssignGradeForm;
-    loaded = false;
+
+    /** Whether the way of grading is one that the app knows. */
+    canSaveGrades = false;
+
+    protected readonly loader = new CoreLoader({
+        read: (_, options) => this.readSubmission(options),
+        forget: () => this.invalidate(),
+        errorText: 'core.course.errorgetmodule',
+    });
+
+    /** The form of the grade. What was handed in can be read without it. */
+    protected readonly grading = this.loader.addPart({ read: () => this.readGrade() });
 
     /** What was written waits on the device. */
     hasOffline = false;
@@ -185,7 +208,6 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     protected isStatementAccepted = false;
     protected isReopened = false;
     protected isEmpty = true;
-    protected hasFailed = false;
 
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly currentUserId = CoreSites.getCurrentSiteUserId();
@@ -194,7 +216,6 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
 
     /** Whether the teacher is still busy with the grade: it isn't sent by itself meanwhile. */
     private isOpen = true;
-    private newestLoad = 0;
     private draft?: EditorDraft;
     private syncListener?: ListenerHandle;
 
@@ -205,14 +226,14 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
                 ({ assignId }) => {
                     // What somebody is typing stays as it is.
                     if (assignId === this.assign?.id && !this.isTouched) {
-                        void this.load();
+                        void this.loader.load({ isQuiet: true });
                     }
                 },
                 this.siteId,
             );
         }
 
-        await this.load();
+        await this.loader.begin();
     }
 
     ngOnDestroy(): void {
@@ -242,24 +263,9 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         return true;
     }
 
-    async invalidateAndRefresh(sync = false): Promise<void> {
-        const { assign, courseId, moduleId, submitId } = this;
-
-        this.loaded = false;
-        await Promise.allSettled([
-            AddonModAssign.invalidateAssignmentData(courseId),
-            assign &&
-                AddonModAssign.invalidateSubmissionStatusData(assign.id, submitId, undefined, this.isHidden(assign)),
-            assign && AddonModAssign.invalidateAssignmentUserMappingsData(assign.id),
-            assign && AddonModAssign.invalidateListParticipantsData(assign.id),
-            assign && AddonModAssign.invalidateAssignmentGradesData(assign.id),
-            CoreGradesHelper.invalidateGradeModuleItems(courseId, submitId),
-            CoreCourse.invalidateModule(moduleId),
-            ...(this.submissionComponents?.map(component => component.invalidate()) ?? []),
-        ]);
-        if (!this.isDestroyed) {
-            await this.load(sync);
-        }
+    /** Reads it again from the site. What is shown stays meanwhile. */
+    async invalidateAndRefresh(): Promise<void> {
+        await this.loader.refresh(undefined, true);
     }
 
     // What learners do.
@@ -313,7 +319,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
             if (!assign.submissiondrafts && this.userSubmission) {
                 this.announceSubmission(assign, this.userSubmission.id);
             } else {
-                await this.invalidateAndRefresh(true);
+                await this.invalidateAndRefresh();
             }
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.error', true);
@@ -400,7 +406,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
                 CoreForms.triggerFormSubmittedEvent(this.gradingForm, isOnSite, this.siteId);
                 await this.discardDrafts();
                 // What was refused stays in its form as it is: a new one would not come back when the app closes.
-                void this.invalidateAndRefresh(true);
+                void this.invalidateAndRefresh();
             } finally {
                 CoreEvents.trigger(
                     AddonModAssignProvider.GRADED_EVENT,
@@ -456,10 +462,6 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         return this.userSubmission?.status ?? NO_SUBMISSION;
     }
 
-    protected tryAgain(): Promise<void> {
-        return this.invalidateAndRefresh(true);
-    }
-
     /** Other pages with the same tabs stay in the document for a while. */
     protected getTabId(name: string): string {
         return `${name}-${this.moduleId}-${this.submitId}`;
@@ -484,7 +486,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     private async hasDataToSave(isSubmit = false): Promise<boolean> {
         const { assign, feedback, grade } = this;
 
-        if (!this.canSaveGrades || !this.loaded || !assign || !grade) {
+        if (!this.canSaveGrades || !assign || !grade) {
             return false;
         }
         if ((isSubmit && (this.hasOfflineGrade || this.refusal !== undefined)) || grade.hasChanged()) {
@@ -569,45 +571,43 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
 
     // Loading.
 
-    private async load(sync = false): Promise<void> {
-        const load = ++this.newestLoad;
-        const isOutdated = (): boolean => this.isDestroyed || load !== this.newestLoad;
+    private async invalidate(): Promise<void> {
+        const { assign, courseId, moduleId, submitId } = this;
 
-        try {
-            const assign = await AddonModAssign.getAssignment(this.courseId, this.moduleId);
-            if (sync) {
-                await ignoreErrors(
-                    waitBriefly(AddonModAssignSync.syncAssign(assign.id, this.siteId), CoreSites.getCurrentSite()),
-                );
-            }
+        await Promise.allSettled([
+            AddonModAssign.invalidateAssignmentData(courseId),
+            assign &&
+                AddonModAssign.invalidateSubmissionStatusData(assign.id, submitId, undefined, this.isHidden(assign)),
+            assign && this.isGrading && AddonModAssign.invalidateSubmissionData(assign.id),
+            assign && AddonModAssign.invalidateAssignmentUserMappingsData(assign.id),
+            assign && AddonModAssign.invalidateListParticipantsData(assign.id),
+            assign && AddonModAssign.invalidateAssignmentGradesData(assign.id),
+            CoreGradesHelper.invalidateGradeModuleItems(courseId, submitId),
+            CoreCourse.invalidateModule(moduleId),
+            ...(this.submissionComponents?.map(component => component.invalidate()) ?? []),
+        ]);
+    }
 
-            const options = { userId: this.submitId, isBlind: this.isHidden(assign), cmId: this.moduleId };
-            const [status, grading] = await Promise.all([
-                AddonModAssign.getSubmissionStatus(assign.id, options),
-                this.isGrading ? this.readGrading(assign) : undefined,
-            ]);
-            if (isOutdated()) {
-                return;
-            }
+    private async readSubmission({ isRefresh }: LoadOptions): Promise<ShowContent> {
+        const assign = await AddonModAssign.getAssignment(this.courseId, this.moduleId);
+        if (isRefresh) {
+            await ignoreErrors(
+                waitBriefly(AddonModAssignSync.syncAssign(assign.id, this.siteId), CoreSites.getCurrentSite()),
+            );
+        }
 
+        const options = { userId: this.submitId, isBlind: this.isHidden(assign), cmId: this.moduleId };
+        const status = await AddonModAssign.getSubmissionStatus(assign.id, options);
+        const work = this.isGrading ? undefined : await this.readOwnWork(assign, status);
+
+        return () => {
             this.showStatus(assign, status);
-            if (grading) {
-                this.showGrade(assign, status, grading);
-            } else {
-                await Promise.all([this.loadSubmissionOfflineData(), this.loadUnsupportedPlugins()]);
+            if (work) {
+                this.showOwnWork(work);
                 this.showActions(assign, status);
             }
-            this.hasFailed = false;
-        } catch (error) {
-            if (!isOutdated()) {
-                this.hasFailed = true;
-                void CoreDomUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
-            }
-        } finally {
-            if (!isOutdated()) {
-                this.loaded = true;
-            }
-        }
+            this.shown.emit(assign);
+        };
     }
 
     private showStatus(
@@ -664,32 +664,43 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
             (!!lastattempt?.cansubmit || (this.hasOffline && AddonModAssign.canSubmitOffline(assign, status)));
     }
 
-    private async loadSubmissionOfflineData(): Promise<void> {
-        const row = await ignoreErrors(
-            AddonModAssignOffline.findSubmissionForForm(this.assign!.id, this.submitId, this.siteId),
-        );
+    private async readOwnWork(assign: AssignRecord, status: AssignSubmissionStatusRecord): Promise<OwnWork> {
+        const submission = AddonModAssign.getSubmissionObjectFromAttempt(assign, status.lastattempt);
+        const [row, unsupportedPlugins] = await Promise.all([
+            ignoreErrors(AddonModAssignOffline.findSubmissionForForm(assign.id, this.submitId, this.siteId)),
+            AddonModAssign.getUnsupportedEditPlugins(submission?.plugins ?? []),
+        ]);
+        const module = unsupportedPlugins.length
+            ? await ignoreErrors(CoreCourse.getModule(this.moduleId, this.courseId, undefined, true))
+            : undefined;
+
+        return { row, unsupportedPlugins, url: module?.url && `${module.url}&action=editsubmission` };
+    }
+
+    private showOwnWork({ row, unsupportedPlugins, url }: OwnWork): void {
         const hasContent = !!row && Object.keys(row.plugindata).length > 0;
         const isWaiting = !!row && row.refusal === undefined;
 
         this.hasOffline = hasContent && isWaiting;
         this.isRefused = hasContent && !isWaiting;
         this.submittedOffline = !!row?.submitted && isWaiting;
-    }
-
-    private async loadUnsupportedPlugins(): Promise<void> {
-        this.unsupportedEditPlugins = await AddonModAssign.getUnsupportedEditPlugins(
-            this.userSubmission?.plugins ?? [],
-        );
-
-        if (this.unsupportedEditPlugins.length && !this.submissionUrl) {
-            const { url } = await CoreCourse.getModule(this.moduleId, this.courseId, undefined, true);
-            this.submissionUrl = url && `${url}&action=editsubmission`;
-        }
+        this.unsupportedEditPlugins = unsupportedPlugins;
+        this.submissionUrl = url;
     }
 
     /** Whether the student is hidden from the teacher. The address needn't say so. */
     private isHidden(assign: AssignRecord): boolean {
         return !!this.blindId || (this.isGrading && AddonModAssign.isBlindMarking(assign));
+    }
+
+    private async readGrade(): Promise<ShowContent | void> {
+        const { assign } = this;
+
+        if (assign && this.isGrading) {
+            const grading = await this.readGrading(assign);
+
+            return () => this.showGrade(assign, grading);
+        }
     }
 
     private async readGrading(assign: AssignRecord): Promise<Grading> {
@@ -717,15 +728,17 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     }
 
     /** What was typed before stays. */
-    private showGrade(assign: AssignRecord, status: AssignSubmissionStatusRecord, grading: Grading): void {
+    private showGrade(assign: AssignRecord, grading: Grading): void {
         const { info, items, waiting } = grading;
         const form = new AssignGradeForm(info, items);
         const typed = this.grade?.hasChanged() ? this.grade.serialize() : undefined;
         const attempt = this.userSubmission?.attemptnumber ?? 0;
+        const method = info?.advancedgrading?.[0]?.method;
 
+        this.canSaveGrades = !!info && (method || SIMPLE_GRADING) === SIMPLE_GRADING;
         form.load({
-            grade: status.feedback?.grade?.grade,
-            gradingStatus: assign.markingworkflow ? status.lastattempt?.gradingstatus : '',
+            grade: this.feedback?.grade?.grade,
+            gradingStatus: assign.markingworkflow ? this.lastAttempt?.gradingstatus : '',
             isOfTeam: !!assign.teamsubmission,
             waiting,
         });

@@ -6,7 +6,6 @@ import { CoreNavigationBarComponent, type NavigationBarItem } from '@core/compon
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
-import { CoreCourse } from '@core/features/course/services/course';
 import type { CanLeave } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
@@ -24,9 +23,6 @@ import { AddonModAssignSubmissionComponent } from '../../components/submission/s
 import { AddonModAssign } from '../../services/assign';
 import type { AssignRecord } from '../../services/types';
 
-/** A way of grading that the app knows. Others are made of several grades. */
-const SIMPLE_GRADING = 'simple';
-
 /** One student's submission, to grade it, with the way to the next one of the list. */
 @Component({
     selector: 'page-addon-mod-assign-submission-review',
@@ -43,14 +39,10 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
     @ViewChild(AddonModAssignSubmissionComponent) submissionComponent?: AddonModAssignSubmissionComponent;
 
     title = '';
-    loaded = false;
-    canSaveGrades = false;
-    blindMarking = false;
     moduleId!: number;
     courseId!: number;
     submitId = 0;
     blindId?: number;
-    assign?: AssignRecord;
     submissions?: AddonModAssignSubmissionSwipeItemsManager;
 
     protected person?: AssignListedSubmission;
@@ -59,10 +51,10 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
     private subscription?: Subscription;
     private stopListening?: () => void;
     private readonly route = inject(ActivatedRoute);
-    private readonly logView = CoreTime.once(() => this.performLogView());
+    private readonly logView = CoreTime.once((assign: AssignRecord) => this.performLogView(assign));
 
     ngOnInit(): void {
-        this.subscription = this.route.queryParams.subscribe(() => void this.open());
+        this.subscription = this.route.queryParams.subscribe(() => this.open());
     }
 
     ngOnDestroy(): void {
@@ -104,18 +96,9 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
         }
     };
 
-    protected async refreshSubmission(refresher?: HTMLIonRefresherElement): Promise<void> {
-        const { assign, submitId } = this;
-
-        await Promise.allSettled([
-            AddonModAssign.invalidateAssignmentData(this.courseId),
-            assign && AddonModAssign.invalidateSubmissionData(assign.id),
-            assign && AddonModAssign.invalidateAssignmentUserMappingsData(assign.id),
-            assign && AddonModAssign.invalidateSubmissionStatusData(assign.id, submitId, undefined, this.blindMarking),
-        ]);
-        void this.submissionComponent?.invalidateAndRefresh(true);
-        await ignoreErrors(this.fetchSubmission());
-        await refresher?.complete();
+    protected showAssignment(assign: AssignRecord): void {
+        this.title = assign.name ?? '';
+        this.logView(assign);
     }
 
     protected get hasNext(): boolean {
@@ -132,7 +115,7 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
         }
     }
 
-    private async open(): Promise<void> {
+    private open(): void {
         const { route } = this;
         let source: AddonModAssignSubmissionsSource;
 
@@ -167,10 +150,6 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
             // Who comes by a link gets on to the neighbours as well.
             void ignoreErrors(source.loadAssignment());
         }
-
-        await ignoreErrors(this.fetchSubmission());
-        this.logView();
-        this.loaded = true;
     }
 
     private leaveList(): void {
@@ -196,26 +175,10 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
         }));
     }
 
-    private async fetchSubmission(): Promise<void> {
-        const reading = CoreCourse.getModuleBasicGradeInfo(this.moduleId);
-        void ignoreErrors(reading);
-        this.assign = await AddonModAssign.getAssignment(this.courseId, this.moduleId);
-        this.title = this.assign.name ?? '';
-        this.blindMarking = AddonModAssign.isBlindMarking(this.assign);
-
-        const info = await reading;
-        if (info) {
-            const method = info.advancedgrading?.[0]?.method;
-            this.canSaveGrades = method === undefined || (method || SIMPLE_GRADING) === SIMPLE_GRADING;
-        }
-    }
-
-    private performLogView(): void {
+    private performLogView(assign: AssignRecord): void {
         // With blind marking, the list names people by the ids that hide them.
-        const { assign, blindMarking, submitId: id } = this;
-        if (!assign) {
-            return;
-        }
+        const { submitId: id } = this;
+        const name = AddonModAssign.isBlindMarking(assign) ? 'blindid' : 'userid';
 
         void CoreAnalytics.logEvent({
             type: CoreAnalyticsEventType.VIEW_ITEM,
@@ -225,7 +188,7 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
                 subpage: Translate.instant('addon.mod_assign.grading'),
             }),
             data: { id, assignid: assign.id, category: 'assign' },
-            url: `/mod/assign/view.php?id=${assign.cmid}&action=grader&${blindMarking ? 'blindid' : 'userid'}=${id}`,
+            url: `/mod/assign/view.php?id=${assign.cmid}&action=grader&${name}=${id}`,
         });
     }
 }

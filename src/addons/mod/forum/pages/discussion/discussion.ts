@@ -3,11 +3,13 @@ import { Component, ElementRef, inject, type OnDestroy, type OnInit, ViewChild }
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { skip, type Subscription } from 'rxjs';
+import { CoreError } from '@core/classes/errors/error';
+import { CoreLoader, type LoadOptions, type ShowContent } from '@core/classes/loader/loader';
+import { syncFirst } from '@core/classes/loader/sync-first';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreChoiceMenuComponent, type MenuChoice } from '@core/components/choice-menu/choice-menu';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -30,7 +32,6 @@ import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { wait } from '@core/utils/timing';
-import { waitBriefly } from '@core/utils/wait-briefly';
 import { logDiscussionOpened, logPostAction } from '../../classes/analytics';
 import { getDiscussionChoices } from '../../classes/discussion-actions';
 import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } from '../../classes/discussions-source';
@@ -74,8 +75,7 @@ interface OpenForm {
         AddonModForumPostFormComponent,
         CoreComboboxComponent,
         CoreFormatTextDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreSwipeNavigationDirective,
         FORM_PARTS,
         FormsModule,
@@ -90,7 +90,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     @ViewChild(AddonModForumPostFormComponent) protected formComponent?: AddonModForumPostFormComponent;
 
     protected readonly orders = POSTS_ORDERS;
-    protected order: PostsOrder = 'nested';
+    protected order?: PostsOrder;
 
     protected courseId!: number;
     protected cmId!: number;
@@ -99,7 +99,6 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     protected startingPost?: ForumPostRecord;
     protected ratingInfo?: RatingInfo;
     protected shownPosts: ShownPost[] = [];
-    protected loaded = false;
     protected canPin = false;
     protected availabilityMessage?: string;
     protected showQAMessage = false;
@@ -109,15 +108,16 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     protected discussions?: AddonModForumDiscussionsSwipeManager;
     protected form?: OpenForm;
 
+    protected readonly loader = new CoreLoader({
+        read: (_, options) => this.readDiscussion(options),
+        forget: () => this.invalidate(),
+        errorText: 'addon.mod_forum.errorgetforum',
+    });
+
     private discussionId!: number;
     private siteId = '';
     private posts: ForumPostRecord[] = [];
 
-    /** Whether somebody may have locked or pinned it since. */
-    private isDiscussionOld = false;
-
-    /** The newest load counts, and none after the page was closed. */
-    private load = 0;
     private listeners: ListenerHandle[] = [];
     private subscription?: Subscription;
 
@@ -132,6 +132,11 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         logDiscussionOpened(this.forum, this.discussionId, name, this.postId),
     );
 
+    constructor() {
+        // For who came by a link. Only the forum's list has the record, maybe far down: the posts don't wait for it.
+        this.loader.addPart({ read: (_, options) => this.readRecord(options) });
+    }
+
     async ngOnInit(): Promise<void> {
         try {
             this.siteId = CoreSites.getRequiredCurrentSite().getId();
@@ -139,18 +144,17 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             this.cmId = CoreNavigator.getRequiredRouteNumberParam('cmId');
             this.discussionId = CoreNavigator.getRequiredRouteNumberParam('discussionId');
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void this.goBack();
+            this.loader.leave(error);
 
             return;
         }
 
         this.discussion = CoreNavigator.getRouteParam<ForumDiscussionRecord>('discussion');
-        this.order = CoreNavigator.getRouteNumberParam('parent') ? 'nested' : await readPostsOrder();
+        this.order = CoreNavigator.getRouteNumberParam('parent') ? 'nested' : undefined;
         this.listeners = [
             CoreEvents.on(
                 'addon_mod_forum_autom_synced',
-                ({ discussionId }) => discussionId === this.discussionId && void this.fetch(),
+                ({ discussionId }) => discussionId === this.discussionId && void this.loader.setOutdated(),
                 this.siteId,
             ),
             CoreEvents.on('addon_mod_forum_change_discussion_status', data => this.followChange(data), this.siteId),
@@ -166,12 +170,10 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
         this.subscription = this.route.queryParams.pipe(skip(1)).subscribe(() => void this.showPostOfRoute());
 
-        await this.sync(false);
         await this.showPostOfRoute();
     }
 
     ngOnDestroy(): void {
-        this.load++;
         this.subscription?.unsubscribe();
         this.listeners.forEach(listener => listener.off());
         this.discussions?.destroy();
@@ -189,28 +191,8 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         return true;
     }
 
-    protected async refresh(refresher?: HTMLIonRefresherElement): Promise<void> {
-        const forumId = this.forum?.id;
-
-        await this.sync(true);
-        await ignoreErrors(
-            allPromises([
-                AddonModForum.invalidateForumData(this.courseId),
-                AddonModForum.invalidateDiscussionPosts(this.discussionId),
-                forumId && AddonModForum.invalidateAccessInformation(forumId),
-                forumId && AddonModForum.invalidateCanAddDiscussion(forumId),
-                forumId && AddonModForum.invalidateDiscussionsList(forumId),
-            ]),
-        );
-        this.isDiscussionOld = true;
-        await this.fetch();
-        await refresher?.complete();
-    }
-
     protected async changeOrder(order: PostsOrder): Promise<void> {
-        this.order = order;
-        await storePostsOrder(order);
-        await this.showPosts();
+        await Promise.all([this.showPosts(order), storePostsOrder(order)]);
     }
 
     protected async openMenu(event?: Event): Promise<void> {
@@ -218,7 +200,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
         await CoreChoiceMenuComponent.open(event, [
             ...(forum && discussion ? getDiscussionChoices(discussion, { forumId: forum.id, cmId, canPin }) : []),
-            { icon: 'fas-rotate-right', label: 'core.refresh', run: () => this.refresh() },
+            { icon: 'fas-rotate-right', label: 'core.refresh', run: () => this.loader.refresh() },
             {
                 icon: 'fas-up-right-from-square',
                 label: 'core.openinbrowser',
@@ -358,7 +340,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         if (post === this.startingPost) {
             await this.goBack();
         } else {
-            await this.fetch();
+            await this.loader.load({ isQuiet: true });
         }
     }
 
@@ -413,7 +395,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     private async showChange(): Promise<void> {
         const { forum, discussionId, cmId } = this;
 
-        await this.fetch();
+        await this.loader.load({ isQuiet: true });
         CoreEvents.trigger('addon_mod_forum_reply_discussion', { forumId: forum!.id, discussionId, cmId }, this.siteId);
     }
 
@@ -427,7 +409,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         Object.assign(discussion, CoreObject.withoutEmpty({ locked, pinned, starred }));
         if (locked !== undefined) {
             // It decides who may answer.
-            void ignoreErrors(AddonModForum.invalidateDiscussionPosts(discussionId)).then(() => this.fetch());
+            void this.loader.setOutdated();
         }
     }
 
@@ -435,7 +417,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         return AddonModForumSync.getDiscussionSyncId(this.discussionId);
     }
 
-    private async sync(showErrors: boolean): Promise<void> {
+    private async sync(options: LoadOptions): Promise<void> {
         const { COMPONENT, AREA } = FORUM_RATINGS;
         const ratingSyncId = CoreRatingSync.getItemSetSyncId({
             component: COMPONENT,
@@ -445,17 +427,14 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             itemSetId: this.discussionId,
         });
 
-        try {
-            const sync = allPromises([
+        await syncFirst(
+            allPromises([
                 AddonModForumSync.syncItem(this.syncId, this.siteId),
                 CoreRatingSync.syncItem(ratingSyncId, this.siteId),
-            ]);
-            await (showErrors ? sync : waitBriefly(sync, CoreSites.getCurrentSite()));
-        } catch (error) {
-            if (showErrors) {
-                void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
-            }
-        }
+            ]),
+            options,
+        );
+        void ignoreErrors(AddonModForumSync.tellWarnings(this.syncId, this.siteId));
         void ignoreErrors(CoreRatingSync.tellWarnings(ratingSyncId, this.siteId));
     }
 
@@ -463,71 +442,78 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         await CoreDom.scrollToElement(this.element, selector, { addYAxis: -SPACE_ABOVE });
     }
 
-    private async fetch(): Promise<void> {
-        const load = ++this.load;
+    private async invalidate(): Promise<void> {
+        const forumId = this.forum?.id;
+
+        await allPromises([
+            AddonModForum.invalidateForumData(this.courseId),
+            AddonModForum.invalidateDiscussionPosts(this.discussionId),
+            forumId && AddonModForum.invalidateAccessInformation(forumId),
+            forumId && AddonModForum.invalidateCanAddDiscussion(forumId),
+            forumId && AddonModForum.invalidateDiscussionsList(forumId),
+        ]);
+    }
+
+    private async readDiscussion(loadOptions: LoadOptions): Promise<ShowContent> {
         const options = { cmId: this.cmId };
 
-        void ignoreErrors(AddonModForumSync.tellWarnings(this.syncId, this.siteId));
-        try {
-            const [forum, { posts, ratinginfo }] = await Promise.all([
-                AddonModForum.getForum(this.courseId, this.cmId),
-                AddonModForum.getDiscussionPosts(this.discussionId, options),
-            ]);
-            const [access, permissions, offlineReplies] = await Promise.all([
-                ignoreErrors(AddonModForum.getAccessInformation(forum.id, options)),
-                ignoreErrors(AddonModForum.canAddDiscussion(forum.id, undefined, options)),
-                readOfflineReplies(this.discussionId),
-            ]);
-            if (load !== this.load) {
-                return;
-            }
+        await this.sync(loadOptions);
+        const [forum, { posts, ratinginfo }, order] = await Promise.all([
+            AddonModForum.getForum(this.courseId, this.cmId),
+            AddonModForum.getDiscussionPosts(this.discussionId, options),
+            this.order ?? readPostsOrder(),
+        ]);
+        const startingPost = posts.find(({ parentid }) => !parentid) ?? sortPosts(posts)[0];
+        if (!startingPost) {
+            throw new CoreError();
+        }
 
+        const [access, permissions, offlineReplies] = await Promise.all([
+            ignoreErrors(AddonModForum.getAccessInformation(forum.id, options)),
+            ignoreErrors(AddonModForum.canAddDiscussion(forum.id, undefined, options)),
+            readOfflineReplies(this.discussionId),
+        ]);
+
+        return () => {
             this.forum = forum;
             this.ratingInfo = ratinginfo;
             this.canPin = !!permissions?.canpindiscussions;
             this.availabilityMessage = getAvailabilityMessage(forum);
-            this.startingPost = posts.find(({ parentid }) => !parentid) ?? sortPosts(posts)[0];
-            this.posts = sortPosts([...posts.filter(post => post !== this.startingPost), ...offlineReplies]);
+            this.startingPost = startingPost;
+            this.posts = sortPosts([...posts.filter(post => post !== startingPost), ...offlineReplies]);
             this.keepForm();
             this.isClosed = isCutoffDateReached(forum) && !access?.cancanoverridecutoff;
             this.showQAMessage = this.mustAnswerFirst(access);
-            this.loaded = true;
             void this.logView();
-            void ignoreErrors(this.loadDiscussion(forum.id));
-            await this.showPosts();
-        } catch (error) {
-            if (load === this.load) {
-                void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_forum.errorgetforum', true);
-            }
-        } finally {
-            if (load === this.load) {
-                this.loaded = true;
-            }
-        }
+            void this.showPosts(order);
+        };
     }
 
-    /** For who came by a link. Only the forum's list has the record, maybe far down: the posts don't wait for it. */
-    private async loadDiscussion(forumId: number): Promise<void> {
-        if (!this.discussion || this.isDiscussionOld) {
-            this.discussion = await AddonModForum.getDiscussionById(
-                forumId,
-                this.cmId,
-                this.discussionId,
-                Number(this.startingPost?.timecreated),
+    private async readRecord({ isRefresh }: LoadOptions): Promise<ShowContent | void> {
+        const { cmId, discussionId, forum, startingPost } = this;
+
+        if (!this.discussion || isRefresh) {
+            const discussion = await AddonModForum.getDiscussionById(
+                forum!.id,
+                cmId,
+                discussionId,
+                Number(startingPost?.timecreated),
             );
-            this.isDiscussionOld = false;
+
+            return () => (this.discussion = discussion);
         }
     }
 
     /** Long discussions come in parts, so that the first posts don't wait for the last. */
-    private async showPosts(): Promise<void> {
-        const posts = arrangePosts(this.posts, this.startingPost?.id ?? 0, this.order);
-        const { load, order } = this;
+    private async showPosts(order: PostsOrder): Promise<void> {
+        const all = this.posts;
+        const posts = arrangePosts(all, this.startingPost?.id ?? 0, order);
 
+        this.order = order;
         this.shownPosts = posts.slice(0, FIRST_POSTS);
         for (let count = FIRST_POSTS; count < posts.length; count += MORE_POSTS) {
             await wait(0);
-            if (load !== this.load || order !== this.order) {
+            if (all !== this.posts || order !== this.order) {
                 return;
             }
             this.shownPosts = posts.slice(0, count + MORE_POSTS);
@@ -560,7 +546,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             CoreNavigator.getRouteNumberParam('postId', { route }) ??
             CoreNavigator.getRouteNumberParam('parent', { route });
 
-        await this.fetch();
+        await this.loader.load();
         if (this.postId) {
             await this.scrollTo(`#addon-mod_forum-post-${this.postId}`);
         }

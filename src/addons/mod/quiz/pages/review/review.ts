@@ -1,7 +1,7 @@
 import { Component, ElementRef, inject, type OnInit, ViewChild } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreQuestionHelper } from '@core/features/question/services/question-helper';
@@ -39,8 +39,7 @@ interface ViewedPage {
         AddonModQuizHeaderComponent,
         AddonModQuizQuestionComponent,
         CoreFormatTextDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         LIST_PARTS,
         PAGE_PARTS,
     ],
@@ -55,9 +54,15 @@ export class AddonModQuizReviewPage implements OnInit {
     protected attemptId = 0;
     protected readonly component = QUIZ_COMPONENT;
 
-    /** -1 for all questions at once. */
-    protected currentPage = QUIZ_ALL_PAGES as number;
-    protected showAll = false;
+    /** The page is -1 for all questions at once. */
+    protected readonly loader: CoreLoader<{ page: number }> = new CoreLoader({
+        choice: { page: QUIZ_ALL_PAGES },
+        read: ({ page }) => this.readAttempt(page),
+        forget: () => this.invalidate(),
+        errorText: 'addon.mod_quiz.errorgetquiz',
+        logView: () => this.logView(true, { showAllDisabled: !this.showAll, page: this.loader.choice.page }),
+    });
+    protected showAll = true;
     protected quiz?: QuizRecord;
     protected options?: QuizReviewOptions;
     protected attempt?: QuizAttempt;
@@ -66,9 +71,6 @@ export class AddonModQuizReviewPage implements OnInit {
     /** All questions of the attempt. */
     protected navigation: AttemptQuestion[] = [];
     protected numPages = 1;
-    protected nextPage = -2;
-    protected previousPage = -2;
-    protected loaded = false;
 
     protected showCompleted = false;
     protected readableState = '';
@@ -79,48 +81,32 @@ export class AddonModQuizReviewPage implements OnInit {
     protected additionalData: QuizAttemptReview['additionaldata'] = [];
 
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
-    private readonly logView = CoreTime.once(() =>
-        this.performLogView(true, { showAllDisabled: !this.showAll, page: this.currentPage }),
-    );
 
-    async ngOnInit(): Promise<void> {
+    ngOnInit(): void {
         try {
             this.cmId = CoreNavigator.getRequiredRouteNumberParam('cmId');
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
             this.attemptId = CoreNavigator.getRequiredRouteNumberParam('attemptId');
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
+            this.loader.leave(error);
 
             return;
         }
 
-        this.currentPage = CoreNavigator.getRouteNumberParam('page') ?? QUIZ_ALL_PAGES;
-        this.showAll = this.currentPage === QUIZ_ALL_PAGES;
-        await this.fetchData();
-        this.loaded = true;
+        this.loader.choice.page = CoreNavigator.getRouteNumberParam('page') ?? QUIZ_ALL_PAGES;
+        this.showAll = this.loader.choice.page === QUIZ_ALL_PAGES;
     }
 
     protected async changePage(page: number, slot?: number): Promise<void> {
-        const isShown = page === this.currentPage;
-        if (slot !== undefined && (isShown || this.attempt?.currentpage === QUIZ_ALL_PAGES)) {
-            return scrollToQuestion(this.element, slot);
-        }
-        if (isShown) {
-            return;
-        }
+        const shownPage = this.loader.choice.page;
 
-        this.loaded = false;
-        void this.content?.scrollToTop();
-        try {
-            await this.loadPage(page);
-            void this.performLogView(false, { page });
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquestions', true);
-        } finally {
-            this.loaded = true;
+        if (page !== shownPage && (slot === undefined || shownPage !== QUIZ_ALL_PAGES)) {
+            void this.content?.scrollToTop();
+            if (!(await this.loader.choose({ page }))) {
+                return;
+            }
+            void this.logView(false, { page });
         }
-
         if (slot !== undefined) {
             await scrollToQuestion(this.element, slot);
         }
@@ -130,12 +116,9 @@ export class AddonModQuizReviewPage implements OnInit {
     protected async switchMode(): Promise<void> {
         const showAll = !this.showAll;
 
-        try {
-            await this.loadPage(showAll ? QUIZ_ALL_PAGES : 0);
+        if (await this.loader.choose({ page: showAll ? QUIZ_ALL_PAGES : 0 })) {
             this.showAll = showAll;
-            void this.performLogView(false, { showAllDisabled: !showAll });
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquestions', true);
+            void this.logView(false, { showAllDisabled: !showAll });
         }
     }
 
@@ -145,7 +128,7 @@ export class AddonModQuizReviewPage implements OnInit {
             componentProps: {
                 navigation: this.navigation,
                 summaryShown: false,
-                currentPage: this.attempt?.currentpage,
+                currentPage: this.loader.choice.page,
                 isReview: true,
             },
         });
@@ -155,56 +138,43 @@ export class AddonModQuizReviewPage implements OnInit {
         }
     };
 
-    protected async refreshData(refresher?: HTMLIonRefresherElement): Promise<void> {
+    private async invalidate(): Promise<void> {
         await Promise.allSettled([
             AddonModQuiz.invalidateQuizData(this.courseId),
             AddonModQuiz.invalidateAttemptReview(this.attemptId),
             this.quiz && AddonModQuiz.invalidateCombinedReviewOptionsForUser(this.quiz.id),
         ]);
-        await this.fetchData();
-        await refresher?.complete();
     }
 
-    private async fetchData(): Promise<void> {
-        try {
-            this.quiz = await AddonModQuiz.getQuiz(this.courseId, this.cmId);
-            this.options = await AddonModQuiz.getCombinedReviewOptions(this.quiz.id, { cmId: this.cmId });
-            await this.loadNavigation();
-            await this.loadPage(this.currentPage);
-            this.logView();
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquiz', true);
-        }
-    }
+    private async readAttempt(page: number): Promise<ShowContent> {
+        const quiz = await AddonModQuiz.getQuiz(this.courseId, this.cmId);
+        const [options, whole, review] = await Promise.all([
+            AddonModQuiz.getCombinedReviewOptions(quiz.id, { cmId: this.cmId }),
+            this.readReview(QUIZ_ALL_PAGES),
+            this.readReview(page),
+        ]);
 
-    private async loadNavigation(): Promise<void> {
-        const { questions } = await this.readReview(QUIZ_ALL_PAGES);
-
-        for (const question of questions) {
+        for (const question of [...whole.questions, ...review.questions]) {
             question.stateClass = CoreQuestionHelper.getQuestionStateClass(question.state ?? '');
         }
-        this.navigation = questions;
-        this.numPages = questions.length ? questions[questions.length - 1].page + 1 : 0;
-    }
-
-    private async loadPage(page: number): Promise<void> {
-        const review = await this.readReview(page);
-
         for (const question of review.questions) {
-            question.stateClass = CoreQuestionHelper.getQuestionStateClass(question.state ?? '');
             question.readableMark = AddonModQuizHelper.getQuestionMarkFromHtml(question.html);
             CoreQuestionHelper.extractQuestionInfoBox(question, '.info');
         }
-        this.attempt = { ...review.attempt, currentpage: page };
-        this.currentPage = page;
-        this.setSummaryCalculatedData(review);
-        this.questions = review.questions;
-        this.nextPage = page + 1;
-        this.previousPage = page - 1;
+
+        return () => {
+            this.quiz = quiz;
+            this.options = options;
+            this.navigation = whole.questions;
+            this.numPages = (whole.questions.at(-1)?.page ?? -1) + 1;
+            this.attempt = { ...review.attempt, currentpage: page };
+            this.questions = review.questions;
+            this.setSummaryCalculatedData(review);
+        };
     }
 
     private readReview(page: number): Promise<QuizAttemptReview> {
-        return AddonModQuiz.getAttemptReview(this.attemptId, { page, cmId: this.quiz?.coursemodule });
+        return AddonModQuiz.getAttemptReview(this.attemptId, { page, cmId: this.cmId });
     }
 
     private setSummaryCalculatedData({ attempt, grade, additionaldata }: QuizAttemptReview): void {
@@ -231,7 +201,7 @@ export class AddonModQuizReviewPage implements OnInit {
         return quiz.showGradeColumn ? AddonModQuiz.formatGrade(grade, quiz.decimalpoints) : '';
     }
 
-    private async performLogView(onSite: boolean, { page, showAllDisabled }: ViewedPage): Promise<void> {
+    private async logView(onSite: boolean, { page, showAllDisabled }: ViewedPage): Promise<void> {
         const { quiz, attemptId } = this;
         if (!quiz) {
             return;
