@@ -1,5 +1,6 @@
 import type { PopoverOptions as KitPopoverOptions } from '@ionic/core';
 import { PopoverController } from '@core/singletons/ionic';
+import { wait } from '@core/utils/timing';
 
 export type PopoverOptions = KitPopoverOptions & {
     /** Delivers the result when the popover has left the screen, instead of when it starts to. */
@@ -10,8 +11,12 @@ export type PopoverOptions = KitPopoverOptions & {
 const POPOVER_MD_BODY_PADDING = 12;
 const POPOVER_IOS_BODY_PADDING = 5;
 
+/** Milliseconds within which a page that scrolls has moved, and after which nobody waits for it any longer. */
+const FRAMES = 40;
+const LONGEST_SCROLL = 1000;
+
 export async function openPopover<T>(options: PopoverOptions): Promise<T | undefined> {
-    const { waitForDismissCompleted, ...popoverOptions } = options;
+    const { waitForDismissCompleted, ...popoverOptions } = { ...options, event: await holdStill(options.event) };
     const popover = await PopoverController.create(popoverOptions);
     const result = waitForDismissCompleted ? popover.onDidDismiss<T>() : popover.onWillDismiss<T>();
 
@@ -19,13 +24,32 @@ export async function openPopover<T>(options: PopoverOptions): Promise<T | undef
     if (getZoom(document.body) !== 1) {
         // The kit places popovers by the window's size, which a zoomed page doesn't share.
         if (popover.classList.contains('ios')) {
-            fixIOSPopoverPosition(popover, options.event);
+            fixIOSPopoverPosition(popover, popoverOptions.event);
         } else {
-            fixMDPopoverPosition(popover, options.event);
+            fixMDPopoverPosition(popover, popoverOptions.event);
         }
     }
 
     return (await result).data || undefined;
+}
+
+/** Waits while the page scrolls. When the target has left the screen by then, the popover opens in the middle. */
+async function holdStill(event?: Event): Promise<Event | undefined> {
+    const target = event?.target;
+    if (!(target instanceof Element)) {
+        return event;
+    }
+
+    const end = performance.now() + LONGEST_SCROLL;
+    let box = target.getBoundingClientRect();
+    for (let isMoving = true; isMoving && performance.now() < end;) {
+        await wait(FRAMES);
+        const { top } = box;
+        box = target.getBoundingClientRect();
+        isMoving = box.top !== top;
+    }
+
+    return box.bottom > 0 && box.top < innerHeight ? event : undefined;
 }
 
 export function fixMDPopoverPosition(popover: HTMLElement, event?: Event): void {
