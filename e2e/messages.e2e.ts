@@ -38,6 +38,7 @@ test('Somebody reads and writes messages, and what was written without a connect
 
     await write(page, 'if a<b then &amp; <br> so');
     await expect(log.getByText('if a<b then &amp; <br> so')).toBeInViewport();
+    await expect(page.getByRole('textbox', { name: 'New message' })).toBeFocused();
     await expect
         .poll(() => getOwnTexts(site, CONVERSATIONS.teacher).at(-1))
         .toBe('if a&lt;b then &amp;amp; &lt;br&gt; so');

@@ -84,6 +84,8 @@ export class CoreSendMessageFormComponent implements OnInit, OnDestroy {
         }
 
         this.setMessage('');
+        // The button that was tapped is locked now. Whoever writes on keeps the keyboard.
+        this.formElement.nativeElement.querySelector('textarea')?.focus();
         CoreForms.triggerFormSubmittedEvent(this.formElement, false, CoreSites.getCurrentSiteId());
         this.onSubmit.emit(CoreTextUtils.replaceNewLines(message, '<br>'));
         this.textSubmit.emit(message);
