@@ -1,5 +1,5 @@
 import { CoreCourses } from '@core/features/courses/services/courses';
-import { type Dayjs, dayjs } from '@core/utils/dates';
+import type { Dayjs } from '@core/utils/dates';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonCalendar } from '../services/calendar';
 import { AddonCalendarHelper } from '../services/calendar-helper';
@@ -66,8 +66,9 @@ export class CalendarViewData {
     }
 }
 
+/** As the site counts its own: what ends at midnight isn't on the next day. */
 function isOnDays({ timestart, timeduration = 0 }: CalendarEventData, from: Dayjs, to: Dayjs): boolean {
-    return (
-        !dayjs(timestart * 1000).isAfter(to, 'day') && !dayjs((timestart + timeduration) * 1000).isBefore(from, 'day')
-    );
+    const first = from.startOf('day').unix();
+
+    return timestart <= to.endOf('day').unix() && (timestart >= first || timestart + timeduration > first);
 }

@@ -3,7 +3,6 @@ import { CoreConstants } from '@core/constants';
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreCourseModuleDelegate } from '@core/features/course/services/module-delegate';
 import { CoreReminders, CoreRemindersService } from '@core/features/reminders/services/reminders';
-import { CoreConfig } from '@core/services/config';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
@@ -186,7 +185,7 @@ export class AddonCalendarHelperProvider {
     /** 0 for Sunday. */
     private async getStartOfWeek(siteId?: string): Promise<number> {
         const site = await CoreSites.getSite(siteId);
-        const stored = await CoreConfig.get<string | number>(
+        const stored = await site.getLocalSiteConfig<string | number>(
             AddonCalendarProvider.STARTING_WEEK_DAY,
             site.getStoredConfig('calendar_startwday') || '1',
         );

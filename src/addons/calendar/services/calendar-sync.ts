@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
+import { hasSameWords, isSameContent } from '@core/classes/outbox/same-text';
 import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -10,6 +11,7 @@ import { Translate } from '@core/singletons/translate';
 import { dayjs } from '@core/utils/dates';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonCalendar } from './calendar';
+import { AddonCalendarHelper } from './calendar-helper';
 import { AddonCalendarOffline } from './calendar-offline';
 import { readLocalEvent } from './calendar/local-events';
 import { type CalendarEventRow, EVENTS_TABLE } from './database/calendar';
@@ -79,7 +81,9 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
 
     async isOnSite(row, siteId) {
         if (row.id > 0) {
-            return false;
+            await AddonCalendar.invalidateEvent(row.id, siteId);
+
+            return isSameEvent(await AddonCalendar.getEventById(row.id, siteId), row);
         }
 
         const start = dayjs(row.timestart * 1000);
@@ -90,13 +94,7 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
             true,
             siteId,
         );
-        const found = events.find(
-            ({ name, timestart, userid, eventtype }) =>
-                timestart === row.timestart &&
-                eventtype === row.eventtype &&
-                (!userid || userid === row.userid) &&
-                CoreTextUtils.cleanTags(name) === row.name.trim(),
-        );
+        const found = events.find(event => isAtSameTime(event, row) && (!event.userid || event.userid === row.userid));
 
         if (found) {
             AddonCalendarSync.siteIds.set(row.id, found.id);
@@ -155,6 +153,27 @@ export class AddonCalendarSyncProvider extends CoreOutboxSyncProvider<CalendarSy
 }
 
 export const AddonCalendarSync = makeSingleton(AddonCalendarSyncProvider);
+
+function isAtSameTime({ name, timestart, eventtype }: CalendarEventData, row: OfflineCalendarEventRow): boolean {
+    return (
+        timestart === row.timestart &&
+        eventtype === row.eventtype &&
+        // Sites take typed tags for words, or leave them out.
+        [row.name, CoreTextUtils.escapeHTML(row.name)].some(typed => hasSameWords(name, typed))
+    );
+}
+
+/** Whether the site has the event as the user has changed it. */
+function isSameEvent(event: CalendarEventData, row: OfflineCalendarEventRow): boolean {
+    const changed = AddonCalendarHelper.formatOfflineEventData(row);
+
+    return (
+        isAtSameTime(event, row) &&
+        (event.timeduration ?? 0) === changed.timeduration &&
+        (event.location ?? '') === (row.location ?? '') &&
+        isSameContent(event.description ?? '', row.description ?? '')
+    );
+}
 
 /** The events of the series that are on the device. */
 async function getSeries(id: number, siteId: string): Promise<number[]> {

@@ -146,12 +146,17 @@ describe('AddonCalendar', () => {
         expect(await getReminderTimes(event.id)).toEqual([]);
     });
 
-    it('recognises an event on the site whose receipt got lost', async () => {
+    it.each(['Once', '<b>Once</b> &amp; for all'])('recognises "%s" when its receipt got lost', async name => {
         isReceiptLost = true;
-        await AddonCalendar.submitEvent(undefined, makeForm({ name: 'Once' }));
+        const { event } = await AddonCalendar.submitEvent(undefined, makeForm({ name }));
         await AddonCalendarSync.syncEvents();
+        expect((await getNames()).sort()).toEqual([name, 'Old'].sort());
 
-        expect((await getNames()).sort()).toEqual(['Old', 'Once']);
+        isReceiptLost = true;
+        const { id } = onSite.find(other => other.name === name) ?? event;
+        await AddonCalendar.submitEvent(id, makeForm({ name, timestart: start + HOUR }));
+        await AddonCalendarSync.syncEvents();
+        expect(await getRefused()).toEqual([]);
     });
 
     it('keeps what the site refuses, and tells why', async () => {
@@ -188,6 +193,35 @@ describe('AddonCalendar', () => {
         expect([onSite, await AddonCalendarOffline.hasOfflineData()]).toEqual([[], false]);
         // Nor does it come back from what the device had read.
         expect(await AddonCalendar.getEventById(1)).toBeUndefined();
+    });
+
+    it('reads what the device has kept, and forgets what was cancelled', async () => {
+        const { core_calendar_get_calendar_event_by_id: getEvent } = server.functions;
+        const series = [60, 61, 62].map(id => ({
+            id,
+            name: 'Lecture',
+            eventtype: 'user',
+            timestart: start,
+            repeatid: 60,
+        }));
+        await storeEvents(series);
+        server.functions['core_calendar_get_calendar_event_by_id'] = ({ eventid }: Record<string, string>) =>
+            eventid === '61'
+                ? { exception: 'x', errorcode: 'invalidrecord', message: 'It is gone' }
+                : { exception: 'x', errorcode: 'sitemaintenance', message: 'Later' };
+        server.functions['core_calendar_get_calendar_events'] = () => ({ events: [series[0]] });
+        server.functions['core_enrol_get_users_courses'] = () => [];
+        server.functions['core_group_get_course_user_groups'] = () => ({ groups: [] });
+
+        expect(await AddonCalendar.getEventById(62)).toMatchObject({ name: 'Lecture', repeatid: 60 });
+        await AddonCalendar.getEventsList();
+        await vi.waitFor(async () => expect(await getReminderTimes(61)).toEqual([]));
+        expect([await getReminderTimes(60), await getReminderTimes(62)]).toEqual([[start], [start]]);
+
+        // With the last one of the series, all the others go.
+        await AddonCalendar.deleteEvent(62, 'Lecture', true);
+        expect([await getReminderTimes(60), await getReminderTimes(62)]).toEqual([[], []]);
+        server.functions['core_calendar_get_calendar_event_by_id'] = getEvent;
     });
 
     it.each(['Pacific/Pago_Pago', 'Pacific/Kiritimati', 'unknown'])(

@@ -7,7 +7,6 @@ import { CoreCourses } from '@core/features/courses/services/courses';
 import type { ReminderRow } from '@core/features/reminders/services/database/reminders';
 import { CoreReminders } from '@core/features/reminders/services/reminders';
 import { CoreUser } from '@core/features/user/services/user';
-import { CoreConfig } from '@core/services/config';
 import { CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
@@ -21,10 +20,18 @@ import { CALENDAR_FEATURE, CALENDAR_FORMS, CALENDAR_TIME_FORMATS } from '@core/s
 import { type Dayjs, dayjs } from '@core/utils/dates';
 import { uniqueArray } from '@core/utils/lists';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { CALENDAR_COMPONENT } from '../component';
 import { AddonCalendarOffline, type CalendarEventFormData } from './calendar-offline';
 import { AddonCalendarSync, CHANGED_EVENTS, DELETED_EVENTS } from './calendar-sync';
-import { addReminder, type EventWithStart, followEvent, readLocalEvent, storeEvents } from './calendar/local-events';
+import {
+    addReminder,
+    type EventWithStart,
+    findMissingEvents,
+    followEvent,
+    readLocalEvent,
+    storeEvents,
+} from './calendar/local-events';
 import { findNeighbours, forgetTimezone, getEventsOfDay } from './calendar/site-days';
 import { EVENTS_TABLE } from './database/calendar';
 import type { OfflineCalendarEventRow } from './database/calendar-offline';
@@ -58,7 +65,7 @@ export class AddonCalendarProvider {
 
     // Reading events.
 
-    /** Gives the copy on the device when the site can't be asked. */
+    /** Gives the copy on the device when the site can't be asked. An event that the site no longer gives is forgotten. */
     async getEventById(id: number, siteId?: string): Promise<CalendarEventData> {
         const site = await CoreSites.getSite(siteId);
 
@@ -77,6 +84,12 @@ export class AddonCalendarProvider {
 
             return event;
         } catch (error) {
+            if (isRefusedBySite(error)) {
+                await this.deleteLocalEvent(id, siteId);
+
+                throw error;
+            }
+
             return readLocalEvent(id, siteId).catch(() => {
                 throw error;
             });
@@ -128,7 +141,10 @@ export class AddonCalendarProvider {
 
         void ignoreErrors(storeEvents(events, siteId));
         if (CoreNetwork.isOnline() && answer.daynames?.[0]) {
-            void ignoreErrors(CoreConfig.set(AddonCalendarProvider.STARTING_WEEK_DAY, answer.daynames[0].dayno));
+            const site = await CoreSites.getSite(siteId);
+            void ignoreErrors(
+                site.setLocalSiteConfig(AddonCalendarProvider.STARTING_WEEK_DAY, answer.daynames[0].dayno),
+            );
         }
         for (const day of answer.weeks.flatMap(week => week.days)) {
             day.events = getEventsOfDay(events, start.date(day.mday));
@@ -154,6 +170,7 @@ export class AddonCalendarProvider {
     async getEventsList(siteId?: string): Promise<CalendarEventData[]> {
         const site = await CoreSites.getSite(siteId);
         const timestart = CoreTimeUtils.timestamp();
+        const timeend = timestart + AddonCalendarProvider.DAYS_INTERVAL * CoreConstants.SECONDS_DAY - 1;
         const [courses, groups] = await Promise.all([
             CoreCourses.getUserCourses(false, site.getId()),
             CoreGroups.getAllUserGroups(site.getId()),
@@ -166,7 +183,7 @@ export class AddonCalendarProvider {
                     userevents: true,
                     siteevents: true,
                     timestart,
-                    timeend: timestart + AddonCalendarProvider.DAYS_INTERVAL * CoreConstants.SECONDS_DAY - 1,
+                    timeend,
                 },
                 events: {
                     courseids: [...courses.map(({ id }) => id), site.getSiteHomeId()],
@@ -182,8 +199,26 @@ export class AddonCalendarProvider {
             },
         );
         await storeEvents(events, site.getId());
+        void ignoreErrors(this.forgetCancelledEvents(events, timestart, timeend, site.getId()));
 
         return events;
+    }
+
+    /** What was cancelled must not ring. The list has not all that others show, so the site is asked for each. */
+    private async forgetCancelledEvents(
+        listed: CalendarEventData[],
+        from: number,
+        to: number,
+        siteId: string,
+    ): Promise<void> {
+        const ids = await findMissingEvents(listed, from, to, siteId);
+
+        await Promise.allSettled(
+            ids.map(async id => {
+                await this.invalidateEvent(id, siteId);
+                await this.getEventById(id, siteId);
+            }),
+        );
     }
 
     // What the user may do, and likes.

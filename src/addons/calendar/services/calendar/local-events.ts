@@ -104,6 +104,30 @@ export async function addReminder(
     );
 }
 
+/**
+ * The events of the device that a list of the site leaves out, though it should have them. Only those that the user is to be
+ * reminded of.
+ *
+ * @param from Seconds.
+ * @param to Seconds.
+ */
+export async function findMissingEvents(
+    listed: CalendarEventData[],
+    from: number,
+    to: number,
+    siteId: string,
+): Promise<number[]> {
+    const db = await CoreSites.getSiteDb(siteId);
+    const [rows, reminders] = await Promise.all([
+        db.getRecordsSelect<CalendarEventRow>(EVENTS_TABLE, 'id > 0 AND timestart BETWEEN ? AND ?', [from, to]),
+        CoreReminders.getReminders({ component: CALENDAR_COMPONENT }, siteId),
+    ]);
+    const known = new Set(listed.map(({ id }) => id));
+    const ringing = new Set(reminders.map(({ instanceId }) => instanceId));
+
+    return rows.map(({ id }) => id).filter(id => !known.has(id) && ringing.has(id));
+}
+
 export async function readLocalEvent(id: number, siteId?: string): Promise<CalendarEventData> {
     const db = await CoreSites.getSiteDb(siteId);
 
@@ -115,8 +139,8 @@ function fromRow({ category, course, canedit, candelete, ...row }: CalendarEvent
         ...Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null)),
         canedit: !!canedit,
         candelete: !!candelete,
-        category: CoreTextUtils.parseJSON(category ?? '', undefined),
-        course: CoreTextUtils.parseJSON(course ?? '', undefined),
+        category: category ? CoreTextUtils.parseJSON(category) : undefined,
+        course: course ? CoreTextUtils.parseJSON(course) : undefined,
     } as CalendarEventData;
 }
 
