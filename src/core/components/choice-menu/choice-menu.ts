@@ -8,7 +8,7 @@ export interface MenuChoice {
 
     /** Language key. */
     label: string;
-    run(): Promise<void>;
+    run(): Promise<unknown>;
 }
 
 /** Lists what can be done with something, such as a post. */
