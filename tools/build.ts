@@ -89,7 +89,8 @@ export async function finishBuild(folder: string): Promise<void> {
  * sites can ask for all others.
  */
 function listFiles(folder: string): string[] {
-    const code = [...findFiles('src', '.ts'), ...findFiles('src', '.html')]
+    const code = ['.ts', '.html', '.scss']
+        .flatMap(ending => findFiles('src', ending))
         .map(path => readFileSync(join(ROOT, path), 'utf8'))
         .join('\n');
     const names = new Set(code.match(/[\w-]+/g));
