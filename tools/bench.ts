@@ -4,6 +4,8 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { format } from 'prettier';
+import { h5pActivities } from '../demo-site/content/activities/h5pactivity';
+import { createPackage } from '../demo-site/content/h5p-packages';
 import { createZip } from '../demo-site/kit/zip';
 import { measureStarts, type Row } from './bench-starts';
 import { APP_FOLDER, build, BUILD_SETTINGS, finishBuild } from './build';
@@ -90,6 +92,11 @@ async function inBrowser(
     servers.site.files.first({ filename: 'FIRE.ZIP' })!.content = createZip(
         Object.fromEntries(Array.from({ length: 400 }, (_, index) => [`${index}.bin`, randomBytes(50_000)])),
     );
+
+    // An interactive content with 30 libraries.
+    const { content } = servers.site.rows(h5pActivities).get(1);
+    content.furtherLibraries = 30 - content.libraries.length;
+    servers.site.files.first({ component: 'core_h5p', filename: 'content-1.h5p' })!.content = createPackage(content);
 
     try {
         return await measure(browser, servers);

@@ -16,6 +16,12 @@ export interface H5PPackage {
 
     /** A newer patch of the library that all share. */
     lookPatch?: number;
+
+    /** How many libraries it has beside those. Large contents have dozens. */
+    furtherLibraries?: number;
+
+    /** Whether one of its libraries has a name that leads out of the folder. */
+    hasStrayLibrary?: boolean;
 }
 
 const question = [
@@ -50,6 +56,16 @@ const LIBRARIES = {
             },
         ],
     },
+    'Demo.Film': {
+        preloadedJs: ['film.js'],
+        preloadedCss: [],
+        needs: ['Demo.Look'],
+        semantics: [
+            { name: 'film', type: 'video' },
+            { name: 'question', type: 'text', tags: ['em', 'strong'] },
+            { name: 'answer', type: 'text' },
+        ],
+    },
 };
 
 type LibraryName = keyof typeof LIBRARIES;
@@ -58,7 +74,18 @@ const reference = (machineName: string) => ({ machineName, majorVersion: 1, mino
 const toJson = (value: object): Buffer => Buffer.from(JSON.stringify(value));
 
 /** All files of a package, by their paths in it. */
-export function listFiles({ title, mainLibrary, libraries, content, files = {}, lookPatch = 1 }: H5PPackage) {
+export function listFiles({
+    title,
+    mainLibrary,
+    libraries,
+    content,
+    files = {},
+    lookPatch = 1,
+    furtherLibraries = 0,
+    hasStrayLibrary,
+}: H5PPackage) {
+    const further = Array.from({ length: furtherLibraries }, (_, index) => `Demo.Part${index + 1}`);
+
     return Object.fromEntries<Buffer>([
         [
             'h5p.json',
@@ -76,13 +103,19 @@ export function listFiles({ title, mainLibrary, libraries, content, files = {}, 
             `content/${name}`,
             readFileSync(join(ASSETS, path)),
         ]),
-        ...libraries.flatMap(name => listLibrary(name, name === 'Demo.Look' ? lookPatch : 1)),
+        ...libraries.flatMap(name =>
+            name === 'Demo.Look' ? listLibrary(name, lookPatch, further) : listLibrary(name, 1),
+        ),
+        ...further.flatMap(listFurtherLibrary),
+        ...(hasStrayLibrary
+            ? [['Demo.Stray-1.0/library.json', toJson(reference('../../contents/Demo.Stray'))] as [string, Buffer]]
+            : []),
     ]);
 }
 
 export const createPackage = (content: H5PPackage): Buffer => createZip(listFiles(content));
 
-function listLibrary(name: LibraryName, patchVersion: number): [string, Buffer][] {
+function listLibrary(name: LibraryName, patchVersion: number, further: string[] = []): [string, Buffer][] {
     const { preloadedJs, preloadedCss, needs, semantics } = LIBRARIES[name];
     const folder = `${name}-1.0`;
     const toPaths = (paths: string[]) => paths.map(path => ({ path }));
@@ -98,7 +131,7 @@ function listLibrary(name: LibraryName, patchVersion: number): [string, Buffer][
                 runnable: 1,
                 preloadedJs: toPaths(preloadedJs),
                 preloadedCss: toPaths(preloadedCss),
-                preloadedDependencies: needs.map(reference),
+                preloadedDependencies: [...needs, ...further].map(reference),
             }),
         ],
         [`${folder}/semantics.json`, toJson(semantics)],
@@ -106,5 +139,28 @@ function listLibrary(name: LibraryName, patchVersion: number): [string, Buffer][
             `${folder}/${file}`,
             Buffer.from(readFileSync(join(source, file), 'utf8').replace("version: '1'", `version: '${patchVersion}'`)),
         ]),
+    ];
+}
+
+/** Has the size of a usual one. */
+function listFurtherLibrary(name: string): [string, Buffer][] {
+    const methods = Array.from(
+        { length: 200 },
+        (_, index) => `H5P['${name}'].do${index} = function (a, b) { return a + b; };`,
+    );
+
+    return [
+        [
+            `${name}-1.0/library.json`,
+            toJson({
+                ...reference(name),
+                title: name,
+                patchVersion: 1,
+                preloadedJs: [{ path: 'part.js' }],
+                preloadedCss: [{ path: 'part.css' }],
+            }),
+        ],
+        [`${name}-1.0/part.js`, Buffer.from(`H5P['${name}'] = {};\n${methods.join('\n')}`)],
+        [`${name}-1.0/part.css`, Buffer.from(`.${name.replace('.', '-')} { display: block; }`)],
     ];
 }

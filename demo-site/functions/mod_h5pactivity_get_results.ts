@@ -52,11 +52,13 @@ export default defineFunction({
                     optionslabel: 'Choice',
                     correctlabel: 'Correct answer',
                     answerlabel: 'Attempt answer',
-                    options: options.map(({ id, description, isCorrect, isChosen }) => ({
+                    options: options.map(({ id, description, isCorrect, isChosen, expected, given }) => ({
                         id,
                         description,
-                        ...(isCorrect && { correctanswer: { checked: true } }),
-                        ...(isChosen && { useranswer: isCorrect ? { correct: true } : { incorrect: true } }),
+                        ...(expected !== undefined
+                            ? { correctanswer: { answer: expected } }
+                            : isCorrect && { correctanswer: { checked: true } }),
+                        ...(isChosen && { useranswer: { answer: given, [isCorrect ? 'correct' : 'incorrect']: true } }),
                     })),
                 })),
             })),

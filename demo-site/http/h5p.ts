@@ -56,9 +56,13 @@ function findActivity({ site }: Exchange, packageUrl: string): H5PActivity | und
 function renderPlayer({ site }: Exchange, { id, content }: H5PActivity, user: User): string {
     const base = `${site.url}/h5p/embed.php`;
     const files = Object.keys(listFiles(content));
-    const libraries = content.libraries.map(name => `${name}-1.0/`);
+    const order = content.libraries.map(name => `${name}-1.0/`);
+    const getPlace = (file: string): number => order.findIndex(folder => file.startsWith(folder));
+    // Those that the others need come first.
     const find = (ending: string): string[] =>
-        libraries.flatMap(folder => files.filter(file => file.startsWith(folder) && file.endsWith(ending)));
+        files
+            .filter(file => !file.startsWith('content/') && file.endsWith(ending))
+            .sort((one, other) => getPlace(one) - getPlace(other));
     const context = contextId('module', getModuleId('h5pactivity', id));
     const settings = {
         url: base,
@@ -97,5 +101,5 @@ function renderPlayer({ site }: Exchange, { id, content }: H5PActivity, user: Us
 }
 
 function send({ response }: Exchange, name: string, content: Buffer): void {
-    response.writeHead(200, { 'Content-Type': getMimeType(name), 'Cache-Control': 'max-age=3600' }).end(content);
+    response.writeHead(200, { 'Content-Type': getMimeType(name), 'Cache-Control': 'no-cache' }).end(content);
 }

@@ -7,6 +7,7 @@ import {
     type H5PAttempt,
     h5pAttempts,
 } from '../content/activities/h5pactivity';
+import { grades } from '../content/grades';
 import type { User } from '../content/people';
 import type { Site } from '../site';
 import { getModuleFor, isTeacher } from './access';
@@ -76,6 +77,24 @@ export function addAttempt({ site, user }: Call, activity: H5PActivity, [main, .
         timecreated: now(),
         answers: (parts.length ? parts : [main]).map(readAnswer),
     });
+    updateGrade(site, activity, user);
+}
+
+/** Brings what somebody has reached into the gradebook. */
+function updateGrade(site: Site, activity: H5PActivity, user: User): void {
+    const attempts = site.rows(h5pAttempts).where({ activity: activity.id, user: user.id });
+    const scored = findScored(activity, attempts);
+    const counted = getGradeMethod(activity) === H5P_GRADE_METHODS.AVERAGE ? attempts : scored ? [scored] : [];
+    const cmid = getModuleId('h5pactivity', activity.id);
+
+    if (activity.grade && counted.length) {
+        const share = counted.reduce((sum, { rawscore, maxscore }) => sum + rawscore / maxscore, 0) / counted.length;
+        const grade = activity.grade * share;
+        site.rows(grades).put(
+            { cmid, user: user.id },
+            { cmid, user: user.id, grade, feedback: '', timemodified: now() },
+        );
+    }
 }
 
 const readScore = ({ result }: Statement) => ({
@@ -90,18 +109,23 @@ function readAnswer(statement: Statement): H5PAnswer {
         choices = [],
         correctResponsesPattern = [],
     } = statement.object.definition ?? {};
-    const split = (ids = ''): string[] => ids.split('[,]');
+    const expected = correctResponsesPattern[0] ?? '';
+    const given = statement.result?.response ?? '';
+    const split = (ids: string): string[] => ids.split('[,]');
 
     return {
         ...readScore(statement),
         description: Object.values(description)[0] ?? '',
         interactiontype: interactionType,
-        options: choices.map(choice => ({
-            id: choice.id,
-            description: Object.values(choice.description)[0],
-            isCorrect: split(correctResponsesPattern[0]).includes(choice.id),
-            isChosen: split(statement.result?.response).includes(choice.id),
-        })),
+        options:
+            interactionType === 'fill-in'
+                ? [{ id: '0', description: 'Gap 1', isCorrect: given === expected, isChosen: true, expected, given }]
+                : choices.map(choice => ({
+                      id: choice.id,
+                      description: Object.values(choice.description)[0],
+                      isCorrect: split(expected).includes(choice.id),
+                      isChosen: split(given).includes(choice.id),
+                  })),
     };
 }
 

@@ -37,7 +37,18 @@ export interface H5PAnswer {
     rawscore: number;
     maxscore: number;
     interactiontype: string;
-    options: { id: string; description: string; isCorrect: boolean; isChosen: boolean }[];
+    options: H5PAnswerOption[];
+}
+
+export interface H5PAnswerOption {
+    id: string;
+    description: string;
+    isCorrect: boolean;
+    isChosen: boolean;
+
+    // Where the answer is made of words.
+    expected?: string;
+    given?: string;
 }
 
 export const h5pAttempts = defineTable<H5PAttempt>('h5pactivity_attempts');

@@ -1,3 +1,4 @@
+import { H5P_HIDDEN_PARTS } from '../../../src/core/site-protocol/h5p';
 import { COURSES } from '../courses';
 import { getModuleId } from '../../kit/activities';
 import { contextId } from '../../kit/contexts';
@@ -32,6 +33,29 @@ const TIDE: H5PPackage = {
     lookPatch: 2,
 };
 
+const FILM: H5PPackage = {
+    title: 'The water rises',
+    mainLibrary: 'Demo.Film',
+    libraries: ['Demo.Look', 'Demo.Film'],
+    files: { 'videos/rising.webm': 'courses/water-rising.webm' },
+    content: {
+        // As the editor writes it.
+        film: [{ path: '../12/videos/rising.webm#tmp', mime: 'video/webm' }],
+        // Nobody has cleaned it.
+        question:
+            'What is <em>rising water</em> called?<img src="x" onerror="document.body.textContent = \'Taken over\'">',
+        answer: 'flood',
+    },
+};
+
+const STRAY: H5PPackage = {
+    title: 'Ebb and flood',
+    mainLibrary: 'Demo.Choice',
+    libraries: ['Demo.Look', 'Demo.Choice'],
+    content: ask('Where does the water go at ebb?', 'Out to sea', 'Up the river').params,
+    hasStrayLibrary: true,
+};
+
 const withPackage = (activity: Omit<H5PActivity, 'files'>): H5PActivity => ({
     ...activity,
     files: [{ filearea: 'package', filename: 'content.h5p', content: createPackage(activity.content) }],
@@ -41,6 +65,8 @@ h5pActivities.add(() =>
     [
         { id: 1, name: 'Who lives in the reeds?', content: REEDS, grade: 100 },
         { id: 2, name: 'A question about the tide', content: TIDE },
+        { id: 3, name: 'The water rises', content: FILM, displayoptions: 0 },
+        { id: 4, name: 'Ebb and flood', content: STRAY, displayoptions: H5P_HIDDEN_PARTS.COPYRIGHT },
     ].map(activity => withPackage({ ...activity, course: COURSES.wetlands, section: 2 })),
 );
 

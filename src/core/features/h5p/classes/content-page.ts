@@ -20,15 +20,25 @@ export interface H5PPageContent {
     fullScreen: number;
 }
 
+/** Reads a text of a library. Resolves with nothing when it is missing. */
+export type ReadLibraryFile = (library: H5PLoadedLibrary, path: string) => Promise<string | undefined>;
+
 /** The page that plays a content: `PlayedContent` beside it knows the rest, which may be another each time. */
-export function renderContentPage(
+export async function renderContentPage(
     content: H5PPageContent,
     dependencies: { library: H5PLoadedLibrary; hasStyles: boolean }[],
-): string {
-    const styles = dependencies
-        .filter(({ hasStyles }) => hasStyles)
-        .flatMap(({ library }) => library.preloadedCss.map(path => getAddress(library, path)));
-    const scripts = dependencies.flatMap(({ library }) => library.preloadedJs.map(path => getAddress(library, path)));
+    read: ReadLibraryFile,
+): Promise<string> {
+    const [styles, scripts] = await Promise.all([
+        Promise.all(
+            dependencies
+                .filter(({ hasStyles }) => hasStyles)
+                .flatMap(({ library }) => library.preloadedCss.map(path => renderStyle(library, path, read))),
+        ),
+        Promise.all(
+            dependencies.flatMap(({ library }) => library.preloadedJs.map(path => renderScript(library, path, read))),
+        ),
+    ]);
     const language = escape(content.metadata.defaultLanguage ?? 'en');
 
     return `<!doctype html>
@@ -37,21 +47,46 @@ export function renderContentPage(
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <title>${escape(content.metadata.title ?? '')}</title>
-${[`${PLAYER}/styles/h5p.css`, ...styles].map(url => `<link rel="stylesheet" href="${escape(url)}">`).join('\n')}
+<link rel="stylesheet" href="${PLAYER}/styles/h5p.css">
+${styles.join('\n')}
 <script>parent.playedContent.prepare(window, ${JSON.stringify(content).replaceAll('<', '\\u003c')});</script>
-${[`${PLAYER}/frame.bundle.js`, ...scripts].map(url => `<script src="${escape(url)}"></script>`).join('\n')}
+<script src="${PLAYER}/frame.bundle.js"></script>
+${scripts.join('\n')}
 <script>parent.playedContent.watch(window);</script>
 </head>
 <body><div class="h5p-content" data-content-id="${content.id}"></div></body>
 </html>`;
 }
 
-function getAddress(library: H5PLoadedLibrary, path: string): string {
-    return /^https?:\/\//i.test(path)
-        ? path
-        : ['../..', LIBRARIES_FOLDER, libraryToFolderName(library), ...path.split('/').map(encodeURIComponent)].join(
-              '/',
-          );
+// The texts of libraries stand in the page itself: each of dozens of files would take longer to ask for than to read.
+
+async function renderScript(library: H5PLoadedLibrary, path: string, read: ReadLibraryFile): Promise<string> {
+    if (isOnline(path)) {
+        return `<script src="${escape(path)}"></script>`;
+    }
+
+    // What would end the element is the same to a script when it is written like this.
+    return `<script>${(await read(library, path))?.replace(/<(?=!--|\/script)/gi, '\\x3C') ?? ''}</script>`;
 }
+
+async function renderStyle(library: H5PLoadedLibrary, path: string, read: ReadLibraryFile): Promise<string> {
+    const address = isOnline(path) ? path : getAddress(library, path);
+    const text = isOnline(path) ? undefined : await read(library, path);
+
+    return text === undefined || /@import|<\/style/i.test(text)
+        ? `<link rel="stylesheet" href="${escape(address)}">`
+        : `<style>${changeAddresses(text, address.slice(0, address.lastIndexOf('/') + 1))}</style>`;
+}
+
+/** They begin at the style sheet. */
+const changeAddresses = (styles: string, folder: string): string =>
+    styles.replace(/url\(\s*(["']?)([^"')]+)\1\s*\)/gi, (whole, _quote, url: string) =>
+        /^([a-z][a-z\d+.-]*:|\/|#)/i.test(url) ? whole : `url("${folder}${url.trim()}")`,
+    );
+
+const isOnline = (path: string): boolean => /^https?:\/\//i.test(path);
+
+const getAddress = (library: H5PLoadedLibrary, path: string): string =>
+    ['../..', LIBRARIES_FOLDER, libraryToFolderName(library), ...path.split('/').map(encodeURIComponent)].join('/');
 
 const escape = (text: unknown): string => CoreTextUtils.escapeHTML(text, false);

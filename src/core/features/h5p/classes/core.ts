@@ -32,7 +32,7 @@ export class CoreH5PCore {
         }
         await this.framework.saveLibraryUsage(contentId, validator.dependencies, siteId);
 
-        const page = renderContentPage(
+        const page = await renderContentPage(
             {
                 id: contentId,
                 folder: content.foldername,
@@ -42,6 +42,7 @@ export class CoreH5PCore {
                 fullScreen: library.fullscreen,
             },
             await this.framework.loadContentDependencies(contentId, siteId),
+            (used, path) => this.files.readLibraryFile(used, path, siteId),
         );
         await CoreFile.writeFile(this.files.getContentIndexPath(content.foldername, siteId), page);
     }

@@ -39,6 +39,13 @@ export class CoreH5PFileStorage {
         await replaceDir(library.uploadDirectory, this.getLibraryFolderPath(library, siteId));
     }
 
+    /** Resolves with nothing when it isn't there. */
+    readLibraryFile(library: H5PLibraryReference, path: string, siteId: string): Promise<string | undefined> {
+        return ignoreErrors(CoreFile.readFile(`${this.getLibraryFolderPath(library, siteId)}/${path}`)) as Promise<
+            string | undefined
+        >;
+    }
+
     async saveContent(from: string, folderName: string, siteId: string): Promise<void> {
         await replaceDir(from, this.getContentFolderPath(folderName, siteId));
     }

@@ -12,6 +12,9 @@ interface Library {
     name?: string;
     scripts?: string[];
     semantics?: object[];
+
+    /** Stands in its script. */
+    code?: string;
 }
 
 describe('Packages of interactive content', () => {
@@ -44,18 +47,21 @@ describe('Packages of interactive content', () => {
         unpacked.clear();
         add('h5p.json', { title: name, mainLibrary, preloadedDependencies: [toReference(mainLibrary)] });
         add('content/content.json', content);
-        for (const [library, { patch = 0, needs = [], scripts = ['a.js'], semantics = [], ...other }] of Object.entries(
-            libraries,
-        )) {
+        for (const [
+            library,
+            { patch = 0, needs = [], scripts = ['a.js'], semantics = [], code = '', ...other },
+        ] of Object.entries(libraries)) {
             add(`${library}/library.json`, {
                 ...toReference(other.name ?? library),
                 title: library,
                 patchVersion: patch,
                 preloadedJs: scripts.map(path => ({ path })),
+                preloadedCss: [{ path: 'styles/a.css' }],
                 preloadedDependencies: needs.map(toReference),
             });
             add(`${library}/semantics.json`, semantics);
-            unpacked.set(`${library}/a.js`, `${library} ${patch} of ${name}`);
+            unpacked.set(`${library}/a.js`, `${library} ${patch} of ${name}${code}`);
+            unpacked.set(`${library}/styles/a.css`, `.${library} { background: url('../a.png'), url(data:x) }`);
         }
 
         const file = await CoreFile.writeFile(`${name}.h5p`, name);
@@ -80,19 +86,21 @@ describe('Packages of interactive content', () => {
                 A: { needs: ['B', 'C'] },
                 B: { needs: ['C'] },
                 C: {},
-                Part: { needs: ['Main'] },
+                Part: { needs: ['Main'], code: ' "</script><!--"' },
             },
             { part: { library: 'Part 1.0', params: { text: '</script><script>' } }, unknown: 1 },
         );
 
         const page = await readPage('order');
-        const scripts = [...page.matchAll(/libraries\/(\w+)-1\.0\/a\.js/g)].map(([, name]) => name);
+        const scripts = [...page.matchAll(/<script>(\w+) 0 of order/g)].map(([, name]) => name);
         expect(scripts.indexOf('C')).toBeLessThan(scripts.indexOf('B'));
         expect(scripts.indexOf('B')).toBeLessThan(scripts.indexOf('A'));
         expect(scripts.indexOf('A')).toBeLessThan(scripts.indexOf('Main'));
         expect([...scripts].sort()).toEqual(['A', 'B', 'C', 'Main', 'Part']);
         expect(page).not.toContain('</script><script>');
         expect(page).not.toContain('unknown');
+        expect(page).toContain('<script>Part 0 of order "\\x3C/script>\\x3C!--"</script>');
+        expect(page).toContain('.A { background: url("../../libraries/A-1.0/styles/../a.png"), url(data:x) }');
     });
 
     it('share their libraries, of which the newest patch stays', async () => {
@@ -104,12 +112,12 @@ describe('Packages of interactive content', () => {
 
         await save('old', { First: { needs: ['Shared'] }, Shared: { patch: 2 } });
         expect(await readLibrary('Shared')).toBe('Shared 10 of new');
-        expect(await readPage('old')).toContain('Shared-1.0');
-        expect(await readPage('new')).toContain('Shared-1.0');
+        expect(await readPage('old')).toContain('Shared 10 of new');
+        expect(await readPage('new')).toContain('Shared 10 of new');
 
         await CoreH5P.deleteContent('somewhere/new.h5p', siteId);
         await expect(readPage('new')).rejects.toThrow();
-        expect(await readPage('old')).toContain('Shared-1.0');
+        expect(await readPage('old')).toContain('Shared 10 of new');
     });
 
     it.each<[string, Record<string, Library>, string]>([
