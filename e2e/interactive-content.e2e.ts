@@ -1,5 +1,5 @@
 import type { FrameLocator } from '@playwright/test';
-import { h5pAttempts, xapiStates } from '../demo-site/content/activities/h5pactivity';
+import { h5pActivities, h5pAttempts, xapiStates } from '../demo-site/content/activities/h5pactivity';
 import { getModuleId } from '../demo-site/kit/activities';
 import type { App } from './kit/app';
 import { expect, test } from './kit/test';
@@ -55,6 +55,42 @@ test('Somebody answers half, loses the connection and the app, and finishes what
     await app.page.getByText('Attempt 1').click();
     await expect(app.page.getByText('Who booms at night?')).toBeVisible();
     await app.expectAccessible();
+});
+
+test('Somebody looks at another page meanwhile, leaves, and comes back to the same words', async ({ app, site }) => {
+    const { page } = app;
+    const answer = findContent(app).getByRole('textbox', { name: 'What is rising water called?' });
+    const words = '50 % "flood" & #1 + ü <b>';
+    Object.assign(site.rows(h5pActivities).get(3), { completion: { grade: true }, grade: 10 });
+
+    await app.signIn();
+    await page.goto(getAddress(3));
+    await answer.fill(words);
+    const video = findContent(app).locator('video');
+    await video.evaluate((film: HTMLVideoElement) => Object.assign(film, { loop: true }).play());
+    await page.getByText('My attempts').click();
+    await expect(page.getByText('There are no attempts yet.')).toBeVisible();
+    await expect.poll(() => video.evaluate((film: HTMLVideoElement) => film.paused)).toBe(true);
+    await page.getByRole('button', { name: 'Back' }).last().click();
+    await expect(answer).toHaveValue(words);
+    // It plays on, and has not begun anew.
+    expect(await video.evaluate((film: HTMLVideoElement) => film.loop)).toBe(true);
+
+    await answer.fill(`${words}!`);
+    await page.getByRole('button', { name: 'Back' }).click();
+    await page.goto(getAddress(3));
+    await expect(answer).toHaveValue(`${words}!`);
+
+    await answer.fill('flood');
+    await findContent(app).getByRole('button', { name: 'Check' }).click();
+    await expect(page.getByText('Done: Receive a grade')).toBeVisible();
+    expect(site.rows(h5pAttempts).all).toMatchObject([{ rawscore: 1, answers: [{ options: [{ given: 'flood' }] }] }]);
+});
+
+test('The site plays a package that reaches out of its folder', async ({ app }) => {
+    await app.signIn();
+    await app.page.goto(getAddress(4));
+    await expect(app.page.frameLocator('core-iframe iframe').getByText('Where does the water go')).toBeVisible();
 });
 
 test('Contents share their libraries, and the newest patch plays in all of them', async ({ app }) => {

@@ -1,5 +1,17 @@
 import type { FrameProgram } from '@core/native/folder-frames';
-import { type H5PPlay, PlayedContent } from './classes/played-content';
+import { type H5PPlay, PAUSE, PlayedContent } from './classes/played-content';
 
 /** Stands beside the pages of H5P contents. */
-export default (({ data, save }) => ({ playedContent: new PlayedContent(data, save) })) satisfies FrameProgram<H5PPlay>;
+export default (({ data, save, post, onMessage }) => {
+    const playedContent = new PlayedContent(data, save);
+
+    onMessage(message => {
+        if (message === PAUSE) {
+            playedContent.pause();
+            // Comes after what was saved.
+            post(PAUSE);
+        }
+    });
+
+    return { playedContent };
+}) satisfies FrameProgram<H5PPlay>;

@@ -146,23 +146,25 @@ export class AddonModH5PActivityProvider extends CoreCourseActivityServiceBase<H
     }
 
     /** Whether somebody who stops half-way goes on there. */
-    isSaveStateEnabled(activity: H5PActivityRecord, access: H5PActivityAccessInfo): boolean {
-        return isTrueOrOne(activity.enabletracking) && !!access.cansubmit && !!activity.savestatefreq;
+    isSaveStateEnabled(
+        { enabletracking, enablesavestate = true, savestatefreq }: H5PActivityRecord,
+        { cansubmit }: H5PActivityAccessInfo,
+    ): boolean {
+        return isTrueOrOne(enabletracking) && isTrueOrOne(enablesavestate) && !!cansubmit && !!savestatefreq;
     }
 
     getStateKey({ context }: H5PActivityRecord): XAPIStateKey {
         return { component: H5P_TRACK_COMPONENT, itemId: context, stateId: H5P_STATE_ID };
     }
 
-    /** The player's own words: it wraps them, because they needn't be JSON. */
-    async getContentState(
-        activity: H5PActivityRecord,
-        readingStrategy: ReadingStrategy,
-        siteId: string,
-    ): Promise<string | undefined> {
+    /** Where the user has stopped, in the player's own words: it wraps them, because they needn't be JSON. */
+    async getContentState(activity: H5PActivityRecord, siteId: string): Promise<string | undefined> {
+        const key = this.getStateKey(activity);
+        // Perhaps on another device. What is stored serves when the site says nothing.
+        await CoreXAPI.invalidateState(key, siteId);
         const state = await CoreXAPI.getState(
-            this.getStateKey(activity),
-            { appComponent: this.component, appComponentId: activity.coursemodule, readingStrategy },
+            key,
+            { appComponent: this.component, appComponentId: activity.coursemodule },
             siteId,
         );
 

@@ -11,7 +11,7 @@ describe('What players tell of their users', () => {
     const { network, server, signIn } = useAccounts([
         { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA], multi: true },
     ]);
-    const about = { instanceId: 7, courseId: 3, contextId: 55, name: 'Reeds' };
+    const about = { instanceId: 7, courseId: 3, contextId: 55, name: 'Reeds', isStateKept: true };
     const key = { component: H5P_TRACK_COMPONENT, itemId: 55, stateId: H5P_STATE_ID };
 
     /** What the site has: scores and the last state. */
@@ -102,11 +102,14 @@ describe('What players tell of their users', () => {
         expect(scores).toEqual([3, 3, 5]);
     });
 
-    test('Results for another activity are passed over', async () => {
+    test('Results for another activity are passed over, and states that the site wants from nobody', async () => {
         connect();
         await finish(3, 56);
         await tell({ action: H5P_MESSAGE_ACTIONS.POST_STATE, activityId: 'https://other.example/55', stateData: 'x' });
         await keepTracking({ id: 'other', siteId: site.getId(), about, data: { statements: [] } });
+        about.isStateKept = false;
+        await stop('"half"');
+        about.isStateKept = true;
         expect(await AddonModH5PActivitySync.hasWork(7, site.getId())).toBe(false);
     });
 

@@ -13,6 +13,9 @@ export interface AboutTracking {
     courseId: number;
     contextId: number;
     name: string;
+
+    /** Whether the site wants to know where the user has stopped. */
+    isStateKept: boolean;
 }
 
 /** One after the other: an old state may not take the place of a newer one. */
@@ -55,6 +58,8 @@ async function keep({
     if (action === H5P_MESSAGE_ACTIONS.POST_STATEMENTS && statements?.length && isOwn(statements[0].object?.id)) {
         const values = { ...row, contextid: about.contextId, statements: JSON.stringify(statements) };
         await CoreXAPIOffline.saveStatements(id, values, siteId);
+    } else if (!about.isStateKept) {
+        return;
     } else if (action === H5P_MESSAGE_ACTIONS.POST_STATE && isOwn(data.activityId) && typeof stateData === 'string') {
         await CoreXAPIOffline.saveState(id, { ...state, statedata: stateData }, siteId);
     } else if (action === H5P_MESSAGE_ACTIONS.DELETE_STATE && isOwn(data.activityId)) {

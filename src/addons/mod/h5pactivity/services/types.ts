@@ -18,6 +18,9 @@ export interface H5PActivityRecord extends ActivityInstance {
     /** One of `H5P_GRADE_METHODS`. */
     grademethod?: number;
 
+    /** Missing on sites that tell it by `savestatefreq` alone. */
+    enablesavestate?: boolean | number;
+
     /** Seconds between two states that are saved. */
     savestatefreq?: number;
 }

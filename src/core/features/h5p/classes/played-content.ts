@@ -2,6 +2,9 @@ import { H5P_MESSAGE_ACTIONS, H5P_MESSAGE_CONTEXT, H5P_STATE_ID } from '@core/si
 import type { H5PPageContent } from './content-page';
 import type { H5PDisplayOptions } from './types';
 
+/** By this, the app asks a content to pause, and hears when it has. */
+export const PAUSE = 'h5p-pause';
+
 /** What a content has to know each time that it is played. */
 export interface H5PPlay {
     displayOptions: H5PDisplayOptions;
@@ -86,6 +89,7 @@ export interface H5PWindow extends Window {
 export class PlayedContent {
     /** The state that needn't be saved: the last one, or that of an attempt that is over. */
     private knownState?: string;
+    private page?: H5PWindow;
 
     constructor(
         private readonly play: H5PPlay,
@@ -128,6 +132,7 @@ export class PlayedContent {
     watch(page: H5PWindow): void {
         const { H5P } = page;
         const { tracking } = this.play;
+        this.page = page;
         // eslint-disable-next-line @typescript-eslint/no-this-alias -- The listener's own `this` is a part of the content.
         const played = this;
 
@@ -157,6 +162,17 @@ export class PlayedContent {
             // Whoever comes back begins anew, unless something has changed since.
             page.setTimeout(() => (played.knownState = JSON.stringify(H5P.instances[0]?.getCurrentState?.())));
         });
+    }
+
+    /** Whoever looks away may not come back: keeps the state, and ends what sounds. */
+    pause(): void {
+        const { document, H5P } = this.page ?? {};
+        const state = H5P?.instances[0]?.getCurrentState?.();
+
+        document?.querySelectorAll<HTMLMediaElement>('audio, video').forEach(media => media.pause());
+        if (state !== undefined) {
+            this.saveState(state);
+        }
     }
 
     private saveState(data: unknown): void {

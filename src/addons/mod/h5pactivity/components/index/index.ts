@@ -1,7 +1,6 @@
-import { Component, type OnInit, ViewChild } from '@angular/core';
+import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import type { ShowContent } from '@core/classes/loader/loader';
 import type { SyncResult } from '@core/classes/outbox/outbox';
-import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
@@ -24,8 +23,8 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { H5P_TRACK_COMPONENT } from '@core/site-protocol/h5p';
 import { NgZone } from '@core/singletons/angular';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
-import { wait } from '@core/utils/timing';
 import { isTrueOrOne } from '@core/utils/values';
 import { H5PACTIVITY_COMPONENT } from '../../component';
 import { downloadPackage } from '../../services/download-package';
@@ -34,9 +33,6 @@ import { AddonModH5PActivitySync } from '../../services/h5pactivity-sync';
 import { AddonModH5PActivityModuleHandlerService } from '../../services/handlers/module';
 import { type AboutTracking, keepTracking } from '../../services/keep-tracking';
 import type { H5PActivityAccessInfo, H5PActivityRecord } from '../../services/types';
-
-/** Milliseconds that a content has for its last words. */
-const FAREWELL = 3000;
 
 /** What the player gets. Another one for each time that the content begins. */
 interface H5PActivityPlay {
@@ -62,7 +58,7 @@ interface H5PActivityPlay {
 })
 export class AddonModH5PActivityIndexComponent
     extends CoreCourseModuleMainActivityComponent<SyncResult>
-    implements OnInit
+    implements OnInit, OnDestroy
 {
     override component = H5PACTIVITY_COMPONENT;
     override pluginName = 'h5pactivity';
@@ -91,7 +87,7 @@ export class AddonModH5PActivityIndexComponent
 
     private readonly site = CoreSites.getRequiredCurrentSite();
     private isViewLogged = false;
-    private isLeft = false;
+    private packageObserver?: ListenerHandle;
 
     constructor() {
         super('AddonModH5PActivityIndexComponent');
@@ -114,20 +110,14 @@ export class AddonModH5PActivityIndexComponent
         await this.loadContent(false, true);
     }
 
-    override ionViewDidEnter(): void {
-        super.ionViewDidEnter();
-        if (this.isLeft) {
-            this.isLeft = false;
-            this.play();
-        }
+    override ngOnDestroy(): void {
+        super.ngOnDestroy();
+        this.packageObserver?.off();
     }
 
-    /** Many contents save in the moment in which they are closed. */
+    /** Whoever comes back finds the content as it was, unless the page is gone by then. */
     override async canLeave(): Promise<boolean> {
-        if (this.played) {
-            await Promise.race([this.player?.close(), wait(FAREWELL)]);
-            this.isLeft = true;
-        }
+        await this.player?.pause();
 
         return true;
     }
@@ -153,6 +143,9 @@ export class AddonModH5PActivityIndexComponent
 
     protected override async fetchContent(): Promise<ShowContent> {
         const { siteId, site } = this;
+        // It begins anew, where the user is by now.
+        await this.player?.pause();
+
         const cmId = this.module.id;
         const activity = await AddonModH5PActivity.getActivity(this.courseId, cmId, { siteId });
         const [access, file] = await Promise.all([
@@ -170,6 +163,7 @@ export class AddonModH5PActivityIndexComponent
             this.description = activity.intro || this.description;
             this.dataRetrieved.emit(activity);
             this.begin(state);
+            void this.watchPackage();
         };
     }
 
@@ -212,6 +206,24 @@ export class AddonModH5PActivityIndexComponent
     }
 
     /** Plays what is there, and fetches a small package by itself. */
+    /** It can also come with its course, or by the page about the activity. */
+    private async watchPackage(): Promise<void> {
+        const { file, siteId } = this;
+        const url = file && CoreFileHelper.getFileUrl(file);
+        const event = url && (await ignoreErrors(CoreFilepool.getFileEventNameByUrl(siteId, url)));
+        if (!event || this.isDestroyed) {
+            return;
+        }
+
+        this.packageObserver?.off();
+        this.packageObserver = CoreEvents.on(event, async () => {
+            const state = await CoreFilepool.getFileStateByUrl(siteId, url, file.timemodified);
+            if (this.stateMessage && state !== CoreConstants.NOT_DOWNLOADED && state !== CoreConstants.OUTDATED) {
+                this.begin(state);
+            }
+        });
+    }
+
     private begin(state?: string): void {
         const { file } = this;
         const isMissing = state === CoreConstants.NOT_DOWNLOADED || state === CoreConstants.OUTDATED;
@@ -290,15 +302,13 @@ export class AddonModH5PActivityIndexComponent
                           saveFreq: AddonModH5PActivity.isSaveStateEnabled(activity, access)
                               ? Number(activity.savestatefreq)
                               : 0,
-                          readState: () =>
-                              ignoreErrors(
-                                  AddonModH5PActivity.getContentState(activity, ReadingStrategy.PREFER_NETWORK, siteId),
-                              ),
+                          readState: () => ignoreErrors(AddonModH5PActivity.getContentState(activity, siteId)),
                           about: {
                               instanceId: activity.id,
                               courseId: activity.course,
                               contextId: activity.context,
                               name: activity.name,
+                              isStateKept: AddonModH5PActivity.isSaveStateEnabled(activity, access),
                           } satisfies AboutTracking,
                       }
                     : undefined,

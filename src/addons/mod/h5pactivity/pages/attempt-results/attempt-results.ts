@@ -4,9 +4,13 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { CoreLoader } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import type { UserSummary } from '@core/features/user/services/types';
+import { CoreUser } from '@core/features/user/services/user';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
 import { CoreTime } from '@core/singletons/time';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonModH5PActivity } from '../../services/h5pactivity';
@@ -24,7 +28,14 @@ const MARKS = {
 /** One attempt, question by question. */
 @Component({
     selector: 'page-addon-mod-h5pactivity-attempt-results',
-    imports: [CoreFormatDatePipe, CoreFormatTextDirective, CoreLoadedComponent, LIST_PARTS, PAGE_PARTS],
+    imports: [
+        CoreFormatDatePipe,
+        CoreFormatTextDirective,
+        CoreLoadedComponent,
+        CoreUserAvatarComponent,
+        LIST_PARTS,
+        PAGE_PARTS,
+    ],
     templateUrl: './attempt-results.html',
     styleUrl: './attempt-results.scss',
 })
@@ -36,6 +47,8 @@ export class AddonModH5PActivityAttemptResultsPage implements AfterViewInit {
     protected readonly courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route: this.route });
     protected readonly cmId = CoreNavigator.getRequiredRouteNumberParam('cmId', { route: this.route });
 
+    /** Somebody else, whose attempt it is. */
+    protected user?: UserSummary;
     protected attempt?: H5PActivityAttemptResults;
     private activityId = 0;
 
@@ -44,8 +57,11 @@ export class AddonModH5PActivityAttemptResultsPage implements AfterViewInit {
             const { attemptId, cmId, courseId } = this;
             const { id } = await AddonModH5PActivity.getActivity(courseId, cmId);
             const attempt = await AddonModH5PActivity.getAttemptResults(id, attemptId, { cmId });
+            const isOwn = attempt.userid === CoreSites.getRequiredCurrentSite().getUserId();
+            const user = isOwn ? undefined : await ignoreErrors(CoreUser.getProfile(attempt.userid, courseId, true));
 
             return () => {
+                this.user = user;
                 this.attempt = attempt;
                 this.activityId = id;
             };

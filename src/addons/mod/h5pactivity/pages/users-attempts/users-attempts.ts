@@ -9,7 +9,9 @@ import { CoreUser } from '@core/features/user/services/user';
 import type { UserSummary } from '@core/features/user/services/types';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
+import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { calculateScore } from '../../classes/scores';
 import { AddonModH5PActivity } from '../../services/h5pactivity';
 import type { H5PActivityRecord, H5PActivityUserAttempts } from '../../services/types';
@@ -63,9 +65,21 @@ export class AddonModH5PActivityUsersAttemptsPage {
     private async describe(attempts: H5PActivityUserAttempts, activity: H5PActivityRecord): Promise<Participant> {
         return {
             ...attempts,
-            user: await CoreUser.getProfile(attempts.userid, this.courseId, true),
+            user: await this.getUser(attempts.userid),
             score: calculateScore(attempts, activity.grademethod),
         };
+    }
+
+    /** Some profiles are closed to the teacher, or gone. Their results aren't. */
+    private async getUser(id: number): Promise<UserSummary> {
+        try {
+            return await CoreUser.getProfile(id, this.courseId, true);
+        } catch (error) {
+            if (isRefusedBySite(error)) {
+                return { id, fullname: Translate.instant('core.unknown'), profileimageurl: '' };
+            }
+            throw error;
+        }
     }
 
     private async logView(): Promise<void> {

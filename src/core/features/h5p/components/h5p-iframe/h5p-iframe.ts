@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 import { CoreIframeComponent } from '@core/components/iframe/iframe';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreFileHelper } from '@core/services/file-helper';
@@ -21,11 +22,16 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { NgZone } from '@core/singletons/angular';
 import { CoreLogger } from '@core/singletons/logger';
-import type { H5PPlay, H5PTracking } from '../../classes/played-content';
+import { CorePromisedValue } from '@core/utils/promised-value';
+import { wait } from '@core/utils/timing';
+import { type H5PPlay, type H5PTracking, PAUSE } from '../../classes/played-content';
 import { FrameResizer } from '../../classes/frame-resizer';
 import { getLocalization } from '../../classes/player-texts';
 import type { H5PDisplayOptions } from '../../classes/types';
 import { CoreH5P, type H5PLocalPage } from '../../services/h5p';
+
+/** Milliseconds that a content has to pause. */
+const PATIENCE = 1000;
 
 /** What is to be known of somebody who plays. */
 export interface H5PTrackedPlay extends Omit<H5PTracking, 'state'> {
@@ -39,7 +45,7 @@ export interface H5PTrackedPlay extends Omit<H5PTracking, 'state'> {
 /** Plays a content: from the device when its package is there, and by the site's own player otherwise. */
 @Component({
     selector: 'core-h5p-iframe',
-    imports: [CoreIframeComponent, CoreLoadingComponent],
+    imports: [BASIC_PARTS, CoreIframeComponent, CoreLoadingComponent],
     template: `
         <core-loading [hideUntil]="!!src" [fullscreen]="false">
             @if (src) {
@@ -50,11 +56,15 @@ export interface H5PTrackedPlay extends Omit<H5PTracking, 'state'> {
                     [iframeHeight]="resizer.height ?? 300"
                     allowFullscreen="true"
                     (message)="hear($event)"
+                    (pageShown)="hasBegun = true"
                 />
+                @if (program && !hasBegun) {
+                    <ion-spinner [attr.aria-label]="'core.loading' | translate" />
+                }
             }
         </core-loading>
     `,
-    styles: ':host { display: block; }',
+    styleUrl: './h5p-iframe.scss',
 })
 export class CoreH5PIframeComponent implements OnInit, OnDestroy {
     /** Address of the package. */
@@ -75,15 +85,27 @@ export class CoreH5PIframeComponent implements OnInit, OnDestroy {
     protected program?: PageProgram;
     protected readonly resizer = new FrameResizer(message => this.frame?.post(message));
 
+    /** Whether the page of the device has loaded. */
+    protected hasBegun = false;
+
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly site = CoreSites.getRequiredCurrentSite();
     private readonly logger = CoreLogger.getInstance('CoreH5PIframeComponent');
+    private isPaused?: CorePromisedValue<void>;
     private width = 0;
     private readonly widthObserver = new ResizeObserver(([{ contentRect }]) => {
+        const { width } = contentRect;
         // Its height follows from the content, and must not have it measured again.
-        if (contentRect.width && contentRect.width !== this.width) {
-            this.width = contentRect.width;
+        if (width === this.width) {
+            return;
+        }
+
+        this.width = width;
+        if (width) {
             this.resizer.measureAgain();
+        } else {
+            // Another page lies above this one.
+            void this.pause();
         }
     });
 
@@ -109,15 +131,22 @@ export class CoreH5PIframeComponent implements OnInit, OnDestroy {
         this.widthObserver.disconnect();
     }
 
-    /** Ends the content. Resolves when what it saved in its last moment is kept. */
-    async close(): Promise<void> {
-        await this.frame?.close();
+    /** Silences the content. Resolves when it has told where the user is in it. */
+    async pause(): Promise<void> {
+        if (this.hasBegun) {
+            this.isPaused ??= new CorePromisedValue();
+            this.frame?.post(PAUSE);
+            await Promise.race([this.isPaused, wait(PATIENCE)]);
+        }
     }
 
     protected hear(message: unknown): void {
         this.resizer.hear(message);
         if (!this.program) {
             this.message.emit(message);
+        } else if (message === PAUSE) {
+            this.isPaused?.resolve();
+            this.isPaused = undefined;
         }
     }
 
