@@ -9,6 +9,7 @@ import {
 } from '../content/activities/lesson';
 import { defineFunction } from '../kit/function';
 import { escapeHtml } from '../kit/html';
+import { isRight } from '../kit/lessons/answers';
 import { getLessonFor, getScore, requireReports } from '../kit/lessons/attempts';
 import { getAnswerId, getPageId, isQuestion, PAGE_KINDS } from '../kit/lessons/pages';
 import { describePage, getLessonArea, pageRecord } from '../kit/lessons/records';
@@ -115,7 +116,8 @@ function describeAnswers(
         case 'truefalse':
         case 'multichoice':
             return answers.map(answer => [
-                `<input type="checkbox" name="answer[]" disabled${isChosen(answer) ? ' checked' : ''}> ${answer.text}`,
+                `<div${isRight(lesson, page, answer) ? ' class="highlight"' : ''}><input type="checkbox" name="answer[]"
+                disabled${isChosen(answer) ? ' checked' : ''}> ${answer.text}</div>`,
                 `${isChosen(answer) ? 100 : 0}% checked this one.`,
             ]);
         default:

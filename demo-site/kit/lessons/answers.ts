@@ -60,7 +60,7 @@ export function judge(lesson: Lesson, page: LessonPage, fields: Fields): Verdict
 }
 
 /** Whether an answer earns points, or else leads on. */
-function isRight({ custom, pages }: Lesson, page: LessonPage, { score = 0, to = 0 }: LessonAnswer): boolean {
+export function isRight({ custom, pages }: Lesson, page: LessonPage, { score = 0, to = 0 }: LessonAnswer): boolean {
     const onwards = [LESSON_NEXTPAGE, LESSON_EOL, LESSON_CLUSTERJUMP, LESSON_UNSEENBRANCHPAGE, LESSON_RANDOMPAGE];
 
     return custom ? score > 0 : onwards.includes(to) || to > pages.indexOf(page) + 1;

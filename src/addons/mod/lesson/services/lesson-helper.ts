@@ -72,6 +72,7 @@ export interface LessonQuestion {
 /** An answer in the report of an attempt. */
 export type LessonReportedAnswer =
     | { kind: 'button'; text: string; content: string }
+    /** The site highlights the right ones. */
     | { kind: 'checkbox'; checked: boolean; isHighlighted: boolean; content: string }
     | { kind: 'text'; content: string }
     | { kind: 'pair'; text: string; content: string }

@@ -1,6 +1,7 @@
 import { Component, inject, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreError } from '@core/classes/errors/error';
 import type { ShowContent } from '@core/classes/loader/loader';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
@@ -17,9 +18,11 @@ import {
     CoreCourseModuleMainActivityComponent,
     type WorkOfScreen,
 } from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { LESSON_ACCESS_REASONS } from '@core/site-protocol/lesson';
 import { CoreTime } from '@core/singletons/time';
@@ -255,22 +258,24 @@ export class AddonModLessonIndexComponent
 
     /** Resolves with whether the lesson can begin. */
     private async download(lesson: LessonRecord): Promise<boolean> {
-        const { currentStatus, hasOffline } = this;
-        if (
-            this.isDownloading ||
-            !AddonModLesson.isLessonOffline(lesson) ||
-            !currentStatus ||
-            [CoreConstants.DOWNLOADED, CoreConstants.NOT_DOWNLOADABLE].includes(currentStatus)
-        ) {
+        const { courseId, hasOffline, module } = this;
+        if (this.isDownloading || !AddonModLesson.isLessonOffline(lesson)) {
             return !this.isDownloading;
+        }
+
+        // Who taps at once is faster than the screen.
+        const status = this.currentStatus ?? (await CoreCourseModulePrefetchDelegate.getModuleStatus(module, courseId));
+        if (status === CoreConstants.DOWNLOADED || status === CoreConstants.NOT_DOWNLOADABLE) {
+            return true;
         }
 
         this.isDownloading = true;
         try {
-            await AddonModLessonPrefetchHandler.prefetch(this.module, this.courseId, true);
+            await AddonModLessonPrefetchHandler.prefetch(module, courseId, true);
         } catch (error) {
-            // Whoever has begun on this device, or has an older copy, can go on with it.
-            if (!hasOffline && currentStatus !== CoreConstants.OUTDATED) {
+            // Whoever has begun on this device, or has an older copy, can go on with it. Others need the site.
+            const isPlayable = hasOffline || status === CoreConstants.OUTDATED || CoreNetwork.isOnline();
+            if (!isPlayable || error instanceof CoreCanceledError) {
                 void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);
 
                 return false;
@@ -307,7 +312,7 @@ export class AddonModLessonIndexComponent
 /** What this device remembers comes first: the site only knows which page was answered last. */
 function findLastPage(
     { timelimit }: LessonRecord,
-    { firstpageid, lastpageseen, leftduringtimedsession }: LessonAccessInfo,
+    { canmanage, firstpageid, lastpageseen, leftduringtimedsession }: LessonAccessInfo,
     steps: LessonStepRow[],
     place?: LessonPlaceRow,
 ): number {
@@ -316,8 +321,8 @@ function findLastPage(
         place?.pageid ||
         last?.newpageid ||
         last?.pageid ||
-        // Time only goes on where the attempt began.
-        (leftduringtimedsession && (place || !timelimit) ? lastpageseen : 0);
+        // Time only goes on where the attempt began. The attempts of teachers never end on the site.
+        (leftduringtimedsession && !canmanage && (place || !timelimit) ? lastpageseen : 0);
     const hasDrafts = !!place?.drafts && place.drafts !== '{}';
 
     return page === firstpageid && !hasDrafts ? 0 : page;
