@@ -4,6 +4,7 @@ import { CoreOutboxJob } from '@core/services/outbox-job';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
@@ -261,7 +262,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
 
         // Who still waits for it tells the user himself.
         if (refusal && !delivery?.refuse(refusal) && item.name !== undefined) {
-            warnings.push(this.getOfflineDataDeletedWarning(await getText(item.name, siteId), refusal));
+            warnings.push(this.getOfflineDataDeletedWarning(await getName(item, siteId), refusal));
         }
         if (await this.settleOne(outbox, row, item, !refusal, warnings, siteId, outcome?.newId)) {
             result.warnings.push(...warnings);
@@ -281,7 +282,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     ): Promise<boolean> {
         const [db, name, text, page] = await Promise.all([
             CoreSites.getSiteDb(siteId),
-            getText(item.name, siteId),
+            getName(item, siteId),
             getText(item.text, siteId),
             isGone(refusal) ? undefined : ignoreErrors(this.getPage(item, siteId)),
         ]);
@@ -432,6 +433,11 @@ async function askSite<Answer>(answer?: Promise<Answer>): Promise<Answer | undef
 /** What it answered, or belonged to, was deleted meanwhile: it has no form any more. */
 function isGone(error: unknown): boolean {
     return error instanceof CoreWSError && error.errorcode === MISSING_RECORD_ERROR_CODE;
+}
+
+/** Lists and alerts show it without a filter for languages. */
+async function getName({ name }: OutboxItem, siteId: string): Promise<string> {
+    return getPlainName(await getText(name, siteId));
 }
 
 async function getText(text: OutboxItem['text'], siteId: string): Promise<string> {

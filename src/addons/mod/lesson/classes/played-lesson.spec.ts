@@ -72,6 +72,10 @@ class River {
     }
 
     finish(): object {
+        if (this.refusal) {
+            return this.refusal;
+        }
+
         this.log.push('end');
         this.finished++;
 
@@ -214,22 +218,30 @@ describe('Somebody who plays a lesson', () => {
         expect(await (await open()).launch()).toBeUndefined();
     });
 
-    test('can read and copy what the site has refused', async () => {
+    test('can read what the site has refused, and sends all of it again in its order', async () => {
         const connection = vi.spyOn(CoreNetwork.instance, 'isOnline');
         const played = await begin();
         const pages = [await played.readPage(CHOICE), await played.readPage(ESSAY)];
         connection.mockReturnValue(false);
         await played.process(pages[0], { ...RIGHT, ...WRONG });
         await played.process(pages[1], WORDS);
+        await played.finish();
         played.close();
 
         connection.mockReturnValue(true);
         river.refusal = { exception: 'core_exception', errorcode: LESSON_ACCESS_REASONS.CLOSED, message: 'Closed' };
         await AddonModLessonSync.syncLesson(LESSON, false, siteId);
-        const texts = (await CoreRefusedWork.getAll(siteId)).map(({ text }) => text);
-        expect(texts.sort()).toEqual([
+        const refused = await CoreRefusedWork.getAll(siteId);
+        expect(refused.map(({ text }) => text).sort()).toEqual([
             expect.stringMatching(/What it eats.*Fish.*<b>Reeds<\/b>/s),
             expect.stringMatching(/Your morning.*Cold &amp; wonderful/s),
+            'You have reached the end of the lesson',
         ]);
+
+        river.refusal = undefined;
+        const end = refused.find(({ text }) => text.startsWith('You have'))!;
+        await AddonModLessonSync.sendAgain(end.source, JSON.parse(end.row) as object, siteId);
+        expect(river.log).toEqual([CHOICE, ESSAY, 'end']);
+        expect(await CoreRefusedWork.getAll(siteId)).toEqual([]);
     });
 });

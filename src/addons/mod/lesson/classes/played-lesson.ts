@@ -51,6 +51,9 @@ export class PlayedLesson extends CoreAttemptSession {
 
     private state?: LessonRetakeState;
 
+    /** What was done elsewhere counts, too. */
+    private reading?: Promise<unknown>;
+
     /** When the attempt began, in seconds. */
     private timestart = 0;
 
@@ -110,12 +113,10 @@ export class PlayedLesson extends CoreAttemptSession {
         if (!this.offline) {
             await this.ask(async options => {
                 if (!this.offline) {
-                    // What was done elsewhere counts, too.
-                    const reading = ignoreErrors(AddonModLesson.readRetake(lesson.id, access.attemptscount, options));
+                    this.reading = ignoreErrors(AddonModLesson.readRetake(lesson.id, access.attemptscount, options));
                     // Who goes on keeps the time, also behind the last page.
                     const from = pageId < 0 ? seen : pageId;
                     messages = await AddonModLesson.launchRetake(lesson.id, { password, pageId: from, siteId });
-                    await reading;
                 }
 
                 return true;
@@ -351,8 +352,9 @@ export class PlayedLesson extends CoreAttemptSession {
         return (this.state ??= await this.readState());
     }
 
-    private readState(): Promise<LessonRetakeState> {
-        const { access, cmId, lesson, password, siteId } = this;
+    private async readState(): Promise<LessonRetakeState> {
+        const { access, cmId, lesson, password, reading, siteId } = this;
+        await (reading && waitBriefly(reading, await CoreSites.getSite(siteId)));
 
         return LessonRetakeState.read(lesson, access, { cmId, password, siteId });
     }
@@ -390,6 +392,7 @@ export class PlayedLesson extends CoreAttemptSession {
     }
 
     private async countTriesOnSite(pageId: number): Promise<number> {
+        await this.reading;
         const options = { siteId: this.siteId, readingStrategy: ReadingStrategy.PREFER_CACHE };
         const { attemptscount } = this.access;
         const attempts = await ignoreErrors(

@@ -7,6 +7,7 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classe
 import type { WorkOfScreen } from '@core/features/course/classes/main-activity-component';
 import { CoreCourse } from '@core/features/course/services/course';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSync } from '@core/services/sync';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
@@ -14,6 +15,7 @@ import { LESSON_ACCESS_REASONS, LESSON_RESULTS, TYPE_QUESTION, TYPE_STRUCTURE } 
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { LESSON_COMPONENT } from '../component';
 import { checkAnswer } from '../judge/answers';
 import { FINISHED_TABLE, type LessonFinishedRow, type LessonStepRow, STEPS_TABLE } from './database/offline';
@@ -49,9 +51,16 @@ export const LESSON_STEPS: Outbox<LessonStepRow, LessonSyncResult> = {
 
         const password = await AddonModLesson.getStoredPassword(lessonid, siteId);
         const fields = CoreTextUtils.parseJSON<LessonPageFields>(data, {});
-        const step = await AddonModLesson.processPageOnline(lessonid, pageid, fields, { password, siteId }).catch(
-            waitForPassword,
-        );
+        const isPlayed = CoreSync.isBlocked(LESSON_COMPONENT, lessonid, siteId);
+        const step = await AddonModLesson.processPageOnline(lessonid, pageid, fields, { password, siteId })
+            .catch(waitForPassword)
+            .catch((error: unknown) => {
+                if (type === TYPE_STRUCTURE && !isPlayed && isRefusedBySite(error)) {
+                    return undefined;
+                }
+
+                throw error;
+            });
         // It travels with what the screen reads next.
         void ignoreErrors(
             AddonModLesson.readRetake(lessonid, retake, { siteId, readingStrategy: ReadingStrategy.ONLY_NETWORK }),
@@ -76,7 +85,7 @@ export const LESSON_STEPS: Outbox<LessonStepRow, LessonSyncResult> = {
 export const FINISHED_LESSONS: Outbox<LessonFinishedRow, LessonSyncResult> = {
     table: FINISHED_TABLE,
     isOrdered: true,
-    getItem,
+    getItem: row => ({ ...getItem(row), text: Translate.instant('addon.mod_lesson.congratulations') }),
 
     async send({ lessonid, retake, outoftime }, siteId) {
         if (await isOver(lessonid, retake, siteId)) {
@@ -123,6 +132,16 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         }
 
         return this.syncItem(lessonId, siteId);
+    }
+
+    /** Each answer depends on those before: what was refused of an attempt goes together, and in its order. */
+    override async sendAgain(table: string, row: object, siteId: string): Promise<boolean> {
+        const syncid = String((row as LessonStepRow).lessonid);
+        for (const refused of await CoreRefusedWork.getAll(siteId, { component: this.component, syncid })) {
+            await CoreRefusedWork.allow(refused.source, JSON.parse(refused.row) as object, siteId);
+        }
+
+        return super.sendAgain(table, row, siteId);
     }
 
     override getOwnWork({ instance = 0 }: CourseModuleRecord): WorkOfScreen<LessonSyncResult> {
