@@ -62,20 +62,7 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
             await AddonModData.approveEntryOnline(entryid, action === 'approve', siteId);
         }
 
-        await ignoreErrors(AddonModData.invalidateDatabaseWSData(dataid, siteId));
-        // Once the row is gone, too: pages would show what waits beside what the site has.
-        setTimeout(() =>
-            CoreEvents.trigger(
-                DATA_ENTRY_CHANGED,
-                {
-                    dataId: dataid,
-                    entryId: newId ?? entryid,
-                    ...(newId ? { offlineEntryId: entryid } : {}),
-                    deleted: action === 'delete',
-                },
-                siteId,
-            ),
-        );
+        await announceSent(row, newId, siteId);
 
         return newId ? { newId } : {};
     },
@@ -87,8 +74,7 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
             const fields = await AddonModData.getFields(dataid, { siteId });
             const { entries } = await AddonModData.getEntries(dataid, { ...ONLY_NETWORK, siteId });
             const userId = (await CoreSites.getSite(siteId)).getUserId();
-
-            return findSent(
+            const newId = findSent(
                 entries
                     .filter(({ userid }) => userid === userId)
                     .map(({ contents, id, timecreated }) => ({
@@ -99,6 +85,12 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
                 { html: await describeValues(row, siteId), time: timemodified / 1000 },
                 lastId,
             );
+
+            if (newId) {
+                await announceSent(row, newId, siteId);
+            }
+
+            return newId;
         }
 
         try {
@@ -175,6 +167,28 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
 }
 
 export const AddonModDataSync = makeSingleton(AddonModDataSyncProvider);
+
+/** What the device knows of the database is old. Who looks at the entry goes on with the site's. */
+async function announceSent(
+    { action, dataid, entryid }: DatabaseOfflineRow,
+    newId: number | undefined,
+    siteId: string,
+): Promise<void> {
+    await ignoreErrors(AddonModData.invalidateDatabaseWSData(dataid, siteId));
+    // Once the row is gone, too: pages would show what waits beside what the site has.
+    setTimeout(() =>
+        CoreEvents.trigger(
+            DATA_ENTRY_CHANGED,
+            {
+                dataId: dataid,
+                entryId: newId ?? entryid,
+                ...(newId ? { offlineEntryId: entryid } : {}),
+                deleted: action === 'delete',
+            },
+            siteId,
+        ),
+    );
+}
 
 const hasValues = ({ action }: DatabaseOfflineRow): boolean => action === 'add' || action === 'edit';
 

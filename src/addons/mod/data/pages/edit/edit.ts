@@ -126,7 +126,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
                 await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             }
             CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
-            this.draft?.replace('');
+            this.forgetDraft();
         }
 
         return true;
@@ -159,7 +159,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             );
             this.isSaved = true;
             CoreForms.triggerFormSubmittedEvent(this.formElement, isSent, this.siteId);
-            this.draft?.replace('');
+            this.forgetDraft();
             void CoreDomUtils.showSaved(isSent);
             if (isSent) {
                 CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'data' });
@@ -167,6 +167,11 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             await CoreNavigator.back();
         } catch (error) {
             this.stored = await this.findStored(database.id, entryId);
+            if (this.stored) {
+                // Nothing gets lost when the user leaves now.
+                this.original = this.describeForm();
+                this.draft?.replace('');
+            }
             if (error instanceof FieldsError && error.notifications.length) {
                 this.showErrors(error);
             } else {
@@ -213,6 +218,12 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         observer.off();
 
         return id;
+    }
+
+    private forgetDraft(): void {
+        this.draft?.replace('');
+        // A field that loses the focus on the way out tells of a change.
+        this.draft = undefined;
     }
 
     private showErrors({ notifications }: FieldsError): void {
