@@ -133,7 +133,7 @@ test('A teacher moves workshops on while a learner writes: nothing is lost, and 
     await assessment.getByRole('button', { name: 'Save the assessment' }).click();
     await page.getByRole('button', { name: 'OK' }).click();
     await expect(assessment.getByText('Not accepted by the site')).toBeVisible();
-    await expect(assessment.getByRole('textbox').first()).toHaveText('The last line.');
+    await expect(assessment.getByText('The last line.')).toBeVisible();
 
     await app.open(POEMS);
     await expect(index.getByText('Closed')).toBeVisible();

@@ -29,4 +29,19 @@ describe('What is entered into a form of a workshop', () => {
         again.drop();
         await expect.poll(async () => (await open('From the desk', '5')).values.title).toBe('From the desk');
     });
+
+    test('It is no change any more when it has been stored elsewhere, also when the app was closed in that moment', async () => {
+        const form = await open('', '0');
+        form.values.title = 'Evening';
+        form.check();
+        form.close();
+
+        await expect.poll(async () => (await open('', '0')).hasChanged()).toBe(true);
+        const again = await open('Evening', '7');
+        expect([again.version, again.hasChanged()]).toEqual(['7', false]);
+
+        again.values.title = 'Night';
+        expect(await again.load({ title: 'Night' }, '8')).toBe(true);
+        expect([again.version, again.hasChanged()]).toEqual(['8', false]);
+    });
 });

@@ -49,10 +49,18 @@ export class FormDraft<Values extends object> {
     async load(values: Values, version: string): Promise<boolean> {
         await this.draft.load();
         if (this.hasChanged()) {
-            return false;
+            if (!isSame(this.values, values)) {
+                return false;
+            }
+            this.drop();
         }
 
-        const stored = CoreTextUtils.parseJSON<(Beginning<Values> & { current: Values }) | null>(this.draft.text, null);
+        let stored = CoreTextUtils.parseJSON<(Beginning<Values> & { current: Values }) | null>(this.draft.text, null);
+        if (stored && isSame(stored.current, values)) {
+            // It has been handed over.
+            this.drop();
+            stored = null;
+        }
 
         // What has changed on the site since is found when the form is sent.
         this.beginning = stored ? { values: stored.values, version: stored.version } : { values, version };
@@ -63,7 +71,7 @@ export class FormDraft<Values extends object> {
     }
 
     hasChanged(): boolean {
-        return !!this.beginning && JSON.stringify(this.values) !== JSON.stringify(this.beginning.values);
+        return !!this.beginning && !isSame(this.values, this.beginning.values);
     }
 
     /** Keeps what is new. Cheap enough for each redraw. */
@@ -93,3 +101,5 @@ export class FormDraft<Values extends object> {
         CoreSync.unblockOperation(WORKSHOP_COMPONENT, this.blockId, this.form, this.siteId);
     }
 }
+
+const isSame = (one: object, other: object): boolean => JSON.stringify(one) === JSON.stringify(other);

@@ -283,9 +283,9 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
         const isFilled =
             !draft || (!this.hasDataChanged() && (await draft.load(read, stored?.version ?? getVersion(assessment))));
 
-        if (draft?.values && draft.values.answers.length !== read.answers.length) {
-            // A teacher has changed the form meanwhile.
-            draft.values.answers = read.answers;
+        if (draft && isFilled) {
+            // A teacher may have changed the form since it was begun.
+            draft.values.answers = read.answers.map((answer, index) => draft.values.answers[index] ?? answer);
         }
 
         return () => {

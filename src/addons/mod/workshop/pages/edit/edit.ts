@@ -177,6 +177,11 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
                 CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'workshop' });
             }
             await CoreNavigator.back();
+        } catch (error) {
+            // It is on the device, with the reason: the form shows both.
+            void this.loader.load({ isQuiet: true });
+
+            throw error;
         } finally {
             await modal.dismiss();
         }

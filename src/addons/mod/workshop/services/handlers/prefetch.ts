@@ -9,10 +9,10 @@ import { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
 import { WORKSHOP_COMPONENT } from '../../component';
-import type { WorkshopAssessment, WorkshopSubmission } from '../types';
+import type { WorkshopSubmission } from '../types';
 import type { AddonModWorkshopProvider } from '../workshop';
 
-const { PHASE_ASSESSMENT, PHASE_CLOSED, PHASE_SETUP } = AddonModWorkshopPhase;
+const { PHASE_ASSESSMENT, PHASE_CLOSED, PHASE_EVALUATION, PHASE_SETUP } = AddonModWorkshopPhase;
 
 /** Makes workshops available without a connection: the own work, that to assess with its forms, and the report. */
 @Injectable({ providedIn: 'root' })
@@ -64,7 +64,10 @@ export class AddonModWorkshopPrefetchHandlerService extends CoreCourseActivityPr
     /** The same as the screens read. */
     private async prefetchWorkshop(module: CourseModuleRecord, courseId: number, siteId: string): Promise<void> {
         const service = await this.loadService();
-        const { CoreUser } = await import('@core/features/user/services/user');
+        const [{ CoreUser }, { AddonModWorkshopHelper }] = await Promise.all([
+            import('@core/features/user/services/user'),
+            import('../workshop-helper'),
+        ]);
         const options = { cmId: module.id, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
         const workshop = await service.getWorkshop(courseId, module.id, options);
         const { id, phase } = workshop;
@@ -75,8 +78,8 @@ export class AddonModWorkshopPrefetchHandlerService extends CoreCourseActivityPr
             service.getUserPlanPhases(id, options),
         ]);
         const seesAll = access.canviewallsubmissions;
-        const [assessments] = await Promise.all([
-            phase >= PHASE_ASSESSMENT ? service.getReviewerAssessments(id, options) : [],
+        const [reviews] = await Promise.all([
+            phase >= PHASE_ASSESSMENT ? AddonModWorkshopHelper.getReviews(id, options) : [],
             phase === PHASE_CLOSED && !seesAll ? service.getGrades(id, options) : undefined,
             seesAll && phase > PHASE_SETUP ? this.prefetchReport(id, options) : undefined,
         ]);
@@ -88,17 +91,26 @@ export class AddonModWorkshopPrefetchHandlerService extends CoreCourseActivityPr
                   )
                 : [],
         );
-        const all = [...assessments, ...received.flat()];
+        const others = received.flat();
+        const known = [...submissions, ...reviews.map(({ submission }) => submission)];
 
         await Promise.all([
-            ...submissions.map(submission => this.prefetchSubmission(id, submission, options)),
-            ...all.map(assessment => this.prefetchAssessment(id, assessment, options)),
+            // For reading, the lists are enough.
+            ...(seesAll && phase === PHASE_EVALUATION ? submissions : []).map(submission =>
+                service.getSubmission(id, submission.id, { ...options, asWritten: true }),
+            ),
+            ...[...reviews, ...others].flatMap(assessment => [
+                service.getAssessment(id, assessment.id, options),
+                service.getAssessment(id, assessment.id, { ...options, asWritten: true }),
+                service.getAssessmentForm(id, assessment.id, options),
+            ]),
+            ...reviews.map(review => service.getAssessmentForm(id, review.id, { ...options, asWritten: true })),
             CoreFilepool.addFilesToQueue(
                 siteId,
                 [
                     ...this.getIntroFilesFromInstance(module, workshop),
-                    ...submissions.flatMap(getSubmissionFiles),
-                    ...all.flatMap(({ feedbackattachmentfiles = [] }) => feedbackattachmentfiles),
+                    ...known.flatMap(getSubmissionFiles),
+                    ...[...reviews, ...others].flatMap(({ feedbackattachmentfiles = [] }) => feedbackattachmentfiles),
                 ],
                 this.component,
                 module.id,
@@ -107,8 +119,8 @@ export class AddonModWorkshopPrefetchHandlerService extends CoreCourseActivityPr
                 CoreUser.prefetchProfiles(
                     [
                         ...new Set([
-                            ...submissions.map(({ authorid }) => authorid),
-                            ...all.map(({ reviewerid }) => reviewerid),
+                            ...known.map(({ authorid }) => authorid),
+                            ...others.map(({ reviewerid }) => reviewerid),
                         ]),
                     ].filter(Boolean),
                     courseId,
@@ -116,34 +128,6 @@ export class AddonModWorkshopPrefetchHandlerService extends CoreCourseActivityPr
                 ),
             ),
         ]);
-    }
-
-    private async prefetchSubmission(
-        workshopId: number,
-        { id }: WorkshopSubmission,
-        options: ActivityWsOptions,
-    ): Promise<void> {
-        const service = await this.loadService();
-
-        await Promise.all([
-            service.getSubmission(workshopId, id, options),
-            service.getSubmission(workshopId, id, { ...options, asWritten: true }),
-        ]);
-    }
-
-    private async prefetchAssessment(
-        workshopId: number,
-        { id }: WorkshopAssessment,
-        options: ActivityWsOptions,
-    ): Promise<void> {
-        const service = await this.loadService();
-
-        await Promise.all(
-            [options, { ...options, asWritten: true }].flatMap(each => [
-                service.getAssessment(workshopId, id, each),
-                service.getAssessmentForm(workshopId, id, each),
-            ]),
-        );
     }
 
     private async prefetchReport(workshopId: number, options: ActivityWsOptions): Promise<void> {
