@@ -10,7 +10,8 @@ import { CoreRemindersSetButtonComponent } from '../set-button/set-button';
     template: `
         <ion-icon name="far-calendar" aria-hidden="true" />
         <span>
-            <strong>{{ label }}</strong> {{ time * 1000 | coreFormatDate: 'strftimedatetime' }}
+            <strong dir="auto">{{ label }}</strong>
+            <bdi>{{ time * 1000 | coreFormatDate: 'strftimedatetime' }}</bdi>
         </span>
         @if (component) {
             <core-reminders-set-button
