@@ -10,7 +10,7 @@ import { CoreRemindersSetButtonComponent } from '../set-button/set-button';
     template: `
         <ion-icon name="far-calendar" aria-hidden="true" />
         <span>
-            <strong dir="auto">{{ label }}</strong>
+            <strong dir="auto">{{ label }}</strong>&ngsp;
             <bdi>{{ time * 1000 | coreFormatDate: 'strftimedatetime' }}</bdi>
         </span>
         @if (component) {
