@@ -81,10 +81,23 @@ test('Somebody looks at another page meanwhile, leaves, and comes back to the sa
     await page.goto(getAddress(3));
     await expect(answer).toHaveValue(`${words}!`);
 
+    await page.getByRole('button', { name: 'Info' }).click();
+    await page.getByRole('button', { name: 'Download', exact: true }).click();
+    await expect(page.getByRole('button', { name: 'Downloaded' })).toBeVisible();
+    await page.getByRole('button', { name: 'Close' }).click();
     await answer.fill('flood');
     await findContent(app).getByRole('button', { name: 'Check' }).click();
     await expect(page.getByText('Done: Receive a grade')).toBeVisible();
     expect(site.rows(h5pAttempts).all).toMatchObject([{ rawscore: 1, answers: [{ options: [{ given: 'flood' }] }] }]);
+
+    // The copy on the device has followed.
+    await expect
+        .poll(() => site.calls.some(({ name }) => name === 'mod_h5pactivity_get_results'), { timeout: 10_000 })
+        .toBe(true);
+    await app.setOffline(true);
+    await page.getByText('My attempts').click();
+    await page.getByText('Attempt 1').click();
+    await expect(page.getByText('Gap 1')).toBeVisible();
 });
 
 test('The site plays a package that reaches out of its folder', async ({ app }) => {

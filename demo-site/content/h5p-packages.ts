@@ -129,6 +129,7 @@ function listLibrary(name: LibraryName, patchVersion: number, further: string[] 
                 title: name,
                 patchVersion,
                 runnable: 1,
+                fullscreen: Number(name === 'Demo.Film'),
                 preloadedJs: toPaths(preloadedJs),
                 preloadedCss: toPaths(preloadedCss),
                 preloadedDependencies: [...needs, ...further].map(reference),

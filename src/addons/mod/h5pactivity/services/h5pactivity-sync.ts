@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
+import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import type { WorkOfScreen } from '@core/features/course/classes/main-activity-component';
@@ -107,6 +107,14 @@ export class AddonModH5PActivitySyncProvider extends CoreCourseActivitySyncBaseP
 
     constructor() {
         super('AddonModH5PActivitySyncProvider');
+    }
+
+    protected override async afterSync(item: OutboxItem, siteId: string): Promise<void> {
+        await super.afterSync(item, siteId);
+        if (item.courseId) {
+            // Whoever has played on the device finds the new attempt there, too.
+            void ignoreErrors(this.updateDownload(Number(item.syncId), siteId));
+        }
     }
 
     override getOwnWork({ instance = 0 }: CourseModuleRecord): WorkOfScreen<SyncResult> {

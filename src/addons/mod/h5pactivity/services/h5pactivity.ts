@@ -28,6 +28,10 @@ interface Answer {
     warnings?: { warningcode: string; message: string }[];
 }
 
+interface ResultsAnswer extends Answer {
+    attempts: H5PActivityAttemptResults[];
+}
+
 export interface H5PActivityUsersPage {
     users: H5PActivityUserAttempts[];
     canLoadMore: boolean;
@@ -59,29 +63,17 @@ export class AddonModH5PActivityProvider extends CoreCourseActivityServiceBase<H
     ): Promise<H5PActivityUserAttempts> {
         const site = await CoreSites.getSite(options.siteId);
         const ownId = userId || site.getUserId() || 0;
+        const reading = this.read<Answer & { usersattempts: H5PActivityUserAttempts[] }>(
+            'mod_h5pactivity_get_attempts',
+            { h5pactivityid: id, userids: [ownId] },
+            { cacheKey: this.getCacheKey('attempts', id, ownId), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+            options,
+        ).then(answer => checkAnswer(answer).usersattempts[0] ?? { userid: ownId, attempts: [] });
 
-        try {
-            const answer = await this.read<Answer & { usersattempts: H5PActivityUserAttempts[] }>(
-                'mod_h5pactivity_get_attempts',
-                { h5pactivityid: id, userids: [ownId] },
-                { cacheKey: this.getCacheKey('attempts', id, ownId), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
-                options,
-            );
-
-            return checkAnswer(answer).usersattempts[0] ?? { userid: ownId, attempts: [] };
-        } catch (error) {
-            if (isRefusedBySite(error) || options.readingStrategy === ReadingStrategy.ONLY_NETWORK) {
-                throw error;
-            }
-
-            // Teachers have downloaded the list of all.
-            const known = await this.findInUsersList(id, ownId, options).catch(() => undefined);
-            if (!known) {
-                throw error;
-            }
-
-            return known;
-        }
+        // Teachers have downloaded the list of all.
+        return orStored(reading, options, async stored =>
+            (await this.getAllUsersAttempts(id, stored)).find(({ userid }) => userid === ownId),
+        );
     }
 
     canGetUsersAttemptsInSite(site: CoreSite): boolean {
@@ -117,16 +109,41 @@ export class AddonModH5PActivityProvider extends CoreCourseActivityServiceBase<H
     async getAttemptResults(
         id: number,
         attemptId: number,
-        options?: ActivityWsOptions,
+        options: ActivityWsOptions = {},
     ): Promise<H5PActivityAttemptResults> {
-        const answer = await this.read<Answer & { attempts: H5PActivityAttemptResults[] }>(
+        const reading = this.read<ResultsAnswer>(
             'mod_h5pactivity_get_results',
             { h5pactivityid: id, attemptids: [attemptId] },
             { cacheKey: this.getCacheKey('results', id, attemptId), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
             options,
+        ).then(answer => checkAnswer(answer).attempts[0]);
+
+        return orStored(reading, options, async stored =>
+            (await this.getAllAttemptsResults(id, stored)).find(attempt => attempt.id === attemptId),
+        );
+    }
+
+    /** All that the user has done, for downloads: the site is asked once. */
+    async getAllAttemptsResults(id: number, options: ActivityWsOptions): Promise<H5PActivityAttemptResults[]> {
+        const { attempts } = await this.getUserAttempts(id, undefined, options);
+        if (!attempts.length) {
+            return [];
+        }
+
+        const answer = await this.read<ResultsAnswer>(
+            'mod_h5pactivity_get_results',
+            { h5pactivityid: id, attemptids: attempts.map(attempt => attempt.id) },
+            {
+                cacheKey: this.getCacheKey('results', id, 'all'),
+                // There are more of them each time.
+                getCacheUsingCacheKey: true,
+                uniqueCacheKey: true,
+                updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+            },
+            options,
         );
 
-        return checkAnswer(answer).attempts[0];
+        return answer.attempts;
     }
 
     /** The package that can be played: the copy that the site has checked. */
@@ -202,19 +219,31 @@ export class AddonModH5PActivityProvider extends CoreCourseActivityServiceBase<H
             CoreXAPI.invalidateState(this.getStateKey(activity), siteId),
         ]);
     }
-
-    private async findInUsersList(
-        id: number,
-        userId: number,
-        options: ActivityWsOptions,
-    ): Promise<H5PActivityUserAttempts | undefined> {
-        const all = await this.getAllUsersAttempts(id, { ...options, readingStrategy: ReadingStrategy.ONLY_CACHE });
-
-        return all.find(({ userid }) => userid === userId);
-    }
 }
 
 export const AddonModH5PActivity = makeSingleton(AddonModH5PActivityProvider);
+
+/** When the site can't be asked, a part of what was downloaded serves. */
+async function orStored<Value>(
+    reading: Promise<Value>,
+    options: ActivityWsOptions,
+    find: (options: ActivityWsOptions) => Promise<Value | undefined>,
+): Promise<Value> {
+    try {
+        return await reading;
+    } catch (error) {
+        if (isRefusedBySite(error) || options.readingStrategy === ReadingStrategy.ONLY_NETWORK) {
+            throw error;
+        }
+
+        const stored = await find({ ...options, readingStrategy: ReadingStrategy.ONLY_CACHE }).catch(() => undefined);
+        if (!stored) {
+            throw error;
+        }
+
+        return stored;
+    }
+}
 
 /** Here a refusal comes as a warning. */
 function checkAnswer<Value extends Answer>(answer: Value): Value {

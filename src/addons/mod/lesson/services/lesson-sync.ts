@@ -5,7 +5,6 @@ import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } 
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import type { WorkOfScreen } from '@core/features/course/classes/main-activity-component';
-import { CoreCourse } from '@core/features/course/services/course';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSync } from '@core/services/sync';
@@ -19,7 +18,6 @@ import { isRefusedBySite } from '@core/utils/site-refusals';
 import { LESSON_COMPONENT } from '../component';
 import { checkAnswer } from '../judge/answers';
 import { FINISHED_TABLE, type LessonFinishedRow, type LessonStepRow, STEPS_TABLE } from './database/offline';
-import { AddonModLessonPrefetchHandler } from './handlers/prefetch';
 import { AddonModLesson } from './lesson';
 import { AddonModLessonOffline } from './lesson-offline';
 import { getLessonPassword } from './password';
@@ -179,14 +177,6 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
             const { password } = await getLessonPassword(lessonId, options);
             await (first && AddonModLesson.launchRetake(lessonId, { password, pageId: first.pageid, siteId }));
         }
-    }
-
-    private async updateDownload(lessonId: number, siteId: string): Promise<void> {
-        const options = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
-        const info = await CoreCourse.getModuleBasicInfoByInstance(lessonId, 'lesson', options);
-        const module = info as unknown as CourseModuleRecord;
-
-        await this.prefetchAfterUpdate(AddonModLessonPrefetchHandler, module, info.course, undefined, siteId);
     }
 }
 

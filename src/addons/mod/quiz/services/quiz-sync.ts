@@ -114,7 +114,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     }
 
     /** Brings the copy on the device up to date. New files of a teacher are left for the user to download. */
-    private async updateDownload(quizId: number, siteId: string): Promise<void> {
+    protected override async updateDownload(quizId: number, siteId: string): Promise<void> {
         const options = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
         const basicInfo = await CoreCourse.getModuleBasicInfoByInstance(quizId, 'quiz', options);
         const module = basicInfo as unknown as CourseModuleRecord;

@@ -83,6 +83,19 @@ export class CoreCourseActivitySyncBaseProvider<
         return true;
     }
 
+    /** The same after work was sent, for activities that are known by their instance. */
+    protected async updateDownload(instanceId: number, siteId: string): Promise<void> {
+        const modName = this.componentTranslatableString;
+        const handler = CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(modName);
+        const options = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
+        const info = await CoreCourse.getModuleBasicInfoByInstance(instanceId, modName, options);
+
+        if (handler) {
+            const module = info as unknown as CourseModuleRecord;
+            await this.prefetchAfterUpdate(handler, module, info.course, undefined, siteId);
+        }
+    }
+
     /** Below the page of the activity, which is asked for at the site: a deleted one has none. */
     protected override async getPage({ instanceId, page }: OutboxItem, siteId: string): Promise<string | undefined> {
         if (!instanceId) {

@@ -84,8 +84,7 @@ export class AddonModH5PActivityPrefetchHandlerService extends CoreCourseActivit
             return;
         }
         if (!access.canreviewattempts) {
-            const { attempts } = await service.getUserAttempts(id, undefined, options);
-            await Promise.all(attempts.map(attempt => service.getAttemptResults(id, attempt.id, options)));
+            await service.getAllAttemptsResults(id, options);
         } else if (service.canGetUsersAttemptsInSite(site)) {
             const users = await service.getAllUsersAttempts(id, options);
             await CoreUser.prefetchProfiles(
