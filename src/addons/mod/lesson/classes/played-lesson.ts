@@ -113,10 +113,11 @@ export class PlayedLesson extends CoreAttemptSession {
         if (!this.offline) {
             await this.ask(async options => {
                 if (!this.offline) {
-                    this.reading = ignoreErrors(AddonModLesson.readRetake(lesson.id, access.attemptscount, options));
                     // Who goes on keeps the time, also behind the last page.
                     const from = pageId < 0 ? seen : pageId;
                     messages = await AddonModLesson.launchRetake(lesson.id, { password, pageId: from, siteId });
+                    // Travels with the page.
+                    this.reading = ignoreErrors(AddonModLesson.readRetake(lesson.id, access.attemptscount, options));
                 }
 
                 return true;
