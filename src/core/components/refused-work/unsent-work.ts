@@ -27,7 +27,7 @@ import { CoreRefusedWorkComponent } from './refused-work';
         } @empty {
             @if (row) {
                 <ion-icon name="fas-clock" aria-hidden="true" />
-                {{ 'core.notsentyet' | translate }}
+                {{ waitingText | translate }}
             }
         }
     `,
@@ -36,6 +36,9 @@ export class CoreUnsentWorkComponent implements OnChanges, OnDestroy, OnInit {
     @Input({ required: true }) service!: Pick<CoreOutboxSyncProvider, 'component'>;
     @Input({ required: true }) syncId!: string | number;
     @Input() row?: object;
+
+    /** Language key of what to say as long as the row waits. */
+    @Input() waitingText = 'core.notsentyet';
 
     /** For forms of plain words: the row that the user wants to change. The form keeps it from then on. */
     @Output() readonly change = new EventEmitter<never>();
