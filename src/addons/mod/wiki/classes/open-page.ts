@@ -1,4 +1,4 @@
-import { CoreNavigator } from '@core/services/navigator';
+import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { AddonModWikiModuleHandlerService } from '../services/handlers/module';
 import type { SubwikiKey } from '../services/types';
 
@@ -17,7 +17,7 @@ export interface WikiPageParams extends SubwikiKey {
 export function openWikiPage(
     { courseId, cmId }: { courseId: number; cmId: number },
     params: WikiPageParams,
-    options: { replace?: boolean; siteId?: string } = {},
+    options: NavigationOptions = {},
 ): Promise<boolean> {
     const { PAGE_NAME } = AddonModWikiModuleHandlerService;
     // Only a path that differs makes another screen.

@@ -7,8 +7,10 @@ import type { WikiRecord, WikiSubwiki, WikiSubwikiListEntry } from '../services/
 
 /** Names the parts of a wiki by the people or groups whose they are: everybody's first, then groups, then people by name. */
 export async function readSubwikiList(wiki: WikiRecord, subwikis: WikiSubwiki[]): Promise<WikiSubwikiListEntry[]> {
-    const { groups, separateGroups } = await CoreGroups.getActivityGroupInfo(wiki.coursemodule);
-    if (separateGroups && !groups.length) {
+    // Without their names the wiki can be read all the same.
+    const info = await ignoreErrors(CoreGroups.getActivityGroupInfo(wiki.coursemodule));
+    const groups = info?.groups ?? [];
+    if (info?.separateGroups && !groups.length) {
         throw new CoreError(Translate.instant('addon.mod_wiki.cannotviewpage'));
     }
 

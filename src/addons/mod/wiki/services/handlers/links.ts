@@ -4,7 +4,8 @@ import type { ContentLinkAction } from '@core/features/contentlinks/services/con
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import type { SubwikiKey } from '../types';
+import { ignoreErrors } from '@core/utils/promises';
+import type { SubwikiKey, WikiRecord } from '../types';
 import { AddonModWikiModuleHandlerService } from './module';
 
 type LinkParams = Record<string, string>;
@@ -113,10 +114,28 @@ export const AddonModWikiCreateLinkHandler = new WikiLinkHandler(
 
 const isMap = (url: string): boolean => url.includes('mod/wiki/map.php');
 
-function findModule(wikiId: number, siteId?: string): Promise<{ course: number; id: number }> {
+async function findModule(wikiId: number, siteId?: string): Promise<{ course: number; id: number }> {
+    // Most links stand on a page of the same wiki: those work without a connection, too.
+    const shown = await findShownWiki(siteId);
+    if (shown?.id === wikiId) {
+        return { course: shown.course, id: shown.coursemodule };
+    }
+
     const readingStrategy = ReadingStrategy.PREFER_CACHE;
 
     return CoreCourse.getModuleBasicInfoByInstance(wikiId, 'wiki', { readingStrategy, siteId });
+}
+
+async function findShownWiki(siteId?: string): Promise<WikiRecord | undefined> {
+    const cmId = CoreNavigator.getRouteNumberParam('cmId');
+    const courseId = CoreNavigator.getRouteNumberParam('courseId');
+    if (!cmId || !courseId || !CoreNavigator.getCurrentPath().includes(AddonModWikiModuleHandlerService.PAGE_NAME)) {
+        return undefined;
+    }
+
+    const { AddonModWiki } = await import('../wiki');
+
+    return ignoreErrors(AddonModWiki.getWiki(courseId, cmId, { siteId }));
 }
 
 async function openForm(wikiId: number, params: object, siteId?: string): Promise<void> {
@@ -130,13 +149,11 @@ async function openForm(wikiId: number, params: object, siteId?: string): Promis
 
 /** Such a link stands on a page of the wiki that it means, and the site doesn't tell to which wiki a part belongs. */
 async function findSubwiki(subwikiId: number, siteId?: string): Promise<SubwikiKey> {
-    const cmId = CoreNavigator.getRouteNumberParam('cmId');
-    const courseId = CoreNavigator.getRouteNumberParam('courseId');
     const { AddonModWiki } = await import('../wiki');
     const { toSubwikiKey } = await import('../wiki-offline');
-    const wiki = await AddonModWiki.getWiki(courseId ?? 0, cmId ?? 0, { siteId });
-    const subwikis = await AddonModWiki.getSubwikis(wiki.id, { siteId });
-    const subwiki = subwikis.find(({ id }) => id === subwikiId);
+    const wiki = await findShownWiki(siteId);
+    const subwikis = wiki && (await AddonModWiki.getSubwikis(wiki.id, { siteId }));
+    const subwiki = subwikis?.find(({ id }) => id === subwikiId);
 
     if (!subwiki) {
         throw new Error();
