@@ -64,7 +64,7 @@ export class CoreNewerVersionComponent {
 
 /**
  * Asks before something is replaced that somebody has changed on the site since the form was opened. Call it before the form
- * is sent. Rejects silently when the user doesn't want that: the form stays as it is.
+ * is sent, and before a loading modal, which would cover the question. Rejects silently when the user doesn't want that: the form stays as it is.
  *
  * Without an answer of the site it asks nothing: what is sent later is compared by `findNewer` of its outbox.
  */

@@ -147,12 +147,12 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
         // What is saved after a refusal takes the place of what was refused.
         const entryId = (this.entryId ??= -CoreTimeUtils.now());
+        if (!this.isNew) {
+            await this.confirmReplacing(entryId);
+        }
+
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
-            if (!this.isNew) {
-                await this.confirmReplacing(entryId);
-            }
-
             const { isSent } = await AddonModDataHelper.saveEntry(
                 { database, entryId, fields, form, groupId, knownTime: this.known.time },
                 this.siteId,

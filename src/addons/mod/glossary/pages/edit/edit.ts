@@ -156,6 +156,10 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             return;
         }
 
+        if (this.entry) {
+            await this.confirmReplacing(this.entry);
+        }
+
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
             const isOnSite = await (this.entry ? this.update(glossary, this.entry) : this.add(glossary));
@@ -221,11 +225,8 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         }
     }
 
-    private async update(glossary: GlossaryRecord, entry: GlossaryEntry): Promise<boolean> {
-        const { concept, definition, attachments } = this.data;
-        if (!CoreNetwork.isOnline()) {
-            throw new CoreNetworkError();
-        }
+    private async confirmReplacing(entry: GlossaryEntry): Promise<void> {
+        const { concept, definition } = this.data;
 
         await confirmReplacing({
             known: this.originalData.concept + this.originalData.definition,
@@ -237,6 +238,13 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
                 return data.concept + data.definition;
             },
         });
+    }
+
+    private async update(glossary: GlossaryRecord, entry: GlossaryEntry): Promise<boolean> {
+        const { concept, definition, attachments } = this.data;
+        if (!CoreNetwork.isOnline()) {
+            throw new CoreNetworkError();
+        }
 
         const hasOtherFiles = CoreFileUploader.areFileListDifferent(attachments, this.originalData.attachments);
         await AddonModGlossary.updateEntry(
