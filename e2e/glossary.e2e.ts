@@ -99,10 +99,14 @@ test.describe('On a tablet', () => {
         await page.getByRole('button', { name: 'Edit the entry' }).click();
         await form.getByRole('textbox', { name: 'What it means' }).press('Control+Home');
         await page.keyboard.type('Sway! ');
+        const { definition } = getReed();
+        getReed().definition = '<p>Somebody was faster.</p>';
         await form.getByRole('button', { name: 'Save' }).click();
+        await expect(page.getByText('Somebody was faster.')).toBeVisible();
+        await page.getByRole('button', { name: 'Replace what is on the site' }).click();
         await expect(page.locator('page-addon-mod-glossary-entry').getByText('Sway!')).toBeVisible();
-        expect(getReed().definition).toContain('grows taller than you');
-        expect(getReed().definition).toContain('größer wird als du');
+        expect(getReed().definition.replace('Sway! ', '')).toBe(definition);
+        expect(definition).toContain('größer wird als du');
 
         // The list stays, and opens another.
         await page.getByRole('button', { name: 'Delete the entry' }).click();

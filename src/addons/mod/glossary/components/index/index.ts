@@ -9,7 +9,6 @@ import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
-import { CoreFormatTextDirective } from '@core/directives/format-text';
 import {
     CoreCourseModuleMainActivityComponent,
     type WorkOfScreen,
@@ -25,6 +24,7 @@ import {
     type GlossaryListItem,
     isOfflineEntry,
 } from '../../classes/entries-source';
+import { AddonModGlossaryEntriesComponent, type ListedEntry } from '../entries/entries';
 import {
     GLOSSARY_ENTRY_ADDED,
     GLOSSARY_ENTRY_DELETED,
@@ -36,21 +36,17 @@ import { AddonModGlossarySync, type GlossarySyncResult } from '../../services/gl
 import { AddonModGlossaryModuleHandlerService } from '../../services/handlers/module';
 import type { GlossaryRecord } from '../../services/types';
 
-/** An entry with what stands above it, where a new group begins. */
-interface ListedEntry {
-    item: GlossaryListItem;
-    isWaiting: boolean;
-    divider?: string;
-}
+/** How many entries are drawn together. */
+const STRETCH = 25;
 
 /** A glossary, to look things up and to leaf through; on tablets with an entry beside the list. */
 @Component({
     selector: 'addon-mod-glossary-index',
     imports: [
+        AddonModGlossaryEntriesComponent,
         CoreComboboxComponent,
         CoreCourseModuleInfoComponent,
         CoreEmptyBoxComponent,
-        CoreFormatTextDirective,
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
@@ -77,7 +73,8 @@ export class AddonModGlossaryIndexComponent
     canAdd = false;
     loadMoreError = false;
     entries?: AddonModGlossaryEntriesManager;
-    protected listed: ListedEntry[] = [];
+    protected stretches: ListedEntry[][] = [];
+    protected readonly open = async (item: GlossaryListItem): Promise<void> => this.entries?.select(item);
 
     private readonly route = inject(ActivatedRoute);
     private observers: ListenerHandle[] = [];
@@ -138,10 +135,6 @@ export class AddonModGlossaryIndexComponent
         this.observers.forEach(observer => observer.off());
         this.sourceUnsubscribe?.();
         this.entries?.destroy();
-    }
-
-    protected async open(item: GlossaryListItem): Promise<void> {
-        await this.entries?.select(item);
     }
 
     protected async addEntry(): Promise<void> {
@@ -243,7 +236,7 @@ export class AddonModGlossaryIndexComponent
         const { fetchMode, query } = this.source!;
         let last: number | string | undefined;
 
-        this.listed = items.map(item => {
+        const listed = items.map((item): ListedEntry => {
             if (isOfflineEntry(item)) {
                 return { item, isWaiting: true };
             }
@@ -253,7 +246,20 @@ export class AddonModGlossaryIndexComponent
             const isNew = group !== last;
             last = group;
 
-            return { item, isWaiting: false, divider: isNew ? divider : undefined };
+            return {
+                ...{ item, isWaiting: false, isPending: item.approved === false },
+                divider: isNew ? divider : undefined,
+            };
+        });
+        const known = this.stretches;
+
+        // What is on the screen already isn't looked at again when more comes below it.
+        this.stretches = Array.from({ length: Math.ceil(listed.length / STRETCH) }, (_, index) => {
+            const stretch = listed.slice(index * STRETCH, (index + 1) * STRETCH);
+            const isSame = (entry: ListedEntry, position: number): boolean =>
+                entry.item === known[index]?.[position]?.item && entry.divider === known[index][position].divider;
+
+            return known[index]?.length === stretch.length && stretch.every(isSame) ? known[index] : stretch;
         });
     }
 }
