@@ -3,7 +3,7 @@ import type { EnrolledCourseRecord } from '@core/features/courses/services/types
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { getPlainName } from '@core/services/utils/text/plain-name';
+import { compareNames, getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { waitBriefly } from '@core/utils/wait-briefly';
@@ -51,13 +51,14 @@ export abstract class CalendarPage {
 
     async openFilter(): Promise<void> {
         const { courses } = await CoreCoursesHelper.getCoursesForPopover(this.filter.courseId);
-        const named: EnrolledCourseRecord[] = await Promise.all(
+        const [all, ...named]: EnrolledCourseRecord[] = await Promise.all(
             courses.map(async course => ({ ...course, fullname: await getPlainName(course.fullname) })),
         );
+        named.sort((a, b) => compareNames(a.fullname, b.fullname));
 
         await CoreDomUtils.openSideModal({
             component: AddonCalendarFilterComponent,
-            componentProps: { courses: named, filter: this.filter },
+            componentProps: { courses: [all, ...named], filter: this.filter },
         });
     }
 

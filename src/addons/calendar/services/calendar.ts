@@ -235,13 +235,16 @@ export class AddonCalendarProvider {
         return allowedeventtypes;
     }
 
+    /** Older sites take no events from apps. */
+    canEditEventsInSite(site = CoreSites.getCurrentSite()): boolean {
+        return !!site?.isVersionGreaterEqualThan('3.7.1');
+    }
+
     async canEditEvents(courseId?: number, siteId?: string): Promise<boolean> {
         try {
             const site = await CoreSites.getSite(siteId);
 
-            return (
-                site.isVersionGreaterEqualThan('3.7.1') && !!(await this.getAllowedEventTypes(courseId, siteId)).length
-            );
+            return this.canEditEventsInSite(site) && !!(await this.getAllowedEventTypes(courseId, siteId)).length;
         } catch {
             return false;
         }

@@ -94,6 +94,8 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
     protected readonly durations = CALENDAR_DURATIONS;
     protected readonly component = AddonCalendarProvider.COMPONENT;
     protected isTried = false;
+    protected readonly earliest = CoreTimeUtils.getDatetimeDefaultMin();
+    protected readonly latest = CoreTimeUtils.getDatetimeDefaultMax();
     private readonly siteId = CoreSites.getCurrentSiteId();
 
     /** Changes are told by it. Nothing once the event is saved. */
@@ -163,12 +165,17 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
         this.reminders = this.reminders.filter(other => other !== reminder);
     }
 
+    /** Browsers let people type years such as 0026. */
+    protected get isStartValid(): boolean {
+        return dayjs(this.start).isValid() && this.start >= this.earliest && this.start <= this.latest;
+    }
+
     protected get isComplete(): boolean {
         const { name, eventtype, categoryid, courseid, groupid, duration, timedurationminutes } = this.data;
 
         return (
             !!name.trim() &&
-            dayjs(this.start).isValid() &&
+            this.isStartValid &&
             (eventtype !== CATEGORY || !!categoryid) &&
             (eventtype !== COURSE || !!courseid) &&
             (eventtype !== GROUP || !!groupid) &&

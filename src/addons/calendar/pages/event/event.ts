@@ -21,7 +21,7 @@ import { AddonCalendarEventsSource } from '../../classes/events-source';
 import { AddonCalendar } from '../../services/calendar';
 import { AddonCalendarHelper, type EventReminderDisplay } from '../../services/calendar-helper';
 import { AddonCalendarOffline } from '../../services/calendar-offline';
-import { AddonCalendarSync } from '../../services/calendar-sync';
+import { AddonCalendarSync, CALENDAR_SYNC_ID } from '../../services/calendar-sync';
 import { waitForStoredEvents } from '../../services/calendar/local-events';
 import type { FormattedCalendarEvent } from '../../services/types';
 
@@ -73,7 +73,9 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     });
 
     protected get canEdit(): boolean {
-        return !!this.event && !this.event.deleted && !this.event.modulename && !!this.event.canedit;
+        const { event } = this;
+
+        return !!event?.canedit && !event.deleted && !event.modulename && AddonCalendar.canEditEventsInSite();
     }
 
     protected get canDelete(): boolean {
@@ -170,6 +172,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
         }
+        void ignoreErrors(AddonCalendarSync.tellWarnings(CALENDAR_SYNC_ID));
     }
 
     private async readEvent(): Promise<ShowContent | void> {
