@@ -1,6 +1,7 @@
 import { Component, Input, type OnChanges } from '@angular/core';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUser } from '@core/features/user/services/user';
+import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import type { PreferencesUpdate } from '../classes/preferences-update';
 import type { NotificationKind, NotificationProcessor } from '../services/types';
@@ -106,7 +107,9 @@ export class AddonNotificationsSwitchesComponent implements OnChanges {
 
     private getSwitches(kind: NotificationKind, processor: NotificationProcessor): Switch[] {
         const text = (this.processorName ? kind.displayname : processor.displayname) ?? processor.name;
-        const states = (['loggedin', 'loggedoff'] as const).filter(field => processor[field]);
+        // Newer sites may still send what they no longer look at.
+        const hasStates = !CoreSites.getCurrentSite()?.isVersionGreaterEqualThan('4.0');
+        const states = (['loggedin', 'loggedoff'] as const).filter(field => hasStates && processor[field]);
 
         return states.length && !this.isSimple && !processor.locked
             ? states.map(field => ({

@@ -5,11 +5,19 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
 import { type DiscussionPlace, isSamePlace } from '../../classes/open-discussion';
 import type { ConversationSummary } from '../../services/types';
+import { AddonMessagesGroupPictureComponent } from '../group-picture';
 
 /** Conversations in a list, each with its last message. */
 @Component({
     selector: 'addon-messages-conversation-rows',
-    imports: [BASIC_PARTS, CoreFormatTextDirective, CoreTimeAgoPipe, CoreUserAvatarComponent, LIST_PARTS],
+    imports: [
+        AddonMessagesGroupPictureComponent,
+        BASIC_PARTS,
+        CoreFormatTextDirective,
+        CoreTimeAgoPipe,
+        CoreUserAvatarComponent,
+        LIST_PARTS,
+    ],
     templateUrl: './conversation-rows.html',
     styleUrl: './conversation-rows.scss',
 })

@@ -40,6 +40,7 @@ import { ScrollKeeper } from '../../classes/scroll-keeper';
 import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
 import { AddonMessagesSync, AddonMessagesSyncProvider } from '../../services/messages-sync';
 import type { ConversationSummary } from '../../services/types';
+import { AddonMessagesGroupPictureComponent } from '../../components/group-picture';
 
 /** Older messages are read when this many screens of them are left. */
 const SCREENS_AHEAD = 3;
@@ -48,6 +49,7 @@ const SCREENS_AHEAD = 3;
 @Component({
     selector: 'page-addon-messages-discussion',
     imports: [
+        AddonMessagesGroupPictureComponent,
         CoreContextMenuComponent,
         CoreContextMenuItemComponent,
         CoreFormatDatePipe,

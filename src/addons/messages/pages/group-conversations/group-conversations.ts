@@ -1,5 +1,5 @@
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { ActivatedRoute, type Params } from '@angular/router';
 import type { Subscription } from 'rxjs';
 import { CoreLoader } from '@core/classes/loader/loader';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
@@ -69,6 +69,8 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
 
     async ngOnInit(): Promise<void> {
         this.listen();
+        // After a reload, the conversation beside the list is there already.
+        this.select(this.route.snapshot.firstChild?.params);
         await this.showStored();
         await this.loader.load();
         if (this.isDestroyed) {
@@ -145,6 +147,15 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
 
     protected async gotoSearch(): Promise<void> {
         await CoreNavigator.navigateToSitePath(`${MESSAGES_PAGE_NAME}/${SEARCH_PAGE_NAME}`);
+    }
+
+    private select(params: Params = {}): void {
+        const conversationId = CoreNavigator.getRouteNumberParam('conversationId', { params });
+        const userId = CoreNavigator.getRouteNumberParam('userId', { params });
+
+        if (conversationId || userId) {
+            this.selected = { conversationId, userId };
+        }
     }
 
     private hasSelection(): boolean {
@@ -282,13 +293,7 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         ];
         this.subscriptions = [
             // It also comes when a page beside the list opens.
-            this.route.queryParams.subscribe(params => {
-                const id = CoreNavigator.getRouteNumberParam('conversationId', { params });
-                const userId = CoreNavigator.getRouteNumberParam('userId', { params });
-                if (id || userId) {
-                    this.selected = { conversationId: id, userId };
-                }
-            }),
+            this.route.queryParams.subscribe(params => this.select(params)),
             onNewMessages(siteId, () => this.loader.isLoaded && void this.loader.load({ isQuiet: true })),
         ];
     }

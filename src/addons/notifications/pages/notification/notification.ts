@@ -1,7 +1,9 @@
 import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
+import { CoreError } from '@core/classes/errors/error';
 import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreExternalContentDirective } from '@core/directives/external-content';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -15,7 +17,6 @@ import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { Translate } from '@core/singletons/translate';
 import { NOTIFICATIONS_PAGE } from '@core/site-protocol/notifications';
 import { getNotificationsSource } from '../../classes/get-source';
@@ -25,6 +26,9 @@ import { NOTIFICATIONS_COMPONENT } from '../../constants';
 import { AddonNotifications } from '../../services/notifications';
 import { AddonNotificationsHelper } from '../../services/notifications-helper';
 import type { FormattedNotification } from '../../services/types';
+
+/** How far back the list is searched for a notification. */
+const SEARCHED_PAGES = 5;
 
 /** Leads from one notification of the list to the next. */
 class AddonNotificationSwipeItemsManager extends CoreSwipeNavigationItemsManager<
@@ -40,7 +44,7 @@ class AddonNotificationSwipeItemsManager extends CoreSwipeNavigationItemsManager
         CoreExternalContentDirective,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreSwipeNavigationDirective,
         PAGE_PARTS,
     ],
@@ -50,40 +54,30 @@ class AddonNotificationSwipeItemsManager extends CoreSwipeNavigationItemsManager
 export class AddonNotificationsNotificationPage implements OnInit, OnDestroy {
     notification?: FormattedNotification;
     notifications?: AddonNotificationSwipeItemsManager;
-    loaded = false;
     actions: ContentLinkAction[] = [];
-    actionsData?: Record<string, unknown>;
-    contextUrl?: string;
-    courseId?: number;
 
     protected readonly component = NOTIFICATIONS_COMPONENT;
+    protected readonly loader = new CoreLoader({
+        read: () => this.readNotification(),
+        logView: () => this.logView(),
+    });
+
+    private id?: number;
+
+    /** What the page was opened with. */
+    private record?: FormattedNotification | PushNotificationData;
     private readonly route = inject(ActivatedRoute);
 
-    async ngOnInit(): Promise<void> {
-        let found: FormattedNotification | PushNotificationData;
+    ngOnInit(): void {
+        const { route } = this;
 
         try {
-            found = this.findNotification();
+            this.id = CoreNavigator.getRouteNumberParam('id', { route });
+            this.record = this.id
+                ? CoreNavigator.getRouteParam('notification', { route })
+                : CoreNavigator.getRequiredRouteParam('notification', { route });
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
-
-            return;
-        }
-
-        this.notification = 'subject' in found ? (found as FormattedNotification) : await this.convert(found);
-        await this.loadActions(this.notification);
-        void AddonNotificationsHelper.markNotificationAsRead(found);
-        this.loaded = true;
-
-        if (found.id) {
-            void CoreAnalytics.logEvent({
-                type: CoreAnalyticsEventType.VIEW_ITEM,
-                ws: 'core_message_get_messages',
-                name: Translate.instant('addon.notifications.notifications'),
-                data: { id: found.id, category: 'notifications' },
-                url: `${NOTIFICATIONS_PAGE}?notificationid=${found.id}&offset=0`,
-            });
+            this.loader.leave(error);
         }
     }
 
@@ -97,40 +91,66 @@ export class AddonNotificationsNotificationPage implements OnInit, OnDestroy {
         await action(!sites.length || sites.includes(currentSiteId) ? currentSiteId : sites[0]);
     }
 
-    private findNotification(): FormattedNotification | PushNotificationData {
-        const { route } = this;
-        const id = CoreNavigator.getRouteNumberParam('id', { route });
-
-        if (id) {
-            const source = getNotificationsSource();
-            const listed = source.getItems()?.find(item => item.id === id);
-
-            if (listed) {
-                this.notifications = new AddonNotificationSwipeItemsManager(source);
-                void this.notifications.start();
-
-                return listed;
-            }
+    private async readNotification(): Promise<ShowContent> {
+        const listed = this.id ? await this.findListed(this.id) : undefined;
+        const found = listed ?? this.record;
+        if (!found) {
+            throw new CoreError();
         }
 
-        return CoreNavigator.getRequiredRouteParam<FormattedNotification | PushNotificationData>('notification', {
-            route,
-        });
+        const notification = 'subject' in found ? (found as FormattedNotification) : await this.convert(found);
+        const actions = await this.getActions(notification);
+
+        return () => {
+            this.notification = notification;
+            this.actions = actions;
+            if (listed && !this.notifications) {
+                this.notifications = new AddonNotificationSwipeItemsManager(getNotificationsSource());
+                void this.notifications.start();
+            }
+            void AddonNotificationsHelper.markNotificationAsRead(found);
+        };
+    }
+
+    /** After a reload, the list isn't there yet. */
+    private async findListed(id: number): Promise<FormattedNotification | undefined> {
+        const source = getNotificationsSource();
+        const find = (): FormattedNotification | undefined => source.getItems()?.find(item => item.id === id);
+
+        while (!find() && !this.record && !source.isCompleted() && source.getPagesLoaded() < SEARCHED_PAGES) {
+            await source.load();
+        }
+
+        return find();
+    }
+
+    private logView(): void {
+        const { id } = this.notification!;
+
+        if (id) {
+            void CoreAnalytics.logEvent({
+                type: CoreAnalyticsEventType.VIEW_ITEM,
+                ws: 'core_message_get_messages',
+                name: Translate.instant('addon.notifications.notifications'),
+                data: { id, category: 'notifications' },
+                url: `${NOTIFICATIONS_PAGE}?notificationid=${id}&offset=0`,
+            });
+        }
     }
 
     private convert(push: FormattedNotification | PushNotificationData): Promise<FormattedNotification> {
         return AddonNotifications.convertPushToMessage(push as PushNotificationData);
     }
 
-    private async loadActions({ contexturl, customdata, courseid }: FormattedNotification): Promise<void> {
+    private async getActions({
+        contexturl,
+        customdata,
+        courseid,
+    }: FormattedNotification): Promise<ContentLinkAction[]> {
         const appUrl = customdata?.['appurl'] ? String(customdata['appurl']) : undefined;
         if (!contexturl && !appUrl) {
-            return;
+            return [];
         }
-
-        this.actionsData = customdata;
-        this.contextUrl = contexturl ?? undefined;
-        this.courseId = courseid;
 
         for (const url of [appUrl, contexturl]) {
             const actions = url
@@ -138,18 +158,16 @@ export class AddonNotificationsNotificationPage implements OnInit, OnDestroy {
                       url,
                       Number(courseid) || undefined,
                       undefined,
-                      this.actionsData,
+                      customdata,
                   )
                 : [];
 
             if (actions.length) {
-                this.actions = actions;
-
-                return;
+                return actions;
             }
         }
 
-        this.actions = [
+        return [
             {
                 message: 'core.view',
                 icon: 'fas-eye',

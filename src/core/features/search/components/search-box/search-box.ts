@@ -9,6 +9,7 @@ import {
     Output,
 } from '@angular/core';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreApp } from '@core/services/app';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreSearchHistory } from '../../services/search-history';
 
@@ -64,6 +65,7 @@ export class CoreSearchBoxComponent implements OnInit {
             return;
         }
 
+        CoreApp.closeKeyboard();
         this.isOpen = false;
         this.searchText = this.searched = text;
         this.onSubmit.emit(text);
