@@ -7,7 +7,8 @@ const SCREENS = `
     grades course/2/grades badges competency blog/entries coursecompletion?courseId=2 user/profile?userId=3
     notifications/list messages/group-conversations messages/contacts messages/discussion/1
     calendar/day calendar/event/1 private/root reportbuilder tag/search comments/course/2/block_comments/0
-    mod_forum/2/9002 mod_chat/2/4001 mod_bigbluebuttonbn/2/2001
+    mod_forum/2/9002 mod_forum/2/9002/1 mod_quiz/3/${getModuleId('quiz', 12)}/review/1 mod_chat/2/4001
+    mod_bigbluebuttonbn/2/2001
 `.match(/\S+/g)!;
 
 test('A site that is down is taken for an empty one nowhere, and can be asked again everywhere', async ({
@@ -50,4 +51,19 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
         await expect.soft(page.getByText(seen).filter({ visible: true }).first(), missing).toBeVisible();
         site.faults.clear();
     }
+});
+
+test('Who can’t read the grade can read what was handed in, and asks again for the rest', async ({ app, site }) => {
+    const { page } = app;
+    const student = site.users.first({ username: 'aiko' })!;
+    await app.signIn('teacher');
+
+    site.faults.set('core_course_get_course_module', { status: 500 });
+    await app.open(`/main/home/mod_assign/7/${getModuleId('assign', 21)}/submission/${student.id}`);
+    await expect(page.getByText('Es regnet')).toBeVisible();
+    await page.getByRole('tab', { name: 'Grade' }).click();
+    await expect(page.getByText('could not be loaded')).toBeVisible();
+    site.faults.clear();
+    await page.getByRole('button', { name: 'Try again' }).click();
+    await expect(page.getByRole('textbox', { name: 'Grade out of 10' })).toBeVisible();
 });

@@ -136,6 +136,20 @@ describe('a chat room', () => {
         expect(showError).not.toHaveBeenCalled();
     });
 
+    test('comes in again to say something when another device has taken the place', async () => {
+        const room = await enter();
+        await vi.waitFor(() => expect(find(room, 'core-loading')?.innerText).toBe(''));
+        login.mockResolvedValue('second visit');
+        send.mockRejectedValueOnce(new CoreWSError({ errorcode: 'notlogged', message: 'Not logged in' }));
+
+        await ref.instance['sendMessage']('Milk?');
+        expect(send.mock.calls).toEqual([
+            ['visit', 'Milk?', 0],
+            ['second visit', 'Milk?', 0],
+        ]);
+        expect(showError).not.toHaveBeenCalled();
+    });
+
     test('gives back what could not be sent, each time, before what was written since', async () => {
         const room = await enter();
         const field = find<HTMLTextAreaElement>(room, 'textarea');
