@@ -1,7 +1,6 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
 import { onAppStart } from '@core/utils/feature';
-import { AddonModFolder } from './services/folder';
 import { AddonModFolderModuleHandler, AddonModFolderModuleHandlerService } from './services/handlers/module';
 import { AddonModFolderPrefetchHandler } from './services/handlers/prefetch';
 
@@ -15,7 +14,6 @@ export const AddonModFolderModule = makeEnvironmentProviders([
             handler: AddonModFolderModuleHandler.instance,
             downloads: AddonModFolderPrefetchHandler.instance,
             instanceIdParam: 'f',
-            isEnabledOnSite: siteId => AddonModFolder.isPluginEnabled(siteId),
             hasContentFiles: true,
         }),
     ),

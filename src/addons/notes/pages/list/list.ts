@@ -3,7 +3,8 @@ import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
-import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoader, type LoadOptions, type ShowContent } from '@core/classes/loader/loader';
+import { syncFirst } from '@core/classes/loader/sync-first';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
@@ -24,7 +25,6 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { NOTE_PUBLISH_STATES } from '@core/site-protocol/notes';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
-import { waitBriefly } from '@core/utils/wait-briefly';
 import { AddonNotesAddComponent, type AddNoteModalResult } from '../../components/add/add';
 import { AddonNotes } from '../../services/notes';
 import { AddonNotesOffline } from '../../services/notes-offline';
@@ -76,7 +76,7 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
     /** The type says who may read the notes that are shown. */
     protected readonly loader = new CoreLoader<{ type: NotePublishState }>({
         choice: { type: 'course' },
-        read: ({ type }, { isRefresh, isQuiet }) => this.readNotes(type, !!isRefresh && !isQuiet),
+        read: ({ type }, options) => this.readNotes(type, options),
         forget: () => AddonNotes.invalidateNotes(this.courseId, this.userId),
         logView: () => this.logView(),
     });
@@ -181,10 +181,10 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
         this.showDelete = !this.showDelete;
     }
 
-    private async readNotes(type: NotePublishState, showSyncErrors: boolean): Promise<ShowContent> {
+    private async readNotes(type: NotePublishState, options: LoadOptions): Promise<ShowContent> {
         const { courseId, userId } = this;
 
-        await this.syncNotes(showSyncErrors);
+        await syncFirst(AddonNotesSync.syncNotes(courseId), options);
         void ignoreErrors(AddonNotesSync.tellWarnings(courseId));
 
         const notes = (await AddonNotes.getNotes(courseId, userId))[`${type}notes`] ?? [];
@@ -203,17 +203,6 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
                     ? notes.some(({ usermodified }) => usermodified === this.currentUserId)
                     : notes.length > 0;
         };
-    }
-
-    private async syncNotes(showErrors: boolean): Promise<void> {
-        try {
-            const sync = AddonNotesSync.syncNotes(this.courseId);
-            await (showErrors ? sync : waitBriefly(sync, CoreSites.getCurrentSite()));
-        } catch (error) {
-            if (showErrors) {
-                void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
-            }
-        }
     }
 
     private async logView(): Promise<void> {

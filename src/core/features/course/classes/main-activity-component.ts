@@ -246,6 +246,11 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
 
         try {
             await work.service.prefetchAfterUpdate(handler, this.module, this.courseId);
+            if (this.showCompletion) {
+                // What was done may complete it.
+                await CoreCourse.invalidateModule(this.module.id);
+                await ignoreErrors(this.fetchModule());
+            }
             void this.showLoadingAndFetch(false, false);
 
             return true;

@@ -14,6 +14,7 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreSearchFieldNameDirective } from '@core/directives/search-field-name';
 import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
+import { CoreConstants } from '@core/constants';
 import { CoreBlockBaseComponent } from '@core/features/block/classes/base-block-component';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import type { CoursePrefetchInfo } from '@core/features/course/services/course-helper/course-downloads';
@@ -113,6 +114,15 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
 
     constructor() {
         super('AddonBlockMyOverviewComponent');
+    }
+
+    /** Language key. */
+    protected get downloadText(): string {
+        const { status, statusTranslatable } = this.prefetchCoursesData;
+
+        return status === CoreConstants.DOWNLOADED && statusTranslatable
+            ? statusTranslatable
+            : 'addon.block_myoverview.downloadcourses';
     }
 
     override async ngOnInit(): Promise<void> {

@@ -61,9 +61,11 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implemen
     /** Nothing where the site can't search. */
     search?: string;
 
+    private hasCoursesInProgress = false;
+
     /** Sorted by course, and none has begun or all have ended. */
     protected get hasNoCourses(): boolean {
-        return this.sort === AddonBlockTimelineSort.ByCourses && !this.courses?.length;
+        return this.sort === AddonBlockTimelineSort.ByCourses && !this.hasCoursesInProgress;
     }
 
     /** Whether the last choice couldn't be read. */
@@ -167,14 +169,15 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implemen
                 search,
             ),
         ]);
-        const sections = courses
-            .filter(
-                course =>
-                    !course.hidden &&
-                    !CoreCoursesHelper.isPastCourse(course, after) &&
-                    !CoreCoursesHelper.isFutureCourse(course, after, before) &&
-                    events[course.id]?.events.length,
-            )
+        const inProgress = courses.filter(
+            course =>
+                !course.hidden &&
+                !CoreCoursesHelper.isPastCourse(course, after) &&
+                !CoreCoursesHelper.isFutureCourse(course, after, before),
+        );
+        this.hasCoursesInProgress = inProgress.length > 0;
+        const sections = inProgress
+            .filter(course => events[course.id]?.events.length)
             .map(
                 course =>
                     new AddonBlockTimelineSection(

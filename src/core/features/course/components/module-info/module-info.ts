@@ -6,6 +6,7 @@ import { CoreModIconComponent } from '@core/features/course/components/mod-icon/
 import { CoreCollapsibleItemDirective } from '@core/directives/collapsible-item';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreRemindersDateComponent } from '@core/features/reminders/components/date/date';
+import { CoreSites } from '@core/services/sites';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseModuleDelegate } from '../../services/module-delegate';
 import type { CourseModuleRecord } from '../../services/types';
@@ -51,6 +52,8 @@ export class CoreCourseModuleInfoComponent implements OnChanges {
     /** What the user does here: it is said when the site has refused some of it. */
     @Input() work?: { service: Pick<CoreOutboxSyncProvider, 'component'>; syncId: string | number };
 
+    /** Older sites don't tell with an activity how far the user is, and what the course has told may be old. */
+    protected readonly showCompletion = !!CoreSites.getCurrentSite()?.isVersionGreaterEqualThan('3.11');
     protected typeName = '';
     protected icon = '';
 
