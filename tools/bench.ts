@@ -90,7 +90,7 @@ async function inBrowser(
 
     // A learning package with more in it.
     servers.site.files.first({ filename: 'FIRE.ZIP' })!.content = createZip(
-        Object.fromEntries(Array.from({ length: 400 }, (_, index) => [`${index}.bin`, randomBytes(50_000)])),
+        Object.fromEntries(Array.from({ length: 2000 }, (_, index) => [`${index}.bin`, randomBytes(50_000)])),
     );
 
     // An interactive content with 30 libraries.

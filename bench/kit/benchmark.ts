@@ -7,31 +7,41 @@ export interface Benchmark {
     measure(): Promise<number>;
 }
 
-const ROUNDS = 5;
+export interface Rounds {
+    /** How many don't count: the browser makes code that runs often faster. */
+    warmUps: number;
+    counted: number;
+}
 
-/** The browser makes code that runs often faster: the first rounds don't count. */
-const WARM_UPS = 3;
+const ROUNDS: Rounds = { warmUps: 3, counted: 5 };
+
+/** For what takes many seconds. */
+export const FEW_ROUNDS: Rounds = { warmUps: 1, counted: 3 };
 
 /**
  * How many times longer `subject` takes than `reference`. They run in turns, so that a busy moment hits both, and the
  * middle round counts.
  */
-export async function compare(subject: () => Promise<unknown>, reference: () => Promise<unknown>): Promise<number> {
-    return findMedian(async () => (await time(subject)) / (await time(reference)));
+export async function compare(
+    subject: () => Promise<unknown>,
+    reference: () => Promise<unknown>,
+    rounds = ROUNDS,
+): Promise<number> {
+    return findMedian(async () => (await time(subject)) / (await time(reference)), rounds);
 }
 
 /** The middle one of several measurements. */
-export async function findMedian(measure: () => Promise<number>): Promise<number> {
+export async function findMedian(measure: () => Promise<number>, { warmUps, counted } = ROUNDS): Promise<number> {
     const results: number[] = [];
 
-    for (let round = 0; round < WARM_UPS; round++) {
+    for (let round = 0; round < warmUps; round++) {
         await measure();
     }
-    for (let round = 0; round < ROUNDS; round++) {
+    for (let round = 0; round < counted; round++) {
         results.push(await measure());
     }
 
-    return results.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)];
+    return results.sort((a, b) => a - b)[Math.floor(counted / 2)];
 }
 
 async function time(work: () => Promise<unknown>): Promise<number> {

@@ -5,6 +5,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreAttemptSession } from '@core/features/attempts/classes/session';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { SCORM_FORCED_ATTEMPTS, SCORM_MODES, SCORM_START_TIME } from '@core/site-protocol/scorm';
+import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { ignoreErrors } from '@core/utils/promises';
@@ -214,6 +215,7 @@ export class PlayedPackage {
             await ignoreErrors(AddonModScormOffline.deleteAttempt(row.scormid, row.attempt, siteId));
         }
         this.session.close();
+        CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'scorm' });
         if (scorm && !this.isUntouched && CoreNetwork.isOnline()) {
             void ignoreErrors(AddonModScormSync.syncItem(scorm.id, siteId));
         }

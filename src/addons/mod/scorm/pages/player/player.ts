@@ -55,6 +55,9 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
     protected navigationItems: NavigationBarItem<ScormTocEntry>[] = [];
     protected current?: ScormTocEntry;
 
+    /** Why nothing counts here, as a language key. */
+    protected notice?: string;
+
     /** Another one for each part: its pages and their program end with it. */
     protected frame?: { src: string; program: PageProgram };
 
@@ -159,6 +162,7 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
         await this.endFrame();
         const src = await getScoSrc(played.scorm, sco, played.siteId);
         this.current = sco;
+        this.notice = played.notice;
         this.frame = { src, program: played.getProgram(sco) };
         await played.opened(sco);
         await this.refreshToc();
