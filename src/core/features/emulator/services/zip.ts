@@ -3,9 +3,13 @@ import type { Entry } from '@zip.js/zip.js';
 import { FileSystem, type DirectoryEntry } from '@core/native/file-system';
 import { CoreZip, type ZipProgress } from '@core/native/zip';
 import { isSafeRelativePath } from '@core/utils/safe-path';
+import { nextTick } from '@core/utils/timing';
 import { CoreFile } from '@core/services/file';
 import { CoreLogger } from '@core/singletons/logger';
 import { PieceWriter } from '../classes/piece-writer';
+
+/** The page stands still while they are read. */
+const ENTRIES_AT_ONCE = 200;
 
 /** Unpacks archives of the browser's file system. */
 @Injectable({ providedIn: 'root' })
@@ -23,7 +27,14 @@ export class ZipMock extends CoreZip {
             const reader = new ZipReader(new BlobReader(await archive.file()));
             try {
                 const folder = await CoreFile.createDir(destination);
-                await this.unpack(await reader.getEntries(), folder, onProgress);
+                const entries: Entry[] = [];
+                for await (const entry of reader.getEntriesGenerator()) {
+                    entries.push(entry);
+                    if (entries.length % ENTRIES_AT_ONCE === 0) {
+                        await nextTick();
+                    }
+                }
+                await this.unpack(entries, folder, onProgress);
             } finally {
                 await reader.close();
             }

@@ -19,6 +19,7 @@ import { SCORM_MODES } from '@core/site-protocol/scorm';
 import { NgZone } from '@core/singletons/angular';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { throttle } from '@core/utils/timing';
 import { SCORM_COMPONENT } from '../../component';
 import { AddonModScormModuleHandlerService } from '../../services/handlers/module';
 import { AddonModScormPrefetchHandler, type ScormDownloadProgress } from '../../services/handlers/prefetch';
@@ -250,8 +251,12 @@ export class AddonModScormIndexComponent
     private async download(): Promise<void> {
         this.progress = { message: 'core.downloading' };
         try {
-            await AddonModScormPrefetchHandler.download(this.module, this.courseId, undefined, progress =>
-                NgZone.run(() => (this.progress = progress)),
+            await AddonModScormPrefetchHandler.download(
+                this.module,
+                this.courseId,
+                undefined,
+                // Each one redraws the page, and some packages have thousands of files.
+                throttle((progress: ScormDownloadProgress) => NgZone.run(() => (this.progress = progress)), 100),
             );
         } finally {
             this.progress = undefined;
