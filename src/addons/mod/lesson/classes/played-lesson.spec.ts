@@ -218,6 +218,18 @@ describe('Somebody who plays a lesson', () => {
         expect(await (await open()).launch()).toBeUndefined();
     });
 
+    test('has an answer sent that waits before the attempt ends', async () => {
+        river.isPlayableOffline = false;
+        const played = await begin();
+        const page = await played.readPage(CHOICE);
+        network.answer = () => undefined;
+        await expect(played.process(page, RIGHT)).rejects.toThrow();
+
+        connect();
+        await played.finish(true);
+        expect(river.log).toEqual([CHOICE, 'end']);
+    });
+
     test('can read what the site has refused, and sends all of it again in its order', async () => {
         const connection = vi.spyOn(CoreNetwork.instance, 'isOnline');
         const played = await begin();

@@ -221,6 +221,9 @@ export class PlayedLesson extends CoreAttemptSession {
             // Another button may have been chosen.
             await AddonModLessonSync.discard(LESSON_STEPS.table, this.unsent, siteId);
             this.unsent = undefined;
+        } else if (this.unsent?.pageid !== page.id) {
+            // The answer to another page waits by itself.
+            this.unsent = undefined;
         }
 
         const { state, judged } = await this.judge(data, fields);
@@ -255,10 +258,10 @@ export class PlayedLesson extends CoreAttemptSession {
             return AddonModLesson.finishRetakeOnline(lesson.id, false, { password, siteId, review: true });
         }
 
-        if (essay && !this.unsent) {
+        if (essay) {
             const { state, judged } = await this.judge(essay.data, essay.fields);
             if (!judged || judged.isRecorded) {
-                this.unsent = await this.store(essay.data, essay.fields, state, judged);
+                await this.store(essay.data, essay.fields, state, judged);
             }
             if (judged?.isRecorded) {
                 state?.add(essay.data, judged);
@@ -275,8 +278,8 @@ export class PlayedLesson extends CoreAttemptSession {
             siteId,
         );
         await AddonModLessonOffline.deletePlace(lesson.id, siteId);
-        if (this.unsent) {
-            // It goes first, as all that waits.
+        if ((await AddonModLessonOffline.getRetakeAttempts(lesson.id, access.attemptscount, siteId)).length) {
+            // What waits goes first.
             this.close();
         }
 

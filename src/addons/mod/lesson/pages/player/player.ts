@@ -106,6 +106,13 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         return !eolData && !isReview && (!!pageData?.displaymenu || !!lesson?.mediafiles?.length);
     }
 
+    /** The answer on the page is on the device, and the site doesn't have it yet. */
+    protected get isWaiting(): boolean {
+        const { pageData, played } = this;
+
+        return !!played.unsent && played.unsent.pageid === pageData?.page?.id;
+    }
+
     protected get siteId(): string {
         return this.played.siteId;
     }
@@ -207,10 +214,10 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
             });
             await this.focusHeading();
         } catch (error) {
-            const isWaiting = error instanceof CoreNetworkError && !!played.unsent;
-
             void CoreDomUtils.showErrorModalDefault(
-                isWaiting ? Translate.instant('addon.mod_lesson.answerwaits') : error,
+                error instanceof CoreNetworkError && this.isWaiting
+                    ? Translate.instant('addon.mod_lesson.answerwaits')
+                    : error,
                 'addon.mod_lesson.errorsending',
                 true,
             );
@@ -400,9 +407,9 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
     }
 
     private readEssay(): WrittenEssay | undefined {
-        const { isAnswerable, pageData, question } = this;
+        const { isAnswerable, isWaiting, pageData, question } = this;
 
-        return isAnswerable && question?.control?.value?.trim()
+        return isAnswerable && !isWaiting && question?.control?.value?.trim()
             ? { data: pageData!, fields: this.readAnswer() }
             : undefined;
     }
