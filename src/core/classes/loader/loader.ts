@@ -27,7 +27,7 @@ export interface LoaderOptions<Choice> {
      * Reads what is shown, and resolves with what puts it on the screen. Set no field before: a newer load may have begun, and
      * then this one's answer comes too late. By default, it reads the first page of the list.
      */
-    read?: (choice: Choice, options: LoadOptions) => Promise<ShowContent | void>;
+    read?: (choice: Choice, load: Load) => Promise<ShowContent | void>;
 
     /** Puts something on the screen when even the first load fails, for pages that can do without the site's answer. */
     fallBack?: ShowContent;
@@ -50,6 +50,12 @@ export interface LoadOptions {
 
     /** The app loads it by itself: nobody is interrupted when that fails. */
     isQuiet?: boolean;
+}
+
+/** One load, while it runs and afterwards. */
+export interface Load extends LoadOptions {
+    /** Whether none has begun after it. */
+    isNewest(): boolean;
 }
 
 /**
@@ -81,7 +87,7 @@ export class CoreLoader<Choice extends object = object> {
     errorText: string;
 
     private readonly parts: CoreLoader<Choice>[] = [];
-    private newest?: object;
+    private newest?: Load;
     private running?: Promise<boolean>;
     private shownChoice: Choice;
     private failedChoice?: Choice;
@@ -136,7 +142,7 @@ export class CoreLoader<Choice extends object = object> {
     load(options: LoadOptions = {}): Promise<boolean> {
         const { read = choice => this.list?.reload(choice) } = this.options;
 
-        return this.run(async () => read(this.choice, options), options);
+        return this.run(async load => read(this.choice, load), options);
     }
 
     /** Shows something else altogether, as when the address of the page has changed. */
@@ -235,25 +241,25 @@ export class CoreLoader<Choice extends object = object> {
     }
 
     /** As `load`, for screens whose loads differ from each other. */
-    run(read: () => Promise<ShowContent | void>, options: LoadOptions = {}): Promise<boolean> {
+    run(read: (load: Load) => Promise<ShowContent | void>, options: LoadOptions = {}): Promise<boolean> {
         return (this.running = this.show(read, options));
     }
 
-    private async show(read: () => Promise<ShowContent | void>, options: LoadOptions): Promise<boolean> {
-        const load = (this.newest = {});
+    private async show(read: (load: Load) => Promise<ShowContent | void>, options: LoadOptions): Promise<boolean> {
+        const load: Load = { ...options, isNewest: () => !this.isLeft && load === this.newest };
         const { choice } = this;
-        const isLate = (): boolean => this.isLeft || load !== this.newest;
+        this.newest = load;
 
         try {
-            const show = await read();
-            if (isLate()) {
+            const show = await read(load);
+            if (!load.isNewest()) {
                 return false;
             }
 
             show?.();
             this.succeed(choice, options);
         } catch (error) {
-            if (isLate()) {
+            if (!load.isNewest()) {
                 return false;
             }
 

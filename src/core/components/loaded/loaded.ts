@@ -38,7 +38,7 @@ import { PAGE_PARTS } from '@core/components/parts';
     ],
     template: `
         <ng-template #refresherTemplate>
-            <ion-refresher slot="fixed" (ionRefresh)="by.refresh($event.target)">
+            <ion-refresher slot="fixed" [disabled]="!refresher" (ionRefresh)="by.refresh($event.target)">
                 <ion-refresher-content [attr.aria-label]="'core.refresh' | translate" />
             </ion-refresher>
         </ng-template>

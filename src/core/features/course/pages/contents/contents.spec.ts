@@ -46,7 +46,7 @@ describe("a course's contents", () => {
         const course = { id, displayname: 'The course', enablecompletion: false };
         await CoreNavigator.navigate('/contents', { params: { course } });
         component = NgZone.run(() => render(app, CoreCourseContentsPage));
-        await vi.waitFor(() => expect(component.instance.dataLoaded).toBe(true));
+        await vi.waitFor(() => expect(component.instance['loader'].isWaiting).toBe(false));
 
         return component.instance;
     };

@@ -1,15 +1,14 @@
 import { ChangeDetectorRef, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { map } from 'rxjs';
+import { CoreLoader, type Load, type ShowContent } from '@core/classes/loader/loader';
 import { PageLoadWatcher } from '@core/classes/page-load-watcher';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreContentDirective } from '@core/directives/content';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
@@ -32,14 +31,7 @@ const COMPLETION_UPDATE_DELAY = 30_000;
 /** A course's sections and activities: the first tab of the course. */
 @Component({
     selector: 'core-course-contents-page',
-    imports: [
-        CoreContentDirective,
-        CoreCourseFormatComponent,
-        CoreEmptyBoxComponent,
-        CoreLoadingComponent,
-        LIST_PARTS,
-        PAGE_PARTS,
-    ],
+    imports: [CoreContentDirective, CoreCourseFormatComponent, CoreLoadedComponent, LIST_PARTS, PAGE_PARTS],
     templateUrl: './contents.html',
     providers: [
         { provide: CORE_REFRESH_CONTEXT, useExisting: CoreCourseContentsPage },
@@ -58,15 +50,28 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
 
     /** By name; only for courses that follow what the user has completed. */
     formatOptions?: Record<string, unknown>;
-    displayRefresher = false;
-    dataLoaded = false;
 
-    /** An empty list then doesn't mean an empty course. */
-    loadFailed = false;
+    /** Single activities may have one of their own. */
+    displayRefresher = true;
     updatingData = false;
 
     /** Whether the site gives the completion with the sections. */
     protected modulesHaveCompletion = false;
+    protected readonly loader = new CoreLoader({
+        read: async (_, load) => {
+            const show = await this.readContents(load);
+
+            return () => {
+                show();
+                if (load.isRefresh) {
+                    void ignoreErrors(this.formatComponent?.doRefresh());
+                }
+            };
+        },
+        forget: () => this.invalidateData(),
+        errorText: 'core.course.couldnotloadsectioncontent',
+        logView: () => CoreCourseModulePrefetchDelegate.resumeDownloads(CoreCourse.getSectionsModules(this.sections)),
+    });
     protected readonly listeners: ListenerHandle[] = [];
     private readonly changeDetector = inject(ChangeDetectorRef);
     private readonly siteId = CoreSites.getCurrentSiteId();
@@ -78,17 +83,11 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
     private readonly route = inject(ActivatedRoute);
     private isDestroyed = false;
 
-    /** The newest load of the sections, and the one whose sections are shown. */
-    private lastLoad = 0;
-    private shownLoad = 0;
-
-    async ngOnInit(): Promise<void> {
+    ngOnInit(): void {
         this.sectionId = CoreNavigator.getRouteNumberParam('sectionId');
         this.sectionNumber = CoreNavigator.getRouteNumberParam('sectionNumber');
         this.moduleId = CoreNavigator.getRouteNumberParam('moduleId');
         this.isGuest = CoreNavigator.getRouteBooleanParam('isGuest');
-
-        await this.load();
     }
 
     ngOnDestroy(): void {
@@ -104,72 +103,10 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         this.formatComponent?.ionViewDidLeave();
     }
 
-    async load(): Promise<void> {
-        this.dataLoaded = false;
-        try {
-            if (!this.course) {
-                this.course = await getCourseOfRoute({ route: this.route });
-                void this.initListeners(this.course);
-            }
-        } catch {
-            // The page around tells it.
-            this.loadFailed = true;
-        }
-        await this.loadData(false, true);
-        this.dataLoaded = true;
-
-        const modules = CoreCourse.getSectionsModules(this.sections);
-        void ignoreErrors(CoreCourseModulePrefetchDelegate.resumeDownloads(modules));
-    }
-
-    async loadData(refresh = false, sync = false): Promise<void> {
-        const newCourse = this.loadCourse();
-        if (refresh || this.course?.enablecompletion === undefined) {
-            await newCourse;
-        }
-
-        const { course } = this;
-        if (!course) {
-            return;
-        }
-
-        if (sync) {
-            // What takes long is sent later, and announced by an event.
-            await ignoreErrors(waitBriefly(CoreCourseSync.syncCourse(course.id), CoreSites.getCurrentSite()));
-        }
-        void ignoreErrors(CoreCourseSync.tellWarnings(course.id));
-
-        try {
-            await Promise.all([this.loadSections(refresh), this.loadCourseFormatOptions()]);
-            this.loadFailed = false;
-        } catch (error) {
-            this.loadFailed = true;
-            if (isRefusedBySite(error) && !(await promiseWorks(CoreCourses.getUserCourse(course.id, true)))) {
-                // There the user learns how to get in.
-                await CoreNavigator.navigateToSitePath(`course/${course.id}/summary`, {
-                    params: { course },
-                    replace: true,
-                });
-            } else if (!this.isDestroyed) {
-                void CoreDomUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
-            }
-        }
-    }
-
-    /** Also called by the activity of a course that has no other. */
-    async doRefresh(refresher?: EventTarget | null): Promise<void> {
+    /** The activity of a course that has no other has its own refresher, and reads itself again. */
+    async doRefresh(): Promise<void> {
         await ignoreErrors(this.invalidateData());
-
-        try {
-            await this.loadData(true, true);
-        } finally {
-            // Without this page's own gesture, it was the format's that brought us here.
-            if (this.displayRefresher && this.formatComponent) {
-                await ignoreErrors(this.formatComponent.doRefresh(refresher));
-            }
-
-            void (refresher as HTMLIonRefresherElement | null | undefined)?.complete();
-        }
+        await this.loader.run(load => this.readContents(load), { isRefresh: true });
     }
 
     refreshContext(): Promise<void> {
@@ -184,22 +121,62 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
                 await ignoreErrors(this.invalidateData());
             }
 
-            await this.loadData(true, sync);
+            await this.loader.run(load => this.readContents(load, sync), { isRefresh: true, isQuiet: true });
             await this.formatComponent?.doRefresh(undefined, undefined, true);
         } finally {
             this.setUpdating(false);
         }
     }
 
-    protected async loadSections(refresh = false): Promise<void> {
-        const { course } = this;
-        if (!course) {
-            return;
+    private async readContents(load: Load, sync = true): Promise<ShowContent> {
+        const course = await this.readCourse(load);
+        if (sync) {
+            // What takes long is sent later, and announced by an event.
+            await ignoreErrors(waitBriefly(CoreCourseSync.syncCourse(course.id), CoreSites.getCurrentSite()));
+        }
+        void ignoreErrors(CoreCourseSync.tellWarnings(course.id));
+
+        try {
+            const [sections] = await Promise.all([this.readSections(course, load), this.loadCourseFormatOptions()]);
+
+            return () => {
+                this.sections = sections;
+                this.displayRefresher = CoreCourseFormatDelegate.displayRefresher(course, sections);
+            };
+        } catch (error) {
+            if (isRefusedBySite(error) && !(await promiseWorks(CoreCourses.getUserCourse(course.id, true)))) {
+                // There the user learns how to get in.
+                await CoreNavigator.navigateToSitePath(`course/${course.id}/summary`, {
+                    params: { course },
+                    replace: true,
+                });
+            }
+
+            throw error;
+        }
+    }
+
+    private async readCourse({ isRefresh }: Load): Promise<CourseAnyRecord> {
+        if (!this.course) {
+            this.course = await getCourseOfRoute({ route: this.route });
+            void this.initListeners(this.course);
         }
 
-        const load = ++this.lastLoad;
+        const update = this.updateCourse(this.course);
+        if (isRefresh || this.course.enablecompletion === undefined) {
+            await update;
+        }
+
+        return this.course;
+    }
+
+    private async readSections(course: CourseAnyRecord, load: Load): Promise<CourseSectionRecord[]> {
         // What is on the device comes at once. The site's answer may be another one.
-        const watcher = new PageLoadWatcher(!refresh, () => void this.loadNewSections(load));
+        const watcher = new PageLoadWatcher(!load.isRefresh, () => {
+            if (load.isNewest()) {
+                void this.loader.run(newLoad => this.readContents(newLoad, false), { isQuiet: true });
+            }
+        });
         const { sections } = await watcher.watchRequest(
             CoreCourse.getSectionsObservable(course.id, {
                 excludeContents: true,
@@ -207,7 +184,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
             }).pipe(map(sections => ({ sections, json: JSON.stringify(sections) }))),
             (previous, next) => previous.json !== next.json,
         );
-        if (refresh) {
+        if (load.isRefresh) {
             await CoreCourseModulePrefetchDelegate.invalidateModules(
                 CoreCourse.getSectionsModules(sections),
                 course.id,
@@ -222,15 +199,10 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
             course.fullname,
             true,
         );
-        if (load < this.shownLoad) {
-            return;
-        }
 
-        this.shownLoad = load;
-        this.sections = CoreCourseFormatDelegate.canViewAllSections(course)
+        return CoreCourseFormatDelegate.canViewAllSections(course)
             ? [CoreCourseHelper.createAllSectionsSection(), ...prepared]
             : prepared;
-        this.displayRefresher = CoreCourseFormatDelegate.displayRefresher(course, this.sections);
     }
 
     protected async loadCourseFormatOptions(): Promise<void> {
@@ -316,22 +288,11 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         );
     }
 
-    private async loadNewSections(load: number): Promise<void> {
-        if (load === this.lastLoad && !this.isDestroyed) {
-            await ignoreErrors(this.loadSections());
-        }
-    }
-
-    private async loadCourse(): Promise<void> {
-        const previous = this.course;
-        const found = previous && (await ignoreErrors(CoreCourseHelper.getCourse(previous.id)));
-        if (!found) {
-            return;
-        }
-
-        this.course = found.course;
-        if (previous.id === this.course.id && previous.displayname) {
-            this.course.displayname ??= previous.displayname;
+    private async updateCourse({ id, displayname }: CourseAnyRecord): Promise<void> {
+        const found = await ignoreErrors(CoreCourseHelper.getCourse(id));
+        if (found) {
+            found.course.displayname ??= displayname;
+            this.course = found.course;
         }
     }
 
