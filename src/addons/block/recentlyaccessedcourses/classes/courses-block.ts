@@ -1,4 +1,5 @@
 import { Directive, type OnDestroy, type OnInit } from '@angular/core';
+import type { ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreBlockBaseComponent } from '@core/features/block/classes/base-block-component';
@@ -30,9 +31,6 @@ export abstract class AddonBlockCoursesBaseComponent extends CoreBlockBaseCompon
     protected readonly site = CoreSites.getRequiredCurrentSite();
     private coursesObserver?: ListenerHandle;
 
-    /** Counts loads, so that a late answer doesn't replace the newer one's. */
-    private lastLoad = 0;
-
     override async ngOnInit(): Promise<void> {
         this.scrollElementId = `${this.blockClass}-scroll-${getUniqueId(`${this.blockClass}-scroll`)}`;
         this.downloadCourseEnabled = !CoreCourses.isDownloadCourseDisabledInSite();
@@ -52,14 +50,11 @@ export abstract class AddonBlockCoursesBaseComponent extends CoreBlockBaseCompon
         await this.invalidateCourses(this.courses.map(({ id }) => id));
     }
 
-    protected override async fetchContent(): Promise<void> {
-        const load = ++this.lastLoad;
+    protected override async fetchContent(): Promise<ShowContent> {
         const hasCategories = String(this.block.configsRecord?.['displaycategories']?.value) === '1';
         const courses = await this.getCourses(hasCategories);
 
-        if (load === this.lastLoad) {
-            this.courses = courses;
-        }
+        return () => (this.courses = courses);
     }
 
     /** Reads the courses with all that their cards show. */

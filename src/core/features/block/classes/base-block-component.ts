@@ -7,10 +7,10 @@ import { CoreLogger } from '@core/singletons/logger';
 
 /**
  * Base of the components that show blocks. Override `fetchContent` to load what the block shows, and `invalidateContent` to
- * forget what is stored of it.
+ * forget what is stored of it. What people choose in the block, if anything, is in `loader.choice`.
  */
 @Directive()
-export abstract class CoreBlockBaseComponent implements OnInit, OnChanges {
+export abstract class CoreBlockBaseComponent<Choice extends object = object> implements OnInit, OnChanges {
     /** A language key or a text. */
     @Input() title = '';
     @Input() block!: CourseBlock;
@@ -24,8 +24,8 @@ export abstract class CoreBlockBaseComponent implements OnInit, OnChanges {
 
     protected fetchContentDefaultError = 'Error getting block data.';
     protected readonly logger: CoreLogger;
-    protected readonly loader = new CoreLoader({
-        read: () => this.fetchContent(),
+    protected readonly loader = new CoreLoader<Choice>({
+        read: choice => this.fetchContent(choice),
         forget: () => this.invalidateContent(),
     });
 
@@ -58,7 +58,8 @@ export abstract class CoreBlockBaseComponent implements OnInit, OnChanges {
         // Most blocks have no data but what the page gives them.
     }
 
-    protected async fetchContent(): Promise<ShowContent | void> {
+    /** Resolves with what puts the content on the screen. */
+    protected async fetchContent(_choice: Choice): Promise<ShowContent | void> {
         // As above.
     }
 

@@ -1,4 +1,5 @@
 import { Component } from '@angular/core';
+import type { ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreBlockBaseComponent } from '@core/features/block/classes/base-block-component';
@@ -37,7 +38,7 @@ export class AddonBlockActivityModulesComponent extends CoreBlockBaseComponent {
         await CoreCourse.invalidateSections(this.courseId);
     }
 
-    protected override async fetchContent(): Promise<void> {
+    protected override async fetchContent(): Promise<ShowContent> {
         const sections = await CoreCourse.getSections(this.courseId, false, true);
         const modules = sections
             .filter(section => CoreCourseHelper.canUserViewSection(section))
@@ -45,9 +46,11 @@ export class AddonBlockActivityModulesComponent extends CoreBlockBaseComponent {
             .filter(module => CoreCourse.moduleHasView(module));
         const titles = new Map(modules.map(({ modname, modplural }) => [modname, modplural]));
 
-        this.types = [...titles]
-            .map(([modName, title]) => ({ modName, title }))
-            .sort((a, b) => a.title.localeCompare(b.title));
+        return () => {
+            this.types = [...titles]
+                .map(([modName, title]) => ({ modName, title }))
+                .sort((a, b) => a.title.localeCompare(b.title));
+        };
     }
 
     protected async open({ modName, title }: ActivityType): Promise<void> {

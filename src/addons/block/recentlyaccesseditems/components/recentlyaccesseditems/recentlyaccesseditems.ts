@@ -1,4 +1,5 @@
 import { Component, type OnInit } from '@angular/core';
+import type { ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -43,7 +44,9 @@ export class AddonBlockRecentlyAccessedItemsComponent extends CoreBlockBaseCompo
         await CoreContentLinksHelper.openLink(CoreTextUtils.decodeHTMLEntities(item.viewurl));
     }
 
-    protected override async fetchContent(): Promise<void> {
-        this.items = await AddonBlockRecentlyAccessedItems.getRecentItems();
+    protected override async fetchContent(): Promise<ShowContent> {
+        const items = await AddonBlockRecentlyAccessedItems.getRecentItems();
+
+        return () => (this.items = items);
     }
 }

@@ -1,4 +1,5 @@
 import { Component } from '@angular/core';
+import type { ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -37,13 +38,14 @@ export class AddonBlockSiteMainMenuComponent extends CoreBlockBaseComponent {
         ]);
     }
 
-    protected override async fetchContent(): Promise<void> {
+    protected override async fetchContent(): Promise<ShowContent> {
         const sections = await CoreCourse.getSections(this.siteHomeId, false, true);
         const section = sections.find(({ section }) => section === 0);
 
         if (section) {
             await CoreCourseHelper.addHandlerDataForModules([section], this.siteHomeId, undefined, undefined, true);
         }
-        this.section = section;
+
+        return () => (this.section = section);
     }
 }

@@ -106,13 +106,12 @@ describe('the timeline', () => {
 
         component.destroy();
         await start();
-        expect(timeline.sort).toBe('sortbycourses');
-        expect(timeline.filter).toBe('next7days');
+        expect(timeline['loader'].choice).toMatchObject({ sort: 'sortbycourses', filter: 'next7days' });
         await timeline.sortChanged('sortbydates' as never);
         await timeline.filterChanged('next30days');
     });
 
-    test('shows the last choice, and no tasks of an older one when the site fails', async () => {
+    test('shows the last choice, and goes back to the one before when the site fails', async () => {
         events = makeEvents(1, 1);
         await start();
         const alert = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(undefined as never);
@@ -131,12 +130,12 @@ describe('the timeline', () => {
         await timeline.searchChanged('broken');
         release();
         await slow;
-        expect(getShown()).toEqual([]);
-        expect(timeline.hasFailed).toBe(true);
+        expect(getShown()).toEqual(['Task 1-1']);
+        expect(timeline['loader']).toMatchObject({ hasFailed: true, choice: { search: '' } });
         expect(alert.mock.calls).toEqual([[expect.anything(), 'Error getting timeline data.', true]]);
 
-        await timeline.searchChanged('');
-        expect(getShown()).toEqual(['Task 1-1']);
         network.answer = answer;
+        await timeline['loader'].retry();
+        expect(timeline['loader']).toMatchObject({ hasFailed: false, choice: { search: 'broken' } });
     });
 });

@@ -1,8 +1,7 @@
 import { Component, type OnInit } from '@angular/core';
+import type { ShowContent } from '@core/classes/loader/loader';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreBlockBaseComponent } from '@core/features/block/classes/base-block-component';
@@ -36,6 +35,14 @@ const DATE_RANGES = {
 
 type Filter = keyof typeof DATE_RANGES;
 
+interface Choice {
+    sort: AddonBlockTimelineSort;
+    filter: Filter;
+
+    /** Nothing where the site can't search. */
+    search?: string;
+}
+
 /** What is due in the user's courses, by date or by course. */
 @Component({
     selector: 'addon-block-timeline',
@@ -43,33 +50,16 @@ type Filter = keyof typeof DATE_RANGES;
         AddonBlockTimelineEventsComponent,
         BASIC_PARTS,
         CoreComboboxComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreSearchBoxComponent,
         FORM_PARTS,
     ],
     templateUrl: './timeline.html',
     styleUrl: './timeline.scss',
 })
-export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implements OnInit {
+export class AddonBlockTimelineComponent extends CoreBlockBaseComponent<Choice> implements OnInit {
     sections: AddonBlockTimelineSection[] = [];
-    sort = AddonBlockTimelineSort.ByDates;
-    filter: Filter = 'next30days';
-
-    /** Nothing where the site can't search. */
-    search?: string;
-
-    private hasCoursesInProgress = false;
-
-    /** Sorted by course, and none has begun or all have ended. */
-    protected get hasNoCourses(): boolean {
-        return this.sort === AddonBlockTimelineSort.ByCourses && !this.hasCoursesInProgress;
-    }
-
-    /** Whether the last choice couldn't be read. */
-    hasFailed = false;
 
     protected readonly sorts = Object.values(AddonBlockTimelineSort);
     protected readonly dateFilters: Filter[] = ['next7days', 'next30days', 'next3months', 'next6months'];
@@ -79,42 +69,44 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implemen
 
     /** Those that the sections were made from; nothing until they are needed. */
     private courses?: EnrolledCourseRecord[];
-
-    /** Counts loads, so that the last choice wins. */
-    private lastLoad = 0;
+    private hasCoursesInProgress = false;
 
     constructor() {
         super('AddonBlockTimelineComponent');
     }
 
+    /** Sorted by course, and none has begun or all have ended. */
+    protected get hasNoCourses(): boolean {
+        return this.loader.choice.sort === AddonBlockTimelineSort.ByCourses && !this.hasCoursesInProgress;
+    }
+
     override async ngOnInit(): Promise<void> {
         const [sort, filter] = await Promise.all([
-            this.site.getLocalSiteConfig<string>(SORT_SETTING, this.sort),
-            this.site.getLocalSiteConfig<string>(FILTER_SETTING, this.filter),
+            this.site.getLocalSiteConfig<string>(SORT_SETTING, ''),
+            this.site.getLocalSiteConfig<string>(FILTER_SETTING, ''),
         ]);
 
-        this.sort = this.sorts.find(value => value === sort) ?? this.sort;
-        this.filter = filter in DATE_RANGES ? (filter as Filter) : this.filter;
-        this.search = this.site.isVersionGreaterEqualThan('4.0') ? '' : undefined;
+        this.loader.choice = {
+            sort: this.sorts.find(value => value === sort) ?? AddonBlockTimelineSort.ByDates,
+            filter: filter in DATE_RANGES ? (filter as Filter) : 'next30days',
+            search: this.site.isVersionGreaterEqualThan('4.0') ? '' : undefined,
+        };
         await super.ngOnInit();
     }
 
     async sortChanged(sort: AddonBlockTimelineSort): Promise<void> {
-        this.sort = sort;
         this.courses = undefined;
         void this.site.setLocalSiteConfig(SORT_SETTING, sort);
-        await this.loadContent();
+        await this.loader.choose({ sort });
     }
 
     async filterChanged(filter: Filter): Promise<void> {
-        this.filter = filter;
         void this.site.setLocalSiteConfig(FILTER_SETTING, filter);
-        await this.loadContent();
+        await this.loader.choose({ filter });
     }
 
     async searchChanged(search: string): Promise<void> {
-        this.search = search;
-        await this.loadContent();
+        await this.loader.choose({ search });
     }
 
     override async invalidateContent(): Promise<void> {
@@ -130,37 +122,22 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implemen
         ]);
     }
 
-    protected override async fetchContent(): Promise<void> {
-        const load = ++this.lastLoad;
+    protected override async fetchContent(choice: Choice): Promise<ShowContent> {
+        const sections = await (choice.sort === AddonBlockTimelineSort.ByCourses
+            ? this.getSectionsByCourse(choice)
+            : this.getSectionsByDates(choice));
 
-        try {
-            const sections = await (this.sort === AddonBlockTimelineSort.ByCourses
-                ? this.getSectionsByCourse()
-                : this.getSectionsByDates());
-
-            if (load === this.lastLoad) {
-                this.sections = sections;
-                this.hasFailed = false;
-            }
-        } catch (error) {
-            if (load === this.lastLoad) {
-                // What is shown answers another choice.
-                this.sections = [];
-                this.hasFailed = true;
-                throw error;
-            }
-        }
+        return () => (this.sections = sections);
     }
 
-    private async getSectionsByDates(): Promise<AddonBlockTimelineSection[]> {
-        const section = new AddonBlockTimelineSection(this.search, this.filter === 'overdue', DATE_RANGES[this.filter]);
+    private async getSectionsByDates({ search, filter }: Choice): Promise<AddonBlockTimelineSection[]> {
+        const section = new AddonBlockTimelineSection(search, filter === 'overdue', DATE_RANGES[filter]);
         await section.loadMore();
 
         return section.events.length ? [section] : [];
     }
 
-    private async getSectionsByCourse(): Promise<AddonBlockTimelineSection[]> {
-        const { filter, search } = this;
+    private async getSectionsByCourse({ search, filter }: Choice): Promise<AddonBlockTimelineSection[]> {
         const courses = (this.courses ??= await CoreCoursesHelper.getUserCoursesWithOptions());
         const [{ before, after }, events] = await Promise.all([
             this.getCoursesGracePeriod(),
