@@ -197,8 +197,12 @@ export class CoreLoader<Choice extends object = object> {
         return isRead;
     }
 
-    /** Shows something else, such as another group. When that can't be loaded, the choice goes back to what is shown. */
-    async choose(change: Partial<Choice>): Promise<boolean> {
+    /**
+     * Shows something else, such as another group. When that can't be loaded, the choice goes back to what is shown.
+     *
+     * @param read What has to be read for it, where that is less than everything.
+     */
+    async choose(change: Partial<Choice>, read = this.options.read): Promise<boolean> {
         const isOther = Object.entries(change).some(([key, value]) => this.choice[key as keyof Choice] !== value);
 
         if (!isOther) {
@@ -208,7 +212,7 @@ export class CoreLoader<Choice extends object = object> {
         this.isWaiting = true;
         this.choice = { ...this.choice, ...change };
 
-        return this.load();
+        return read ? this.run(async load => read(this.choice, load)) : this.load();
     }
 
     /** Tries again what has failed. */

@@ -42,8 +42,12 @@ import { PAGE_PARTS } from '@core/components/parts';
                 <ion-refresher-content [attr.aria-label]="'core.refresh' | translate" />
             </ion-refresher>
         </ng-template>
-        <core-loading [hideUntil]="!by.isWaiting" [message]="waitingText | translate" [fullscreen]="!isInline">
-            @if (by.hasFailed && (by.isLoaded || isInline)) {
+        <core-loading
+            [hideUntil]="!by.isWaiting"
+            [message]="waitingText | translate"
+            [fullscreen]="!isInline || spacious"
+        >
+            @if (by.hasFailed && (by.isLoaded || (isInline && !spacious))) {
                 <div class="core-loaded-failure" role="status">
                     <p>{{ 'core.errorloadingcontent' | translate }}</p>
                     <ion-button fill="clear" [core-action]="() => by.retry()">
@@ -95,6 +99,9 @@ export class CoreLoadedComponent implements OnDestroy, OnInit {
 
     /** Whether it is but a piece of a page, such as a block. The parts of a loader are anyway. */
     @Input({ transform: booleanAttribute }) inline = false;
+
+    /** Whether it is a piece that is most of its page: while there is nothing else, it takes the page's room. */
+    @Input({ transform: booleanAttribute }) spacious = false;
 
     /** False where the page around has a refresher of its own. */
     @Input({ transform: booleanAttribute }) refresher = true;

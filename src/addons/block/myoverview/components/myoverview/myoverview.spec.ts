@@ -115,7 +115,7 @@ describe('the overview of courses', () => {
     ])('With the settings $configs it begins with $group', async ({ configs, group, isOffered }) => {
         await start(configs as unknown as Record<string, string>);
 
-        expect(overview.filters.timeFilterSelected).toBe(group);
+        expect(overview['loader'].choice.group).toBe(group);
         expect(overview.filters.enabled).toBe(isOffered);
     });
 

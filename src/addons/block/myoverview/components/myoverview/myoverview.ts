@@ -3,14 +3,14 @@ import { FormsModule } from '@angular/forms';
 import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { invalidateListedCourses } from '@addons/block/recentlyaccessedcourses/classes/invalidate-courses';
+import type { ShowContent } from '@core/classes/loader/loader';
 import type { PageLoadWatcher } from '@core/classes/page-load-watcher';
 import { PageLoadsManager } from '@core/classes/page-loads-manager';
 import type { CoreSite } from '@core/classes/site/site';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreSearchFieldNameDirective } from '@core/directives/search-field-name';
 import { CoreUpdateNonReactiveAttributesDirective } from '@core/directives/update-non-reactive-attributes';
@@ -33,9 +33,11 @@ import { compareTexts, customFilterCoursesHaveMeaningfulChanges, coursesHaveMean
 import {
     type BlockConfig,
     type CustomFilter,
+    getCoursesOfGroup,
     getCustomFilters,
     getOfferedGroups,
     getOfferedLayouts,
+    type GracePeriod,
     type Group,
     GROUPS,
 } from './options';
@@ -47,6 +49,21 @@ const CUSTOM_GROUP = /^custom-(\d+)$/;
 
 type Sort = 'fullname' | 'shortname' | 'lastaccess';
 
+interface Choice {
+    group: string;
+}
+
+interface CourseGroup {
+    name: string;
+    ids?: Set<number>;
+}
+
+interface Filters {
+    enabled: boolean;
+    show: Record<Group, boolean>;
+    customFilters: CustomFilter[];
+}
+
 /** The courses that the user is in, by groups, as a list or as cards. */
 @Component({
     selector: 'addon-block-myoverview',
@@ -55,8 +72,7 @@ type Sort = 'fullname' | 'shortname' | 'lastaccess';
         CoreComboboxComponent,
         CoreCoursesCourseListItemComponent,
         CoreEmptyBoxComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreUpdateNonReactiveAttributesDirective,
         CoreSearchFieldNameDirective,
         FormsModule,
@@ -67,15 +83,13 @@ type Sort = 'fullname' | 'shortname' | 'lastaccess';
     templateUrl: './myoverview.html',
     styleUrl: './myoverview.scss',
 })
-export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implements OnInit, OnDestroy {
+export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent<Choice> implements OnInit, OnDestroy {
     allCourses: EnrolledCourseRecord[] = [];
     filteredCourses: EnrolledCourseRecord[] = [];
-    hasCourses = false;
-    filters = {
+    filters: Filters = {
         enabled: false,
         show: Object.fromEntries(GROUPS.map(group => [group, group !== 'custom'])) as Record<Group, boolean>,
-        timeFilterSelected: 'inprogress',
-        customFilters: [] as CustomFilter[],
+        customFilters: [],
     };
     sort = { selected: 'fullname' as Sort, enabled: false, shortnameEnabled: false };
     layout = 'list';
@@ -95,8 +109,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
     protected readonly groups = GROUPS.filter(group => group !== 'custom');
     protected override fetchContentDefaultError = 'Error getting my overview data.';
     protected prefetchIconsInitialized = false;
-    protected gradePeriodAfter = 0;
-    protected gradePeriodBefore = 0;
+    protected gracePeriod: GracePeriod = { before: 0, after: 0 };
     protected currentSite!: CoreSite;
     protected firstLoadWatcher?: PageLoadWatcher;
 
@@ -108,12 +121,16 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
     /** The words that people read of each name, to search in and sort by. */
     private readonly plainNames = new Map<string, string>();
 
-    /** Counts loads and selections, so that a late answer doesn't undo what came after its question. */
-    private lastLoad = 0;
-    private lastFilter = 0;
+    /** The group that is shown, with the ids of its courses if only the site knows them. */
+    private group: CourseGroup = { name: 'inprogress' };
 
     constructor() {
         super('AddonBlockMyOverviewComponent');
+        this.loader.choice = { group: 'inprogress' };
+    }
+
+    get hasCourses(): boolean {
+        return this.allCourses.length > 0;
     }
 
     /** Language key. */
@@ -152,7 +169,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
         await Promise.allSettled([
             this.readSetting(SORT_SETTING, value => (this.sort.selected = value as Sort)),
             this.readSetting(LAYOUT_SETTING, value => (this.layout = value)),
-            this.readSetting(FILTER_SETTING, value => (this.filters.timeFilterSelected = value)),
+            this.readSetting(FILTER_SETTING, group => (this.loader.choice = { group })),
         ]);
         await super.ngOnInit();
     }
@@ -168,14 +185,18 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
         await this.invalidateCourses(this.allCourses.map(({ id }) => id));
     }
 
-    async saveFilters(group: string): Promise<void> {
-        this.filters.timeFilterSelected = group;
-        await this.currentSite.setLocalSiteConfig(FILTER_SETTING, group);
-    }
-
     async selectGroup(group: string): Promise<void> {
-        void this.saveFilters(group);
-        await this.filterCourses();
+        const isShown = await this.loader.choose({ group }, async () => {
+            const read = await this.readGroup(group, this.filters, this.loadsManager.startComponentLoad(this));
+
+            return () => {
+                this.group = read;
+                this.filterCourses();
+            };
+        });
+        if (isShown) {
+            await this.currentSite.setLocalSiteConfig(FILTER_SETTING, group);
+        }
     }
 
     async saveSort(sort: Sort): Promise<void> {
@@ -207,17 +228,12 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
         }
     }
 
-    /** Shows the courses of the selected group that match the search. */
-    async filterCourses(watcher?: PageLoadWatcher): Promise<void> {
-        const filter = ++this.lastFilter;
-        const courses = await this.getCoursesOfGroup(watcher);
-        await Promise.all(
-            courses.flatMap(getNames).map(async name => void this.plainNames.set(name, await getPlainName(name))),
-        );
-        if (filter !== this.lastFilter) {
-            return;
-        }
-
+    /** Shows the courses of the group that match the search. */
+    filterCourses(): void {
+        const { name, ids } = this.group;
+        const courses = ids
+            ? this.allCourses.filter(({ id }) => ids.has(id))
+            : getCoursesOfGroup(name, this.allCourses, this.gracePeriod);
         const words = this.textFilter.trim().toLowerCase().split(/\s+/).filter(Boolean);
 
         this.filteredCourses = courses.filter(course => {
@@ -259,21 +275,73 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
         await CoreNavigator.navigateToSitePath('courses/list', { params: { mode: 'all' } });
     }
 
-    protected override async fetchContent(): Promise<void> {
+    protected override async fetchContent(choice: Choice): Promise<ShowContent> {
         const watcher = this.firstLoadWatcher ?? this.loadsManager.startComponentLoad(this);
         const config = this.block.configsRecord;
 
         this.firstLoadWatcher = undefined;
-        await Promise.all([this.loadAllCourses(watcher), this.loadGracePeriod(watcher)]);
-        this.loadSort();
-        this.loadLayouts(config?.['layouts'] && String(config['layouts'].value).split(','));
-        await this.loadFilters(config, watcher);
-        this.isDirty = false;
+        const [courses, gracePeriod] = await Promise.all([this.readCourses(watcher), this.readGracePeriod(watcher)]);
+        await Promise.all(
+            courses.flatMap(getNames).map(async name => void this.plainNames.set(name, await getPlainName(name))),
+        );
+        const filters = courses.length ? await this.readFilters(config, courses) : this.filters;
+        const isKnown = !courses.length || isOffered(choice.group, filters);
+        const firstGroup = getFirstGroup(filters);
+        const group = await this.readGroup(isKnown ? choice.group : firstGroup, filters, watcher).catch(error => {
+            if (this.loader.isLoaded) {
+                throw error;
+            }
+
+            return { name: firstGroup };
+        });
+
+        return () => {
+            Object.assign(this, { allCourses: courses, gracePeriod, filters, group });
+            this.textFilter = courses.length ? '' : this.textFilter;
+            choice.group = group.name;
+            if (!isKnown) {
+                void this.currentSite.setLocalSiteConfig(FILTER_SETTING, group.name);
+            }
+            this.loadSort();
+            this.loadLayouts(config?.['layouts'] && String(config['layouts'].value).split(','));
+            this.filterCourses();
+            this.isDirty = false;
+        };
     }
 
-    protected async loadAllCourses(watcher: PageLoadWatcher): Promise<void> {
-        const load = ++this.lastLoad;
+    /** What the site offers to choose from. */
+    private async readFilters(config: BlockConfig | undefined, courses: EnrolledCourseRecord[]): Promise<Filters> {
+        const show = getOfferedGroups(config, courses);
+        const customFilters = await Promise.all(
+            (show.custom ? getCustomFilters(config) : []).map(async filter => ({
+                ...filter,
+                name: await getPlainName(filter.name),
+            })),
+        );
+        const enabled = GROUPS.some(group => show[group]);
+
+        return { enabled, customFilters, show: { ...show, all: show.all || !enabled } };
+    }
+
+    private async readGroup(name: string, { customFilters }: Filters, watcher: PageLoadWatcher): Promise<CourseGroup> {
+        const filter = customFilters[getCustomPosition(name)];
+        if (!filter) {
+            return { name };
+        }
+
+        const fieldName = String(this.block.configsRecord?.['customfiltergrouping']?.value ?? '');
         const courses = await watcher.watchRequest(
+            CoreCourses.getEnrolledCoursesByCustomFieldObservable(fieldName, filter.value, {
+                readingStrategy: this.getReadingStrategy(watcher),
+            }),
+            customFilterCoursesHaveMeaningfulChanges,
+        );
+
+        return { name, ids: new Set(courses.map(({ id }) => id)) };
+    }
+
+    protected readCourses(watcher: PageLoadWatcher): Promise<EnrolledCourseRecord[]> {
+        return watcher.watchRequest(
             CoreCoursesHelper.getUserCoursesWithOptionsObservable({
                 sort: this.sort.selected,
                 loadCategoryNames: this.block.configsRecord?.['displaycategories']?.value === '1',
@@ -281,15 +349,9 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
             }),
             coursesHaveMeaningfulChanges,
         );
-
-        if (load === this.lastLoad) {
-            this.allCourses = courses;
-        }
-        this.hasCourses = this.allCourses.length > 0;
     }
 
-    /** For how long before its start and after its end a course counts as under way. */
-    protected async loadGracePeriod(watcher: PageLoadWatcher): Promise<void> {
+    protected async readGracePeriod(watcher: PageLoadWatcher): Promise<GracePeriod> {
         const config = await ignoreErrors(
             watcher.watchRequest(
                 this.currentSite.getConfigObservable(undefined, this.getReadingStrategy(watcher)),
@@ -297,8 +359,10 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
             ),
         );
 
-        this.gradePeriodAfter = parseInt(config?.['coursegraceperiodafter'] ?? '', 10) || 0;
-        this.gradePeriodBefore = parseInt(config?.['coursegraceperiodbefore'] ?? '', 10) || 0;
+        return {
+            before: parseInt(config?.['coursegraceperiodbefore'] ?? '', 10) || 0,
+            after: parseInt(config?.['coursegraceperiodafter'] ?? '', 10) || 0,
+        };
     }
 
     protected loadSort(): void {
@@ -326,35 +390,6 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
         this.isLayoutSwitcherAvailable = offered.length > 1;
     }
 
-    protected async loadFilters(config: BlockConfig | undefined, watcher: PageLoadWatcher): Promise<void> {
-        if (!this.hasCourses) {
-            this.filteredCourses = [];
-
-            return;
-        }
-
-        const { filters } = this;
-
-        this.textFilter = '';
-        filters.show = getOfferedGroups(config, this.allCourses);
-        filters.customFilters = filters.show.custom
-            ? await Promise.all(
-                  getCustomFilters(config).map(async filter => ({ ...filter, name: await getPlainName(filter.name) })),
-              )
-            : [];
-        filters.enabled = GROUPS.some(group => filters.show[group]);
-        if (!filters.enabled) {
-            filters.show.all = true;
-        }
-        if (!this.isOffered(filters.timeFilterSelected)) {
-            const group = (['all', ...this.groups] as const).find(group => filters.show[group]);
-
-            void this.saveFilters(group ?? 'custom-0');
-        }
-
-        await this.filterCourses(watcher);
-    }
-
     protected async refreshCourseList({ action, courseId, state, value }: MyCoursesUpdatedData): Promise<void> {
         const { ACTION_ENROL, ACTION_STATE_CHANGED, ACTION_VIEW } = CoreCoursesProvider;
         const isView = action === ACTION_VIEW && courseId !== CoreSites.getCurrentSiteHomeId();
@@ -379,7 +414,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
         }
 
         await ignoreErrors(this.invalidateCourseList());
-        await this.filterCourses();
+        this.filterCourses();
     }
 
     protected invalidateCourseList(): Promise<void> {
@@ -407,54 +442,6 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
         }
     }
 
-    private async getCoursesOfGroup(watcher?: PageLoadWatcher): Promise<EnrolledCourseRecord[]> {
-        const group = this.filters.timeFilterSelected;
-        const customFilter = this.filters.customFilters[Number(CUSTOM_GROUP.exec(group)?.[1])];
-
-        if (customFilter) {
-            const fieldName = String(this.block.configsRecord?.['customfiltergrouping']?.value ?? '');
-            const usedWatcher = watcher ?? this.loadsManager.startComponentLoad(this);
-            const courses = await usedWatcher.watchRequest(
-                CoreCourses.getEnrolledCoursesByCustomFieldObservable(fieldName, customFilter.value, {
-                    readingStrategy: this.getReadingStrategy(usedWatcher),
-                }),
-                customFilterCoursesHaveMeaningfulChanges,
-            );
-            const ids = new Set(courses.map(({ id }) => id));
-
-            return this.allCourses.filter(({ id }) => ids.has(id));
-        }
-
-        return this.allCourses.filter(course => {
-            const isPast = () => CoreCoursesHelper.isPastCourse(course, this.gradePeriodAfter);
-            const isFuture = () =>
-                CoreCoursesHelper.isFutureCourse(course, this.gradePeriodAfter, this.gradePeriodBefore);
-
-            switch (group) {
-                case 'allincludinghidden':
-                    return true;
-                case 'hidden':
-                    return !!course.hidden;
-                case 'favourite':
-                    return !course.hidden && !!course.isfavourite;
-                case 'past':
-                    return !course.hidden && isPast();
-                case 'future':
-                    return !course.hidden && isFuture();
-                case 'inprogress':
-                    return !course.hidden && !isPast() && !isFuture();
-                default:
-                    return !course.hidden;
-            }
-        });
-    }
-
-    private isOffered(group: string): boolean {
-        const position = CUSTOM_GROUP.exec(group)?.[1];
-
-        return position ? Number(position) < this.filters.customFilters.length : !!this.filters.show[group as Group];
-    }
-
     private getReadingStrategy(watcher: PageLoadWatcher): ReadingStrategy | undefined {
         return this.isDirty ? ReadingStrategy.PREFER_NETWORK : watcher.getReadingStrategy();
     }
@@ -471,6 +458,19 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent implem
         this.downloadCoursesEnabled = !CoreCourses.isDownloadCoursesDisabledInSite();
         this.searchEnabled = !CoreCourses.isSearchCoursesDisabledInSite();
     }
+}
+
+/** Of a group that the site has made; NaN for those of the app. */
+function getCustomPosition(group: string): number {
+    return Number(CUSTOM_GROUP.exec(group)?.[1]);
+}
+
+function isOffered(group: string, { show, customFilters }: Filters): boolean {
+    return !!customFilters[getCustomPosition(group)] || !!show[group as Group];
+}
+
+function getFirstGroup({ show }: Filters): string {
+    return (['all', ...GROUPS] as const).find(group => group !== 'custom' && show[group]) ?? 'custom-0';
 }
 
 function getNames({ fullname, displayname, shortname }: EnrolledCourseRecord): string[] {

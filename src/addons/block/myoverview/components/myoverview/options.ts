@@ -1,5 +1,6 @@
 import type { CourseBlock } from '@core/features/course/services/types';
 import type { EnrolledCourseRecord } from '@core/features/courses/services/types';
+import { CoreCoursesHelper } from '@core/features/courses/services/courses-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
 
 export type BlockConfig = NonNullable<CourseBlock['configsRecord']>;
@@ -54,4 +55,39 @@ export function getOfferedLayouts(layouts: string[]): string[] {
     const names = layouts.filter(Boolean).map(name => (name === 'summary' ? 'list' : name));
 
     return names.length ? [...new Set(names)] : ['list'];
+}
+
+/** How many days a course counts as under way before its start and after its end. */
+export interface GracePeriod {
+    before: number;
+    after: number;
+}
+
+/** The courses of one of the app's own groups. */
+export function getCoursesOfGroup(
+    group: string,
+    courses: EnrolledCourseRecord[],
+    { before, after }: GracePeriod,
+): EnrolledCourseRecord[] {
+    return courses.filter(course => {
+        const isPast = (): boolean => CoreCoursesHelper.isPastCourse(course, after);
+        const isFuture = (): boolean => CoreCoursesHelper.isFutureCourse(course, after, before);
+
+        switch (group) {
+            case 'allincludinghidden':
+                return true;
+            case 'hidden':
+                return !!course.hidden;
+            case 'favourite':
+                return !course.hidden && !!course.isfavourite;
+            case 'past':
+                return !course.hidden && isPast();
+            case 'future':
+                return !course.hidden && isFuture();
+            case 'inprogress':
+                return !course.hidden && !isPast() && !isFuture();
+            default:
+                return !course.hidden;
+        }
+    });
 }
