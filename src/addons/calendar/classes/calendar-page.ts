@@ -20,7 +20,6 @@ export abstract class CalendarPage {
 
     /** Something waits to be sent. */
     hasOffline = false;
-    loaded = false;
 
     private readonly listeners: ListenerHandle[];
 
@@ -42,12 +41,6 @@ export abstract class CalendarPage {
     /** Reads everything anew. */
     abstract refreshData(): Promise<void>;
     protected abstract filterChanged(): void;
-
-    async doRefresh(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await this.sync(true);
-        await this.refreshData();
-        void refresher?.complete();
-    }
 
     async openFilter(): Promise<void> {
         const { courses } = await CoreCoursesHelper.getCoursesForPopover(this.filter.courseId);

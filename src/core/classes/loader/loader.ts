@@ -33,7 +33,7 @@ export interface LoaderOptions<Choice> {
     fallBack?: ShowContent;
 
     /** Forgets the stored answers that `read` uses, for a refresh. */
-    forget?: (choice: Choice) => Promise<unknown>;
+    forget?: (choice: Choice, options: LoadOptions) => Promise<unknown>;
 
     /** What is shown first, where the user can choose: a group, an order, a filter. */
     choice?: Choice;
@@ -190,8 +190,9 @@ export class CoreLoader<Choice extends object = object> {
 
     /** Reads it again from the site. What is shown stays meanwhile. Resolves as `load`. */
     async refresh(refresher?: HTMLIonRefresherElement | null, isQuiet = false): Promise<boolean> {
-        await Promise.allSettled([this, ...this.parts].map(async ({ options }) => options.forget?.(this.choice)));
-        const isRead = await this.load({ isRefresh: true, isQuiet });
+        const options = { isRefresh: true, isQuiet };
+        await Promise.allSettled([this, ...this.parts].map(async part => part.options.forget?.(this.choice, options)));
+        const isRead = await this.load(options);
         await refresher?.complete();
 
         return isRead;

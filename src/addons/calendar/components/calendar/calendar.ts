@@ -10,19 +10,19 @@ import {
     ViewChild,
 } from '@angular/core';
 import { CoreSwipeSlidesDynamicItemsManager } from '@core/classes/items-management/swipe-slides-dynamic-items-manager';
+import { CoreLoader } from '@core/classes/loader/loader';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreSwipeSlidesComponent } from '@core/components/swipe-slides/swipe-slides';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CorePlatform } from '@core/services/platform';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreUrlUtils } from '@core/services/utils/url';
-import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { dayjs, type Dayjs } from '@core/utils/dates';
+import { ignoreErrors } from '@core/utils/promises';
 import { nextTicks } from '@core/utils/timing';
 import { AddonCalendarMonthSlidesItemsManagerSource, type CalendarMonthItem } from '../../classes/month-slides-source';
 import type { CalendarFilter, CalendarWeekDay } from '../../services/types';
@@ -42,7 +42,7 @@ export interface CalendarDate {
         BASIC_PARTS,
         CoreFormatTextDirective,
         CoreLoadErrorComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreSwipeSlidesComponent,
     ],
     templateUrl: './calendar.html',
@@ -62,31 +62,34 @@ export class AddonCalendarCalendarComponent implements OnDestroy, OnInit {
     @ViewChild(CoreSwipeSlidesComponent) protected slides?: CoreSwipeSlidesComponent<CalendarMonthItem>;
 
     manager?: CoreSwipeSlidesDynamicItemsManager<CalendarMonthItem, AddonCalendarMonthSlidesItemsManagerSource>;
-    loaded = false;
     periodName = '';
+    readonly loader = new CoreLoader({
+        // A month that can't be read says so in its place.
+        read: async () => {
+            const source = this.manager?.getSource();
+
+            await source?.data.load();
+            await ignoreErrors(source?.load(this.manager?.getSelectedItem()));
+        },
+        forget: async () => {
+            const source = this.manager?.getSource();
+
+            source?.markAllItemsDirty();
+            await source?.data.invalidate();
+        },
+        errorText: 'addon.calendar.errorloadevents',
+        logView: () => this.logView(),
+    });
 
     /** The day that had the focus last. The Tab key leads back to it, and past all others. */
     private focusedDate?: Dayjs;
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
 
-    private readonly logView = CoreTime.once(() => {
-        const course = this.filter.courseId;
-        const time = this.manager?.getSelectedItem()?.moment.unix();
-
-        void CoreAnalytics.logEvent({
-            type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
-            ws: 'core_calendar_get_calendar_monthly_view',
-            name: Translate.instant('addon.calendar.detailedmonthviewtitle', { $a: this.periodName }),
-            data: { course, time, category: 'calendar' },
-            url: CoreUrlUtils.addParamsToUrl('/calendar/view.php?view=month', { course, time }),
-        });
-    });
-
     get selectedMonthIsCurrent(): boolean {
         return !!this.manager?.getSelectedItem()?.moment.isSame(dayjs(CoreTimeUtils.now()), 'month');
     }
 
-    async ngOnInit(): Promise<void> {
+    ngOnInit(): void {
         const { initialYear, initialMonth, filter } = this;
         const first =
             initialYear && initialMonth
@@ -100,19 +103,10 @@ export class AddonCalendarCalendarComponent implements OnDestroy, OnInit {
             onSelectedItemUpdated: item =>
                 (this.periodName = item ? CoreTimeUtils.userDate(item.moment.valueOf(), 'core.strftimemonthyear') : ''),
         });
-        await this.fetchData();
     }
 
     ngOnDestroy(): void {
         this.manager?.destroy();
-    }
-
-    async refreshData(): Promise<void> {
-        const source = this.manager?.getSource();
-
-        source?.markAllItemsDirty();
-        await source?.data.invalidate();
-        await this.fetchData();
     }
 
     filterChanged(): void {
@@ -194,26 +188,21 @@ export class AddonCalendarCalendarComponent implements OnDestroy, OnInit {
         this.onDayClicked.emit({ day: mday, month: moment.month() + 1, year: moment.year() });
     }
 
-    private async fetchData(): Promise<void> {
-        const source = this.manager?.getSource();
+    private logView(): void {
+        const course = this.filter.courseId;
+        const time = this.manager?.getSelectedItem()?.moment.unix();
 
-        try {
-            await source?.data.load();
-            await source?.load(this.manager?.getSelectedItem());
-            this.logView();
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.calendar.errorloadevents', true);
-        }
-
-        this.loaded = true;
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
+            ws: 'core_calendar_get_calendar_monthly_view',
+            name: Translate.instant('addon.calendar.detailedmonthviewtitle', { $a: this.periodName }),
+            data: { course, time, category: 'calendar' },
+            url: CoreUrlUtils.addParamsToUrl('/calendar/view.php?view=month', { course, time }),
+        });
     }
 
     private async goTo(item: CalendarMonthItem): Promise<void> {
-        try {
-            await this.manager?.getSource().loadItem(item);
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.calendar.errorloadevents', true);
-        }
+        await ignoreErrors(this.manager?.getSource().loadItem(item));
         await this.slides?.slideToItem(item);
     }
 }

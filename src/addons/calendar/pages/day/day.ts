@@ -1,18 +1,20 @@
 import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { CoreLoader } from '@core/classes/loader/loader';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreSwipeSlidesDynamicItemsManager } from '@core/classes/items-management/swipe-slides-dynamic-items-manager';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSwipeSlidesComponent } from '@core/components/swipe-slides/swipe-slides';
 import { CoreFabDirective } from '@core/directives/fab';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { dayjs } from '@core/utils/dates';
+import { ignoreErrors } from '@core/utils/promises';
 import { CalendarPage } from '../../classes/calendar-page';
 import {
     AddonCalendarDaySlidesItemsManagerSource,
@@ -30,6 +32,7 @@ import { AddonCalendarEventType } from '../../services/types';
         AddonCalendarEventListComponent,
         CoreEmptyBoxComponent,
         CoreFabDirective,
+        CoreLoadedComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSwipeSlidesComponent,
@@ -46,6 +49,30 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
     manager?: CoreSwipeSlidesDynamicItemsManager<CalendarDayItem, AddonCalendarDaySlidesItemsManagerSource>;
     periodName = '';
 
+    protected readonly loader = new CoreLoader({
+        // A day that can't be read says so in its place.
+        read: async () => {
+            const source = this.manager?.getSource();
+
+            await this.firstSync;
+            await Promise.all([source?.data.load(), this.loadRights()]);
+            await ignoreErrors(source?.load(this.manager?.getSelectedItem()));
+        },
+        forget: async (_, { isQuiet }) => {
+            const source = this.manager?.getSource();
+
+            if (!isQuiet) {
+                await this.sync(true);
+            }
+            source?.markAllItemsDirty();
+            await source?.data.invalidate();
+        },
+        errorText: 'addon.calendar.errorloadevents',
+    });
+
+    /** The day has what was sent. */
+    private readonly firstSync = this.sync();
+
     /** The lists that the pages of events have from here. */
     private readonly eventsSources = new Set<AddonCalendarEventsSource>();
 
@@ -53,7 +80,7 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
         return !!this.manager?.getSelectedItem()?.moment.isSame(dayjs(CoreTimeUtils.now()), 'day');
     }
 
-    async ngOnInit(): Promise<void> {
+    ngOnInit(): void {
         const { filter } = this;
         const types = Object.values(AddonCalendarEventType);
 
@@ -76,9 +103,6 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
             onSelectedItemUpdated: item =>
                 (this.periodName = item ? CoreTimeUtils.userDate(item.moment.valueOf(), 'core.strftimedaydate') : ''),
         });
-
-        await this.sync();
-        await this.fetchData();
     }
 
     ngOnDestroy(): void {
@@ -88,17 +112,13 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
     }
 
     override async refreshData(): Promise<void> {
-        const source = this.manager?.getSource();
-
-        source?.markAllItemsDirty();
-        await source?.data.invalidate();
-        await this.fetchData();
+        await this.loader.refresh(undefined, true);
     }
 
     async goToCurrentDay(): Promise<void> {
         const today = makeDay(dayjs(CoreTimeUtils.now()));
 
-        await this.manager?.getSource().loadItem(today);
+        await ignoreErrors(this.manager?.getSource().loadItem(today));
         await this.slides?.slideToItem(today);
     }
 
@@ -131,18 +151,5 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
 
     protected override filterChanged(): void {
         this.manager?.getSource().filterEvents();
-    }
-
-    private async fetchData(): Promise<void> {
-        const source = this.manager?.getSource();
-
-        try {
-            await Promise.all([source?.data.load(), this.loadRights()]);
-            await source?.load(this.manager?.getSelectedItem());
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.calendar.errorloadevents', true);
-        }
-
-        this.loaded = true;
     }
 }

@@ -55,7 +55,6 @@ export class AddonCalendarIndexPage extends CalendarPage implements OnDestroy, O
 
         await this.sync();
         await this.loadRights();
-        this.loaded = true;
     }
 
     ngOnDestroy(): void {
@@ -63,8 +62,16 @@ export class AddonCalendarIndexPage extends CalendarPage implements OnDestroy, O
         this.stopListening();
     }
 
-    override async refreshData(): Promise<void> {
-        await Promise.all([this.loadRights(), this.calendar?.refreshData(), this.upcoming?.refreshData()]);
+    async doRefresh(refresher?: HTMLIonRefresherElement): Promise<void> {
+        await this.sync(true);
+        await this.refreshData(false);
+        void refresher?.complete();
+    }
+
+    override async refreshData(isQuiet = true): Promise<void> {
+        const shown = this.calendar ?? this.upcoming;
+
+        await Promise.all([this.loadRights(), shown?.loader.refresh(undefined, isQuiet)]);
     }
 
     toggleDisplay(): void {
