@@ -3,8 +3,9 @@ import { expect, test } from './kit/test';
 
 /** Of many kinds. Nobody has opened them before, so nothing of them is on the device. */
 const SCREENS = `
-    courses/list courses/categories course/2 course/2/participants course/2/list-mod-type?modName=forum
+    courses/list courses/list?mode=all courses/categories course/2 course/2/summary storage/2 course/2/participants course/2/list-mod-type?modName=forum
     grades course/2/grades badges competency blog/entries coursecompletion?courseId=2 user/profile?userId=3
+    user/about?userId=3 calendar/index calendar/index?upcoming=true
     notifications/list messages/group-conversations messages/contacts messages/discussion/1
     calendar/day calendar/event/1 private/root reportbuilder tag/search comments/course/2/block_comments/0
     mod_forum/2/9002 mod_forum/2/9002/1 mod_quiz/3/${getModuleId('quiz', 12)}/review/1 mod_chat/2/4001
@@ -66,4 +67,49 @@ test('Who can’t read the grade can read what was handed in, and asks again for
     site.faults.clear();
     await page.getByRole('button', { name: 'Try again' }).click();
     await expect(page.getByRole('textbox', { name: 'Grade out of 10' })).toBeVisible();
+});
+
+/** A screen, what it reads first of all, and something that it shows. */
+const LOADED = [
+    ['courses/list', 'core_enrol_get_users_courses', 'Wetland Ecology'],
+    ['course/2', 'core_course_get_contents', 'Why mud remembers'],
+    ['course/2/summary', 'core_course_get_courses_by_field', 'Open course'],
+    ['user/profile?userId=3', 'core_user_get_users_by_field', 'Gothenburg'],
+    ['user/about?userId=3', 'core_user_get_users_by_field', 'Life sciences'],
+    ['calendar/index', 'core_calendar_get_calendar_monthly_view', 'College open day'],
+    ['calendar/index?upcoming=true', 'core_calendar_get_calendar_upcoming_view', 'College open day'],
+    ['calendar/day', 'core_calendar_get_calendar_day_view', 'Return the binoculars'],
+    ['calendar/event/1', 'core_calendar_get_calendar_event_by_id', 'College open day'],
+];
+
+test('What is shown stays when it cannot be read again, which is said, and can be tried again', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const notice = page.getByText('The content could not be loaded.').filter({ visible: true });
+    await app.signIn();
+
+    for (const [screen, main, seen] of LOADED) {
+        const text = page.getByText(seen).filter({ visible: true }).first();
+        await app.open(`/main/home/${screen}`);
+        await expect.soft(text, screen).toBeVisible();
+
+        site.faults.set('*', { status: 500 });
+        await page.locator('ion-refresher').last().dispatchEvent('ionRefresh');
+        await expect.soft(notice, screen).toBeVisible();
+        await expect.soft(text, screen).toBeVisible();
+
+        site.faults.clear();
+        site.calls = [];
+        await page.getByRole('button', { name: 'Try again' }).click();
+        await expect.soft(notice, screen).toHaveCount(0);
+        await expect.soft(text, screen).toBeVisible();
+        expect
+            .soft(
+                site.calls.map(({ name }) => name),
+                screen,
+            )
+            .toContain(main);
+    }
 });

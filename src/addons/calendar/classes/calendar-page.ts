@@ -1,3 +1,5 @@
+import type { LoadOptions } from '@core/classes/loader/loader';
+import { syncFirst } from '@core/classes/loader/sync-first';
 import { CoreCoursesHelper } from '@core/features/courses/services/courses-helper';
 import type { EnrolledCourseRecord } from '@core/features/courses/services/types';
 import { CoreNavigator } from '@core/services/navigator';
@@ -6,7 +8,6 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { compareNames, getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
-import { waitBriefly } from '@core/utils/wait-briefly';
 import { AddonCalendarFilterComponent } from '../components/filter/filter';
 import { AddonCalendar } from '../services/calendar';
 import { AddonCalendarOffline } from '../services/calendar-offline';
@@ -62,16 +63,8 @@ export abstract class CalendarPage {
         });
     }
 
-    /** Has what waits sent first, but lets nobody wait for a dead network. */
-    protected async sync(showErrors = false): Promise<void> {
-        try {
-            const sync = AddonCalendarSync.syncEvents();
-            await (showErrors ? sync : waitBriefly(sync, CoreSites.getCurrentSite()));
-        } catch (error) {
-            if (showErrors) {
-                void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
-            }
-        }
+    protected async sync(load: LoadOptions): Promise<void> {
+        await syncFirst(AddonCalendarSync.syncEvents(), load);
         void ignoreErrors(AddonCalendarSync.tellWarnings(CALENDAR_SYNC_ID));
     }
 

@@ -1,6 +1,7 @@
 import { DestroyRef, inject } from '@angular/core';
 import type { ActivatedRoute } from '@angular/router';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { ignoreErrors } from '@core/utils/promises';
 
@@ -33,7 +34,7 @@ export interface LoaderOptions<Choice> {
     fallBack?: ShowContent;
 
     /** Forgets the stored answers that `read` uses, for a refresh. */
-    forget?: (choice: Choice, options: LoadOptions) => Promise<unknown>;
+    forget?: (choice: Choice) => Promise<unknown>;
 
     /** What is shown first, where the user can choose: a group, an order, a filter. */
     choice?: Choice;
@@ -190,9 +191,9 @@ export class CoreLoader<Choice extends object = object> {
 
     /** Reads it again from the site. What is shown stays meanwhile. Resolves as `load`. */
     async refresh(refresher?: HTMLIonRefresherElement | null, isQuiet = false): Promise<boolean> {
-        const options = { isRefresh: true, isQuiet };
-        await Promise.allSettled([this, ...this.parts].map(async part => part.options.forget?.(this.choice, options)));
-        const isRead = await this.load(options);
+        await Promise.allSettled([this, ...this.parts].map(async ({ options }) => options.forget?.(this.choice)));
+        const load = (): Promise<boolean> => this.load({ isRefresh: true, isQuiet });
+        const isRead = await (refresher ? this.expectNews(load) : load());
         await refresher?.complete();
 
         return isRead;
@@ -225,7 +226,7 @@ export class CoreLoader<Choice extends object = object> {
         }
 
         this.isWaiting ||= !this.isLoaded;
-        await this.load();
+        await this.expectNews(() => this.load({ isRefresh: this.isLoaded }));
     }
 
     /** Something has changed on the site: what is shown is read again now, or when the user comes back to the page. */
@@ -248,6 +249,17 @@ export class CoreLoader<Choice extends object = object> {
     /** As `load`, for screens whose loads differ from each other. */
     run(read: (load: Load) => Promise<ShowContent | void>, options: LoadOptions = {}): Promise<boolean> {
         return (this.running = this.show(read, options));
+    }
+
+    /** Who asks for news is told when the site gave none, and what the device had is shown. */
+    private async expectNews(load: () => Promise<boolean>): Promise<boolean> {
+        const site = CoreSites.getCurrentSite();
+        const before = site?.oldAnswers;
+        const isRead = await load();
+
+        this.hasFailed ||= isRead && site?.oldAnswers !== before;
+
+        return isRead && !this.hasFailed;
     }
 
     private async show(read: (load: Load) => Promise<ShowContent | void>, options: LoadOptions): Promise<boolean> {

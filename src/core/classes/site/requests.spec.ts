@@ -67,9 +67,11 @@ describe('requests of a site', () => {
         await site.invalidateWsCacheForKey(cacheKey);
         expect((await get()).count).toBe(2);
 
+        const { oldAnswers } = site;
         await site.invalidateWsCacheForKey(cacheKey);
         goOffline();
         expect((await get()).count).toBe(2);
+        expect(site.oldAnswers).toBe(oldAnswers + 1);
         await expect(get(using(ReadingStrategy.ONLY_NETWORK))).rejects.toBeInstanceOf(CoreNetworkError);
         expect(count).toBe(2);
     });

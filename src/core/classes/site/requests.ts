@@ -45,6 +45,9 @@ export class SiteRequests {
     readonly silence = new SiteSilence(() => CoreWS.knock(this.site.getURL()));
     private readonly calls: SiteCalls;
 
+    /** How often data that is known to be old has served since the site gave none. */
+    oldAnswers = 0;
+
     /** By cache id, each with the oldest first. */
     private readonly ongoingRequests = new Map<string, OngoingRequest[]>();
 
@@ -126,7 +129,7 @@ export class SiteRequests {
                 (preSets.emergencyCache !== false && (await this.silence.isInVain(call, stored.isWrong))));
 
         if (isAnswered) {
-            answers.next(stored.answer);
+            this.giveStored(request, stored);
         }
 
         try {
@@ -142,7 +145,7 @@ export class SiteRequests {
 
     /** Without an answer of the site: gives a stored one in its place, or fails. */
     private async recover(request: OngoingRequest, error: unknown, isAnswered: boolean): Promise<void> {
-        const { method, data, preSets, answers } = request;
+        const { method, data, preSets } = request;
 
         if (error instanceof CoreWSError && error.errorcode && preSets.cacheErrors?.includes(error.errorcode)) {
             this.store(
@@ -168,7 +171,12 @@ export class SiteRequests {
             throw error;
         }
 
-        answers.next(stored.answer);
+        this.giveStored(request, stored);
+    }
+
+    private giveStored({ answers, preSets }: OngoingRequest, { answer, isWrong }: StoredAnswer): void {
+        this.oldAnswers += isWrong && !preSets.updateInBackground ? 1 : 0;
+        answers.next(answer);
     }
 
     private async findStored(request: OngoingRequest): Promise<StoredAnswer | undefined> {

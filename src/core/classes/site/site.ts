@@ -256,6 +256,11 @@ export class CoreSite {
 
     // Calls of the site's functions.
 
+    /** Grows whenever data that is known to be old serves, since the site gave none. */
+    get oldAnswers(): number {
+        return this.requests.oldAnswers;
+    }
+
     /** Whether the site was asked not long ago, and has not answered: on a dead network calls take half a minute to fail. */
     isSilent(): boolean {
         return this.requests.silence.isSilent();

@@ -51,27 +51,21 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
 
     protected readonly loader = new CoreLoader({
         // A day that can't be read says so in its place.
-        read: async () => {
+        read: async (_, load) => {
             const source = this.manager?.getSource();
 
-            await this.firstSync;
+            await this.sync(load);
             await Promise.all([source?.data.load(), this.loadRights()]);
             await ignoreErrors(source?.load(this.manager?.getSelectedItem()));
         },
-        forget: async (_, { isQuiet }) => {
+        forget: async () => {
             const source = this.manager?.getSource();
 
-            if (!isQuiet) {
-                await this.sync(true);
-            }
             source?.markAllItemsDirty();
             await source?.data.invalidate();
         },
         errorText: 'addon.calendar.errorloadevents',
     });
-
-    /** The day has what was sent. */
-    private readonly firstSync = this.sync();
 
     /** The lists that the pages of events have from here. */
     private readonly eventsSources = new Set<AddonCalendarEventsSource>();

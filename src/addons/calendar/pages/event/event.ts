@@ -2,6 +2,7 @@ import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { syncFirst } from '@core/classes/loader/sync-first';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -62,13 +63,15 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     private isGone = false;
 
     protected readonly loader = new CoreLoader({
-        read: () => this.readEvent(),
-        forget: async () => {
-            await this.sync();
-            if (this.eventId > 0) {
-                await AddonCalendar.invalidateEvent(this.eventId);
+        read: async (_, load) => {
+            if (load.isRefresh) {
+                await syncFirst(AddonCalendarSync.syncEvents(), load);
+                void ignoreErrors(AddonCalendarSync.tellWarnings(CALENDAR_SYNC_ID));
             }
+
+            return this.readEvent();
         },
+        forget: async () => this.eventId > 0 && AddonCalendar.invalidateEvent(this.eventId),
         errorText: 'addon.calendar.errorloadevent',
     });
 
@@ -150,6 +153,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
 
         const isOnSite = await AddonCalendar.deleteEvent(this.eventId, event.name, deleteAll);
 
+        this.isGone = isOnSite;
         this.announceChange();
         void CoreDomUtils.showToast(
             isOnSite ? 'addon.calendar.eventcalendareventdeleted' : 'core.savedoffline',
@@ -164,15 +168,6 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     async undoDelete(): Promise<void> {
         await AddonCalendarOffline.unmarkDeleted(this.eventId);
         this.announceChange();
-    }
-
-    private async sync(): Promise<void> {
-        try {
-            await AddonCalendarSync.syncEvents();
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
-        }
-        void ignoreErrors(AddonCalendarSync.tellWarnings(CALENDAR_SYNC_ID));
     }
 
     private async readEvent(): Promise<ShowContent | void> {

@@ -53,7 +53,7 @@ export class AddonCalendarIndexPage extends CalendarPage implements OnDestroy, O
             .pipe(distinctUntilChanged((before, after) => JSON.stringify(before) === JSON.stringify(after)))
             .subscribe(params => this.readParams(params));
 
-        await this.sync();
+        await this.sync({});
         await this.loadRights();
     }
 
@@ -63,15 +63,12 @@ export class AddonCalendarIndexPage extends CalendarPage implements OnDestroy, O
     }
 
     async doRefresh(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await this.sync(true);
-        await this.refreshData(false);
-        void refresher?.complete();
+        await this.sync({ isRefresh: true });
+        await Promise.all([this.loadRights(), (this.calendar ?? this.upcoming)?.loader.refresh(refresher)]);
     }
 
-    override async refreshData(isQuiet = true): Promise<void> {
-        const shown = this.calendar ?? this.upcoming;
-
-        await Promise.all([this.loadRights(), shown?.loader.refresh(undefined, isQuiet)]);
+    override async refreshData(): Promise<void> {
+        await Promise.all([this.loadRights(), (this.calendar ?? this.upcoming)?.loader.refresh(undefined, true)]);
     }
 
     toggleDisplay(): void {
