@@ -76,7 +76,7 @@ const LOADED = [
     ['course/2/summary', 'core_course_get_courses_by_field', 'Open course'],
     ['user/profile?userId=3', 'core_user_get_users_by_field', 'Gothenburg'],
     ['user/about?userId=3', 'core_user_get_users_by_field', 'Life sciences'],
-    ['calendar/index', 'core_calendar_get_calendar_monthly_view', 'College open day'],
+    ['calendar/index', 'core_calendar_get_calendar_monthly_view', 'Events: 1'],
     ['calendar/index?upcoming=true', 'core_calendar_get_calendar_upcoming_view', 'College open day'],
     ['calendar/day', 'core_calendar_get_calendar_day_view', 'Return the binoculars'],
     ['calendar/event/1', 'core_calendar_get_calendar_event_by_id', 'College open day'],

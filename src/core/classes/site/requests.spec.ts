@@ -254,6 +254,10 @@ describe('requests of a site', () => {
         expect(await read({})).toEqual({ open: true });
         expect(await read({})).toEqual({ open: true });
         await expect(read({ emergencyCache: false })).rejects.toMatchObject({ errorcode: 'nopermission' });
+
+        network.answer = async () => ({ status: 500 });
+        expect(await read({ deleteCacheIfWSError: true })).toEqual({ open: true });
+        network.answer = server.answer;
         await expect(read({ deleteCacheIfWSError: true })).rejects.toMatchObject({ errorcode: 'nopermission' });
         await expect(read({})).rejects.toMatchObject({ errorcode: 'nopermission' });
     });

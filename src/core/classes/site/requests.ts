@@ -5,7 +5,7 @@ import { CoreWS } from '@core/services/ws';
 import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { isWebServiceError } from '@core/utils/site-refusals';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { SiteAnswer } from './answer';
 import { getCacheId, type SiteCache } from './cache';
 import { SiteCalls } from './calls';
@@ -155,7 +155,7 @@ export class SiteRequests {
 
             throw error;
         }
-        if (preSets.deleteCacheIfWSError && isWebServiceError(error)) {
+        if (preSets.deleteCacheIfWSError && isRefusedBySite(error)) {
             await ignoreErrors(this.cache.deleteFromCache(method, data));
         }
         if (preSets.emergencyCache === false) {

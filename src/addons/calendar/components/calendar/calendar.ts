@@ -65,18 +65,16 @@ export class AddonCalendarCalendarComponent implements OnDestroy, OnInit {
     periodName = '';
     readonly loader = new CoreLoader({
         // A month that can't be read says so in its place.
-        read: async () => {
+        read: async (_, { isRefresh }) => {
             const source = this.manager?.getSource();
 
+            if (isRefresh) {
+                source?.markAllItemsDirty();
+            }
             await source?.data.load();
             await ignoreErrors(source?.load(this.manager?.getSelectedItem()));
         },
-        forget: async () => {
-            const source = this.manager?.getSource();
-
-            source?.markAllItemsDirty();
-            await source?.data.invalidate();
-        },
+        forget: async () => this.manager?.getSource().data.invalidate(),
         errorText: 'addon.calendar.errorloadevents',
         logView: () => this.logView(),
     });

@@ -55,15 +55,13 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
             const source = this.manager?.getSource();
 
             await this.sync(load);
+            if (load.isRefresh) {
+                source?.markAllItemsDirty();
+            }
             await Promise.all([source?.data.load(), this.loadRights()]);
             await ignoreErrors(source?.load(this.manager?.getSelectedItem()));
         },
-        forget: async () => {
-            const source = this.manager?.getSource();
-
-            source?.markAllItemsDirty();
-            await source?.data.invalidate();
-        },
+        forget: async () => this.manager?.getSource().data.invalidate(),
         errorText: 'addon.calendar.errorloadevents',
     });
 
