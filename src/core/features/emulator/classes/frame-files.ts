@@ -70,11 +70,23 @@ export class FrameFiles {
     }
 }
 
+/** What pages have asked for already. It doesn't change while the app runs. */
+const libraryFiles = new Map<string, Blob>();
+
 /** What the app ships for pages, such as "/lib/pdfjs/build/pdf.min.mjs". */
 async function readLibrary(path: string): Promise<Blob | undefined> {
     const libraries = `${location.origin}/assets/lib/`;
     const url = new URL(`/assets${path}`, location.origin).href;
-    const answer = url.startsWith(libraries) ? await fetch(url).catch(() => undefined) : undefined;
+    const known = libraryFiles.get(url);
+    if (known || !url.startsWith(libraries)) {
+        return known;
+    }
 
-    return answer?.ok ? answer.blob() : undefined;
+    const answer = await fetch(url).catch(() => undefined);
+    const file = answer?.ok ? await answer.blob() : undefined;
+    if (file) {
+        libraryFiles.set(url, file);
+    }
+
+    return file;
 }

@@ -103,17 +103,17 @@ export class CoreH5PProvider {
     async getLocalPage(fileUrl: string, siteId: string): Promise<H5PLocalPage> {
         const path = await CoreFilepool.getFilePathByUrl(siteId, fileUrl);
         const indexPath = this.h5pFS.getContentIndexPath(this.h5pFS.getContentFolderName(path), siteId);
+        let page = await ignoreErrors(CoreFile.getFile(indexPath));
 
-        if (!(await ignoreErrors(CoreFile.getFile(indexPath)))) {
+        if (!page) {
             await this.saveH5P(fileUrl, await CoreFile.getFile(path), siteId);
+            page = await CoreFile.getFile(indexPath);
         }
 
-        const [page, folder] = await Promise.all([
-            CoreFile.getFile(indexPath),
-            CoreFile.getDir(this.h5pFS.getExternalH5PFolderPath(siteId)),
-        ]);
+        const src = page.toURL();
 
-        return { src: page.toURL(), folder: folder.toURL().replace(/\/$/, '') };
+        // It lies two folders below.
+        return { src, folder: src.split('/').slice(0, -3).join('/') };
     }
 
     // The site's own player.
