@@ -109,7 +109,9 @@ function hostPages() {
             ? frame.contentWindow
             : target === '_parent'
               ? page.parent
-              : target && findPage(target);
+              : target
+                ? findPage(target)
+                : undefined;
         if (!other && isWindow && /\.(x?html?|pdf|svg|png|jpe?g|gif|webp)$/i.test(pathname)) {
             return openWindow(href, target, page);
         }
