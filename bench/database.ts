@@ -1,9 +1,7 @@
 import { NgComponentOutlet } from '@angular/common';
 import { Component, Input, type Type } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { CoreFormatTextDirective } from '@core/directives/format-text';
-import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
-import type { CourseModuleRecord } from '@core/features/course/services/types';
+import { CoreCourse } from '@core/features/course/services/course';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { signIn } from './kit/account';
 import { type Benchmark, compare } from './kit/benchmark';
@@ -13,10 +11,8 @@ import { nextFrame, show } from './kit/screen';
 const BOOKS = { courseId: 10, cmId: 6002 };
 const LAST = 'Volume 1976';
 
-const INPUTS = {
-    courseId: BOOKS.courseId,
-    module: { id: BOOKS.cmId, instance: 2, modname: 'data', name: 'Books' } as CourseModuleRecord,
-};
+/** Any page of text. */
+const PAGE = { courseId: 3, cmId: 16011 };
 
 @Component({
     selector: 'bench-page',
@@ -29,24 +25,9 @@ class PageComponent {
     @Input({ required: true }) inputs!: Record<string, unknown>;
 }
 
-/** What the list has become, as an activity that only shows a text. */
-@Component({
-    selector: 'bench-text',
-    imports: [CoreCourseModuleInfoComponent, CoreFormatTextDirective],
-    template: `
-        <core-course-module-info [module]="module" [courseId]="courseId" />
-        <core-format-text contextLevel="module" [contextInstanceId]="module.id" [courseId]="courseId" [text]="text" />
-    `,
-})
-class TextComponent {
-    @Input({ required: true }) module!: CourseModuleRecord;
-    @Input({ required: true }) courseId!: number;
-    @Input({ required: true }) text!: string;
-}
-
 /** Resolves with the HTML of the list, once its last entry is on the screen. */
-async function open(screen: Type<unknown>, inputs: Record<string, unknown> = {}): Promise<string> {
-    const { element, remove } = show(PageComponent, { screen, inputs: { ...INPUTS, ...inputs } });
+async function open(screen: Type<unknown>, inputs: Record<string, unknown>): Promise<string> {
+    const { element, remove } = show(PageComponent, { screen, inputs });
     while (!element.textContent?.includes(LAST)) {
         await nextFrame();
     }
@@ -65,11 +46,21 @@ const benchmarks: Benchmark[] = [
             await signIn();
             await CoreCourses.selfEnrol(BOOKS.courseId);
             const { AddonModDataIndexComponent } = await import('@addons/mod/data/components/index/index');
-            const text = await open(AddonModDataIndexComponent);
+            const { AddonModPageIndexComponent } = await import('@addons/mod/page/components/index/index');
+            const { AddonModPageHelper } = await import('@addons/mod/page/services/page-helper');
+            const [list, page] = await Promise.all(
+                [BOOKS, PAGE].map(async ({ courseId, cmId }) => ({
+                    courseId,
+                    module: await CoreCourse.getModule(cmId, courseId),
+                })),
+            );
+            const html = await open(AddonModDataIndexComponent, list);
+
+            AddonModPageHelper.instance.getPageHtml = () => Promise.resolve(html);
 
             return compare(
-                () => open(AddonModDataIndexComponent),
-                () => open(TextComponent, { text }),
+                () => open(AddonModDataIndexComponent, list),
+                () => open(AddonModPageIndexComponent, page),
             );
         },
     },

@@ -210,6 +210,12 @@ export class AddonModDataProvider extends CoreCourseActivityServiceBase<Database
         await site.invalidateWsCacheForKeyStartingWith(this.getDataKey(dataId, ''));
     }
 
+    /** Of all groups. */
+    async invalidateDatabaseAccessInformationData(dataId: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        await site.invalidateWsCacheForKeyStartingWith(this.getDataKey(dataId, 'access'));
+    }
+
     protected override invalidateDetails({ id }: DatabaseActivity, siteId: string): Promise<unknown> {
         return this.invalidateDatabaseWSData(id, siteId);
     }

@@ -1,6 +1,8 @@
 import { AddonModDataActionComponent } from '../components/action/action';
-import { AddonModDataFieldComponent } from '../components/field/field';
+import { AddonModDataContentComponent } from '../components/content/content';
 import { getActions } from './actions';
+import { getContentHtml } from './content-html';
+import { FIELD_TYPES } from './field-types';
 import { type FilledTemplate, TemplateFiller, type TemplateParts } from './templates';
 import type { DatabaseAccessInfo, DatabaseActivity, DatabaseEntry, DatabaseField } from './types';
 
@@ -42,10 +44,21 @@ function getParts(
     const actions = getActions(database, access, entry, isInList);
 
     return {
-        getField: field => ({
-            component: AddonModDataFieldComponent,
-            inputs: { mode: 'show', field, database, content: entry.contents[field.id], isDeleted: !!entry.deleted },
-        }),
+        getField(field) {
+            const content = entry.contents[field.id];
+            if (!content || !FIELD_TYPES[field.type]) {
+                return '';
+            }
+            if (field.type === 'file' || field.type === 'textarea') {
+                return content.content || content.files.length
+                    ? { component: AddonModDataContentComponent, inputs: { field, database, content } }
+                    : '';
+            }
+
+            const html = getContentHtml(field, content);
+
+            return entry.deleted && html ? `<s>${html}</s>` : html;
+        },
         getToken(action) {
             if (!(action in actions)) {
                 return undefined;

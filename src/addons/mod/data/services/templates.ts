@@ -22,8 +22,8 @@ export type TemplateKind = keyof typeof DATA_TEMPLATES;
 
 /** What a template's placeholders become. */
 export interface TemplateParts {
-    /** The field's answer, or its place in a form. */
-    getField(field: DatabaseField): TemplateSlot;
+    /** The field's answer, as a piece or as markup, or its place in a form. */
+    getField(field: DatabaseField): TemplateSlot | string;
 
     /** What a name between double signs stands for, in small letters. Without it, the placeholder stays. */
     getToken(name: string): TemplateSlot | string | undefined;
@@ -73,7 +73,7 @@ export class TemplateFiller {
 
             const part = parts.getToken(token!.toLowerCase());
 
-            return part === undefined ? match : typeof part === 'string' ? part : this.place(part);
+            return part === undefined ? match : this.place(part);
         });
     }
 
@@ -112,8 +112,8 @@ export class TemplateFiller {
         );
     }
 
-    private place(slot: TemplateSlot): string {
-        return `<span class="${getSlotClass(this.slots.push(slot) - 1)}"></span>`;
+    private place(part: TemplateSlot | string): string {
+        return typeof part === 'string' ? part : `<span class="${getSlotClass(this.slots.push(part) - 1)}"></span>`;
     }
 }
 

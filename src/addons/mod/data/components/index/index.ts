@@ -17,6 +17,7 @@ import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
+import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
@@ -259,12 +260,13 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
 
     private logSearch({ searching, searchingAdvanced, sortBy, sortDirection, text }: DatabaseSearchState): void {
         if (searching) {
-            this.analyticsLogEvent('mod_data_search_entries', {
-                data: {
-                    ...{ perpage: PER_PAGE, search: searchingAdvanced ? '' : text, sort: sortBy },
-                    ...{ order: sortDirection, advanced: Number(searchingAdvanced), filter: 1 },
-                },
-            });
+            const data = {
+                ...{ perpage: PER_PAGE, search: searchingAdvanced ? '' : text, sort: sortBy },
+                ...{ order: sortDirection, advanced: Number(searchingAdvanced), filter: 1 },
+            };
+            const url = CoreUrlUtils.addParamsToUrl(`/mod/data/view.php?d=${this.database?.id}`, data);
+
+            this.analyticsLogEvent('mod_data_search_entries', { data, url });
         }
     }
 }

@@ -133,8 +133,8 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
                 if (deleted) {
                     void CoreNavigator.back();
                 } else if (entryId !== this.entry?.id) {
-                    // The site has it by now.
-                    void this.loader.choose({ entryId, offset: undefined });
+                    // The site has it by now, among the first of its list.
+                    void this.loader.choose({ entryId, offset: this.loader.choice.offset && 0 });
                 } else {
                     void this.loader.setOutdated();
                 }
@@ -195,7 +195,8 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
                 entry.id > 0 &&
                 !!database.comments &&
                 !this.template.slots.some(({ inputs }) => inputs['action'] === 'comments');
-            this.loader.choice.offset = found.offset;
+            // The list may change while the entry is shown.
+            Object.assign(this.loader.choice, { entryId: found.entryId, offset: found.offset });
         };
     }
 
@@ -221,6 +222,9 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
         const known = listed.findIndex(({ id }) => id === entryId);
         const index = known >= 0 ? known : Math.min(Math.max(wanted, 0), listed.length - 1);
 
+        if (entryId && known < 0) {
+            return { entryId, hasPrevious: false, hasNext: false };
+        }
         if (!listed.length) {
             throw new CoreError(Translate.instant('addon.mod_data.norecords'));
         }

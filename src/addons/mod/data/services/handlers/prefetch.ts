@@ -52,6 +52,16 @@ export class AddonModDataPrefetchHandlerService extends CoreCourseActivityPrefet
         return timeavailable || (now >= timeavailablefrom && (!timeavailableto || now <= timeavailableto));
     }
 
+    /** Whether it is open decides about downloads, too. */
+    override async invalidateModule(module: CourseModuleRecord, courseId: number): Promise<void> {
+        const service = await this.loadService();
+
+        await Promise.all([
+            super.invalidateModule(module, courseId),
+            service.invalidateDatabaseAccessInformationData(module.instance ?? 0),
+        ]);
+    }
+
     override prefetch(module: CourseModuleRecord, courseId: number): Promise<void> {
         return this.prefetchPackage(module, courseId, siteId => this.prefetchDatabase(module, courseId, siteId));
     }
