@@ -1,3 +1,4 @@
+import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { DATA_SUBFIELDS } from '@core/site-protocol/data';
 import type { DatabaseForm } from '../classes/field-form';
@@ -48,8 +49,12 @@ export function describeContents(fields: DatabaseField[], contents: Contents): s
         .map(({ id, name, type }) => {
             const content = contents[id];
             const text = content && (FIELD_TYPES[type]?.describe?.(content) ?? content.content);
+            const isLong = type === 'textarea';
+            const html = isLong
+                ? CoreTextUtils.replacePluginfileUrls(text ?? '', content?.files as RemoteFileInfo[])
+                : CoreTextUtils.escapeHTML(text);
 
-            return text && `<h4>${name}</h4>${type === 'textarea' ? text : `<p>${CoreTextUtils.escapeHTML(text)}</p>`}`;
+            return text && `<p><strong>${name}</strong>${isLong ? `</p>${html}` : `<br>${html}</p>`}`;
         })
         .join('');
 }

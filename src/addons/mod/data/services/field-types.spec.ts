@@ -26,7 +26,9 @@ describe('Fields of databases', () => {
         );
 
         expect(values.map(({ value }) => value)).toEqual(sent);
-        expect(describeContents([field], getContents([field], values))).toBe(shown && `<h4>x</h4><p>${shown}</p>`);
+        expect(describeContents([field], getContents([field], values))).toBe(
+            shown && `<p><strong>x</strong><br>${shown}</p>`,
+        );
     });
 
     it('keeps the pictures of a long text where everybody finds them', async () => {

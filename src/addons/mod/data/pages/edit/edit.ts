@@ -88,6 +88,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** The site's entry as the user knew it before the first change: its words, unless they have changed since, and its time. */
     private known = { words: '', time: 0 };
+    private contents?: DatabaseEntry['contents'];
     private draftId = '';
     private draft?: TextDraft;
     private isSaved = false;
@@ -189,7 +190,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
         await confirmReplacing({
             known: known.words,
-            own: describeContents(fields, getContents(fields, values)),
+            own: describeContents(fields, getContents(fields, values, this.contents)),
             readOnSite: async () => {
                 const { entry } = await AddonModData.getEntry(database!.id, entryId, options, true);
 
@@ -273,6 +274,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
                     },
                 ]),
             );
+            this.contents = entry?.contents;
             this.original = this.describeForm();
             const time = this.addDraft(draft.text) ?? stored?.knowntime ?? entry?.timemodified ?? 0;
             const isNewest = !!entry && !stored && time === entry.timemodified;
