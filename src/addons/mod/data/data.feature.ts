@@ -24,7 +24,7 @@ export const AddonModDataModule = makeEnvironmentProviders([
     { provide: CORE_SITE_SCHEMAS, useValue: [ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA], multi: true },
     provideActivityPage(PAGE_NAME, async () => (await import('./components/index/index')).AddonModDataIndexComponent),
     provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
-        { path: `${PATH}/edit`, ...EDIT_PAGE },
+        { path: `${PATH}/edit`, ...EDIT_PAGE, data: { isForm: true } },
         { path: `${PATH}/edit/:entryId`, ...EDIT_PAGE },
         {
             path: `${PATH}/:entryId`,

@@ -32,6 +32,8 @@ const inTabs: Routes = [
     { path: 'course/:courseId', loadChildren: () => course },
     { path: 'quiz/:courseId/:cmId', loadComponent },
     { path: 'quiz/:courseId/:cmId/attempts/:attempt', loadComponent },
+    { path: 'quiz/:courseId/:cmId/edit', loadComponent, data: { isForm: true } },
+    { path: 'quiz/:courseId/:cmId/edit/:question', loadComponent },
     {
         path: 'user',
         loadChildren: () => [
@@ -88,6 +90,8 @@ describe('The way up from a page', () => {
     it.each([
         // Activities and people lead to their course, though its address isn't part of theirs.
         ['/main/home/quiz/5/12/attempts/2', '/main/home/quiz/5/12'],
+        ['/main/home/quiz/5/12/edit/2', '/main/home/quiz/5/12'],
+        ['/main/home/quiz/5/12/edit', '/main/home/quiz/5/12'],
         ['/main/home/quiz/5/12', '/main/home/course/5'],
         ['/main/home/quiz/1/12', '/main/home'],
         ['/main/home/course/5', '/main/home'],

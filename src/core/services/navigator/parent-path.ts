@@ -86,7 +86,12 @@ function findPage(routes: Routes, path: UrlSegment[]): string | undefined {
         if (!rest.length && typeof route.redirectTo === 'string' && !route.redirectTo.startsWith('/')) {
             return route.redirectTo;
         }
-        if (!rest.length && (isPage(route) || typeof route.redirectTo === 'function' || isUnloaded(route))) {
+        // The form for something new is above no other, though its address is.
+        if (
+            !rest.length &&
+            !route.data?.['isForm'] &&
+            (isPage(route) || typeof route.redirectTo === 'function' || isUnloaded(route))
+        ) {
             return '';
         }
     }
