@@ -73,7 +73,7 @@ test('Nobody replaces what another has written meanwhile', async ({ app, site })
     await expect(page.getByText('until a fish forgets it')).toBeVisible();
 });
 
-test('People begin a wiki of their own, and teachers find it by their names', async ({ app, site }) => {
+test('People begin a wiki of their own, and find a page again that the site refuses', async ({ app, site }) => {
     const { page } = app;
     const form = page.locator('page-addon-mod-wiki-edit');
 
