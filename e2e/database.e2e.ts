@@ -106,7 +106,10 @@ test.describe('On a tablet', () => {
         await page.getByRole('button', { name: 'Edit the entry' }).click();
         const form = page.locator('page-addon-mod-data-edit');
         await form.getByRole('textbox', { name: 'Name', exact: true }).fill('Green frog');
+        // A colleague is faster.
+        Object.assign(getFrog(), { modified: getFrog().modified + 60, values: { ...getFrog().values, 6: ['4'] } });
         await form.getByRole('button', { name: 'Save' }).click();
+        await page.getByRole('button', { name: 'Replace what is on the site' }).click();
         await expect.poll(() => getFrog().values[1]).toEqual(['Green frog']);
         await expect(page.getByText('Green frog')).toBeVisible();
         // Both languages are still there.

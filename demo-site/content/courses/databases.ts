@@ -70,7 +70,7 @@ databases.add(() => [
         templates: {
             listtemplate: '<p><a href="##moreurl##" title="[[Saying]]">[[Saying]]</a> ##user## ##actionsmenu##</p><hr>',
             singletemplate:
-                '<div style="float: right; width: 700px">##userpicture##</div><h3>[[Saying]]</h3><dl><dt>[[Where from#name]]</dt><dd>[[Where from]]</dd>##otherfields##</dl><p>##edit## ##delete## ##timeadded##</p>',
+                '<div style="float: right; width: 700px">##userpicture##</div><h3>[[Saying]]</h3><dl><dt>[[Where from#name]]</dt><dd>[[Where from]]</dd></dl>##otherfields##<p>##edit## ##delete## ##timeadded##</p>',
             asearchtemplate: '<p>[[Saying#name]] [[Saying]]</p><p>Who? ##firstname## ##lastname##</p>##tags##',
             addtemplate:
                 '<table border="1" width="900"><tr><td width="400"><label for="[[Saying#id]]">[[Saying#name]]</label></td><td>[[Saying]]</td></tr><tr><td><label>[[Where from#name]]</label><br><small>[[Where from#description]]</small></td><td>[[Where from]]</td></tr></table>##otherfields## ##tags##',

@@ -57,7 +57,9 @@ export class TemplateFiller {
         const getOthers = (): string =>
             this.fields
                 .filter(({ name }) => !placed.has(toKey(name)))
-                .map(field => `<p><strong>${field.name}</strong></p><p>${place(field)}</p>`)
+                .map(field => ({ name: field.name, html: place(field) }))
+                // An entry leaves out what has no answer.
+                .map(({ name, html }) => html && `<p><strong>${name}</strong></p><p>${html}</p>`)
                 .join('');
 
         return template.replace(PLACES, (match: string, name?: string, token?: string) => {
