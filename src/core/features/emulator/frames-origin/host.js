@@ -103,15 +103,16 @@ function hostPages() {
             return true;
         }
 
-        // For a course the whole window is the outermost frame, not the app.
-        const isOutermost = target === '_top' || (target === '_parent' && page.parent === window);
-        const other = isOutermost
-            ? frame.contentWindow
-            : target === '_parent'
-              ? page.parent
-              : target
-                ? findPage(target)
-                : undefined;
+        // For a course the whole window is its outermost frame, not the app.
+        let top = page;
+        while (top.parent !== window) {
+            top = top.parent;
+        }
+        const places = new Map([
+            ['_top', top],
+            ['_parent', page === top ? top : page.parent],
+        ]);
+        const other = isWindow ? findPage(target) : places.get(target.toLowerCase());
         if (!other && isWindow && /\.(x?html?|pdf|svg|png|jpe?g|gif|webp)$/i.test(pathname)) {
             return openWindow(href, target, page);
         }
