@@ -4,7 +4,8 @@ import { getModuleId } from '../demo-site/kit/activities';
 import type { App } from './kit/app';
 import { expect, test } from './kit/test';
 
-const getAddress = (id: number): string => `/main/home/mod_h5pactivity/2/${getModuleId('h5pactivity', id)}`;
+const getAddress = (id: number, course = 2): string =>
+    `/main/home/mod_h5pactivity/${course}/${getModuleId('h5pactivity', id)}`;
 
 const findContent = ({ page }: App): FrameLocator =>
     page.frameLocator('core-iframe iframe').frameLocator('iframe').first();
@@ -20,6 +21,8 @@ test('Somebody answers half, loses the connection and the app, and finishes what
     await expect.poll(() => states.all.length).toBe(1);
 
     await app.setOffline(true);
+    // It moves what is below.
+    await expect(app.page.getByText('You are offline')).toBeVisible();
     await content().getByLabel('The moorhen').check();
     // The content saves now and then, and this one when it is closed.
     await app.page.waitForTimeout(3000);
@@ -102,7 +105,7 @@ test('Somebody looks at another page meanwhile, leaves, and comes back to the sa
 
 test('The site plays a package that reaches out of its folder', async ({ app }) => {
     await app.signIn();
-    await app.page.goto(getAddress(4));
+    await app.page.goto(getAddress(4, 3));
     await expect(app.page.frameLocator('core-iframe iframe').getByText('Where does the water go')).toBeVisible();
 });
 

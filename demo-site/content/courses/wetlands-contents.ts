@@ -65,9 +65,16 @@ h5pActivities.add(() =>
     [
         { id: 1, name: 'Who lives in the reeds?', content: REEDS, grade: 100 },
         { id: 2, name: 'A question about the tide', content: TIDE },
-        { id: 3, name: 'The water rises', content: FILM, displayoptions: 0 },
-        { id: 4, name: 'Ebb and flood', content: STRAY, displayoptions: H5P_HIDDEN_PARTS.COPYRIGHT },
-    ].map(activity => withPackage({ ...activity, course: COURSES.wetlands, section: 2 })),
+        { id: 3, name: 'The water rises', content: FILM },
+        {
+            id: 4,
+            // A course with it can't be downloaded whole.
+            course: COURSES.weather,
+            name: 'Ebb and flood',
+            content: STRAY,
+            displayoptions: H5P_HIDDEN_PARTS.COPYRIGHT,
+        },
+    ].map(activity => withPackage({ course: COURSES.wetlands, section: 2, ...activity })),
 );
 
 /** In a text, the site plays it in a frame of its own. */
