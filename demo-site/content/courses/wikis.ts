@@ -76,7 +76,7 @@ addWikiPages(() => [
         modified: daysAgo(4),
         user: 9,
     },
-    { wiki: DIARY, title: 'First day', content: '<p>Wet.</p>', modified: daysAgo(5), user: 4 },
+    { wiki: DIARY, title: 'First day', content: '<p>Wet.</p>', modified: daysAgo(5), user: 5 },
 ]);
 
 function drawMap(): Buffer {
