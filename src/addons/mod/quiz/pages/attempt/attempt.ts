@@ -1,11 +1,10 @@
 import { Component, type OnInit } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { QUIZ_ALL_PAGES, QUIZ_REVIEW_OPTIONS } from '@core/site-protocol/quiz';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
@@ -18,14 +17,7 @@ import type { QuizAccessInfo, QuizAttempt, QuizRecord, QuizReviewOptions } from 
 /** How one attempt of the user went. */
 @Component({
     selector: 'page-addon-mod-quiz-attempt',
-    imports: [
-        AddonModQuizHeaderComponent,
-        CoreFormatTextDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        LIST_PARTS,
-        PAGE_PARTS,
-    ],
+    imports: [AddonModQuizHeaderComponent, CoreFormatTextDirective, CoreLoadedComponent, LIST_PARTS, PAGE_PARTS],
     templateUrl: './attempt.html',
     styleUrl: './attempt.scss',
 })
@@ -40,32 +32,25 @@ export class AddonModQuizAttemptPage implements OnInit {
     protected attempt?: QuizAttempt;
     protected feedback?: string;
     protected showReviewColumn = false;
-    protected loaded = false;
+    protected readonly loader = new CoreLoader({
+        read: () => this.readAttempt(),
+        forget: () => this.invalidate(),
+        errorText: 'addon.mod_quiz.errorgetattempt',
+    });
 
     /** A teacher may still have to read something. */
     protected get isGraded(): boolean {
         return typeof this.attempt?.sumgrades === 'number';
     }
 
-    async ngOnInit(): Promise<void> {
+    ngOnInit(): void {
         try {
             this.cmId = CoreNavigator.getRequiredRouteNumberParam('cmId');
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
             this.attemptId = CoreNavigator.getRequiredRouteNumberParam('attemptId');
         } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-            void CoreNavigator.back();
-
-            return;
+            this.loader.leave(error);
         }
-
-        await this.fetchQuizData();
-        this.loaded = true;
-    }
-
-    protected async doRefresh(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await this.refreshData();
-        await refresher?.complete();
     }
 
     protected async reviewAttempt(): Promise<void> {
@@ -74,7 +59,7 @@ export class AddonModQuizAttemptPage implements OnInit {
         }
     }
 
-    private async refreshData(): Promise<void> {
+    private async invalidate(): Promise<void> {
         const { quiz, attempt, feedback } = this;
 
         await Promise.allSettled([
@@ -85,29 +70,27 @@ export class AddonModQuizAttemptPage implements OnInit {
             quiz && AddonModQuiz.invalidateCombinedReviewOptionsForUser(quiz.id),
             quiz && attempt && feedback !== undefined && AddonModQuiz.invalidateFeedback(quiz.id),
         ]);
-        await this.fetchQuizData();
     }
 
-    private async fetchQuizData(): Promise<void> {
-        try {
-            const quiz = await AddonModQuiz.getQuiz(this.courseId, this.cmId);
-            const [options, accessInfo, attempt] = await Promise.all([
-                AddonModQuiz.getCombinedReviewOptions(quiz.id, { cmId: this.cmId }),
-                this.fetchAccessInfo(quiz),
-                this.fetchAttempt(quiz),
-            ]);
+    private async readAttempt(): Promise<ShowContent> {
+        const quiz = await AddonModQuiz.getQuiz(this.courseId, this.cmId);
+        const [options, accessInfo, attempt] = await Promise.all([
+            AddonModQuiz.getCombinedReviewOptions(quiz.id, { cmId: this.cmId }),
+            this.fetchAccessInfo(quiz),
+            this.fetchAttempt(quiz),
+        ]);
 
-            AddonModQuizHelper.setQuizCalculatedData(quiz, options);
-            await AddonModQuizHelper.setAttemptCalculatedData(quiz, attempt, false, undefined, true);
+        AddonModQuizHelper.setQuizCalculatedData(quiz, options);
+        await AddonModQuizHelper.setAttemptCalculatedData(quiz, attempt, false, undefined, true);
+        const feedback = await this.fetchFeedback(quiz, attempt, options);
 
-            this.feedback = await this.fetchFeedback(quiz, attempt, options);
+        return () => {
+            this.feedback = feedback;
             this.quiz = quiz;
             this.componentId = quiz.coursemodule;
             this.attempt = attempt;
             this.showReviewColumn = !!accessInfo.canreviewmyattempts;
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorgetattempt', true);
-        }
+        };
     }
 
     private async fetchAttempt({ id }: QuizRecord): Promise<QuizAttempt> {
