@@ -167,12 +167,13 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             }
             await CoreNavigator.back();
         } catch (error) {
-            this.stored = await this.findStored(database.id, entryId);
-            if (this.stored) {
-                // Nothing gets lost when the user leaves now.
+            const stored = await this.findStored(database.id, entryId);
+            if (stored && stored.timemodified !== this.stored?.timemodified) {
+                // What was refused is on the device: nothing gets lost when the user leaves now.
                 this.original = this.describeForm();
                 this.draft?.replace('');
             }
+            this.stored = stored;
             if (error instanceof FieldsError && error.notifications.length) {
                 this.showErrors(error);
             } else {
@@ -187,6 +188,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         const { database, fields, known, siteId } = this;
         const values = await getFormValues(this.form, fields, async () => 0);
         const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+        let { time } = known;
 
         await confirmReplacing({
             known: known.words,
@@ -194,9 +196,12 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             readOnSite: async () => {
                 const { entry } = await AddonModData.getEntry(database!.id, entryId, options, true);
 
-                return entry.timemodified === known.time ? known.words : describeContents(fields, entry.contents);
+                time = entry.timemodified;
+
+                return time === known.time ? known.words : describeContents(fields, entry.contents);
             },
         });
+        known.time = time;
     }
 
     private async findStored(dataId: number, entryId: number): Promise<DatabaseOfflineRow | undefined> {
