@@ -16,18 +16,20 @@ describe('Downloads of lessons with a password', () => {
     const module = { id: 50, instance: LESSON, modname: 'lesson', name: 'River' } as CourseModuleRecord;
     const basics = { id: LESSON, course: COURSE_ID, coursemodule: module.id, intro: '', allowofflineattempts: true };
     let siteId: string;
+    let finished = 0;
+    let begun = 0;
 
     beforeAll(async () => {
         Object.assign(server.functions, {
             mod_lesson_get_lessons_by_courses: () => ({ lessons: [basics] }),
             mod_lesson_get_lesson_access_information: () => ({
-                attemptscount: 0,
+                attemptscount: finished,
                 preventaccessreasons: [{ reason: LESSON_ACCESS_REASONS.PASSWORD, message: 'Locked' }],
             }),
             mod_lesson_get_lesson: ({ password }: Record<string, string>) => ({
                 lesson: password === PASSWORD ? { ...basics, ongoing: false } : basics,
             }),
-            mod_lesson_launch_attempt: () => ({ messages: [] }),
+            mod_lesson_launch_attempt: () => ({ messages: [], begun: ++begun }),
             mod_lesson_get_pages: () => ({ pages: [] }),
             mod_lesson_get_pages_possible_jumps: () => ({ jumps: [] }),
             mod_lesson_get_user_timers: () => ({ timers: [] }),
@@ -46,7 +48,7 @@ describe('Downloads of lessons with a password', () => {
         return CoreFilepool.getPackageStatus(siteId, LESSON_COMPONENT, module.id);
     };
 
-    test('ask for it once, and never with a whole course, which isn’t held up', async () => {
+    test('ask for it once, and never with a whole course, which isn’t held up and begins no second attempt', async () => {
         const prompt = vi
             .spyOn(CoreDomUtils.instance, 'promptPassword')
             .mockImplementation(async ({ validator } = {}) => {
@@ -65,6 +67,11 @@ describe('Downloads of lessons with a password', () => {
         expect(await download(true)).toBe(CoreConstants.DOWNLOADED);
         expect(await download(false)).toBe(CoreConstants.DOWNLOADED);
         expect(prompt).toHaveBeenCalledOnce();
+
+        finished++;
+        begun = 0;
+        await download(false);
+        expect(begun).toBe(0);
 
         // The teacher has changed it.
         await expect(AddonModLesson.getLessonWithPassword(LESSON, { password: 'old', siteId })).rejects.toThrow(

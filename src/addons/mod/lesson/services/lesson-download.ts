@@ -69,8 +69,10 @@ export async function prefetchLesson(
     const isOffline = AddonModLesson.isLessonOffline(lesson);
     let { accessInfo } = access;
 
-    if (isOffline && !accessInfo.leftduringtimedsession) {
-        // Only an attempt that has begun on the site can go on without it.
+    // Nobody has asked for another attempt when a copy renews itself after the first one.
+    const isWanted = ask || !accessInfo.attemptscount;
+    if (isOffline && isWanted && !accessInfo.leftduringtimedsession) {
+        // Some ways are only known once an attempt has begun on the site.
         await AddonModLesson.launchRetake(lesson.id, { password, siteId });
         await ignoreErrors(CoreFilepool.updatePackageDownloadTime(siteId, LESSON_COMPONENT, module.id));
         accessInfo = await AddonModLesson.getAccessInformation(lesson.id, options);

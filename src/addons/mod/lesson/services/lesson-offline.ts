@@ -48,11 +48,12 @@ export class AddonModLessonOfflineProvider {
         return (await this.getLessonAttempts(lessonId, siteId)).filter(row => row.retake === retake);
     }
 
-    async hasFinishedRetake(lessonId: number, siteId?: string): Promise<boolean> {
+    /** Resolves with the attempt whose end waits to be sent, if there is one. */
+    async getFinishedRetake(lessonId: number, siteId?: string): Promise<LessonFinishedRow | undefined> {
         const db = await CoreSites.getSiteDb(siteId);
         const rows = await db.getRecords<LessonFinishedRow>(FINISHED_TABLE, { lessonid: lessonId });
 
-        return (await sortOut(db, FINISHED_TABLE, rows)).waiting.length > 0;
+        return (await sortOut(db, FINISHED_TABLE, rows)).waiting[0];
     }
 
     /** Resolves with nothing when the attempt wasn't begun on this device. */

@@ -169,13 +169,16 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
     /** The site takes the steps of an attempt that has begun there. What else is in the way, it says itself. */
     private async prepare(lessonId: number, siteId: string): Promise<void> {
         const options = { siteId, readingStrategy: ReadingStrategy.ONLY_NETWORK };
-        const { attemptscount, preventaccessreasons } = await AddonModLesson.getAccessInformation(lessonId, options);
+        const access = await AddonModLesson.getAccessInformation(lessonId, options);
+        const { attemptscount, firstpageid, preventaccessreasons } = access;
         const isLocked = preventaccessreasons.some(({ reason }) => reason !== LESSON_ACCESS_REASONS.PASSWORD);
         const [first] = await AddonModLessonOffline.getRetakeAttempts(lessonId, attemptscount, siteId);
+        const finished = await AddonModLessonOffline.getFinishedRetake(lessonId, siteId);
+        const pageId = first?.pageid ?? (finished?.retake === attemptscount ? firstpageid : 0);
 
         if (!isLocked) {
             const { password } = await getLessonPassword(lessonId, options);
-            await (first && AddonModLesson.launchRetake(lessonId, { password, pageId: first.pageid, siteId }));
+            await (pageId && AddonModLesson.launchRetake(lessonId, { password, pageId, siteId }));
         }
     }
 }

@@ -29,7 +29,12 @@ import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { LESSON_COMPONENT } from '../../component';
-import type { LessonPlaceRow, LessonReviewRow, LessonStepRow } from '../../services/database/offline';
+import type {
+    LessonFinishedRow,
+    LessonPlaceRow,
+    LessonReviewRow,
+    LessonStepRow,
+} from '../../services/database/offline';
 import { AddonModLessonModuleHandlerService } from '../../services/handlers/module';
 import { AddonModLessonPrefetchHandler } from '../../services/handlers/prefetch';
 import { AddonModLesson } from '../../services/lesson';
@@ -80,7 +85,7 @@ export class AddonModLessonIndexComponent
     protected lastPage = 0;
 
     /** An attempt has come to its end here, and the site doesn't know yet. */
-    protected finishedOffline = false;
+    protected finishedOffline?: LessonFinishedRow;
 
     /** A finished attempt that can be looked at again. */
     protected retakeToReview?: LessonReviewRow;
@@ -203,7 +208,7 @@ export class AddonModLessonIndexComponent
         }
         const [steps, finishedOffline, place, review, groupInfo] = await Promise.all([
             AddonModLessonOffline.getRetakeAttempts(lesson.id, attemptscount),
-            AddonModLessonOffline.hasFinishedRetake(lesson.id),
+            AddonModLessonOffline.getFinishedRetake(lesson.id),
             AddonModLessonOffline.getPlace(lesson.id, attemptscount),
             AddonModLessonOffline.getRetakeFinishedInSync(lesson.id),
             accessInfo.canviewreports ? CoreGroups.getActivityGroupInfo(cmId) : undefined,
@@ -288,12 +293,11 @@ export class AddonModLessonIndexComponent
     }
 
     private async returnFromPlayer(): Promise<void> {
-        const { accessInfo, courseId, module } = this;
+        const { courseId, module } = this;
 
         await this.showLoadingAndRefresh(true);
         this.checkCompletion();
-        // A download begins an attempt on the site: not when one has just come to its end.
-        if (this.accessInfo?.attemptscount === accessInfo?.attemptscount && (await this.isPrefetched())) {
+        if (await this.isPrefetched()) {
             await ignoreErrors(
                 AddonModLessonSync.prefetchAfterUpdate(AddonModLessonPrefetchHandler.instance, module, courseId),
             );
