@@ -6,6 +6,7 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classe
 import type { WorkOfScreen } from '@core/features/course/classes/main-activity-component';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreSync } from '@core/services/sync';
+import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
@@ -193,6 +194,9 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         );
         if (numbers.size) {
             await AddonModScormOffline.changeAttemptNumbers(scormId, numbers, siteId);
+            // Their page shows them, also when they have to wait longer.
+            const news = { scormId, syncId: scormId, updated: true, warnings: [] };
+            CoreEvents.trigger(AddonModScormSyncProvider.AUTO_SYNCED, news, siteId);
         }
 
         // On the site nobody could go on with the last attempt once there is another.
