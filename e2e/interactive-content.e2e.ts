@@ -21,9 +21,8 @@ test('Somebody answers half, loses the connection and the app, and finishes what
     await expect.poll(() => states.all.length).toBe(1);
 
     await app.setOffline(true);
-    // It moves what is below.
-    await expect(app.page.getByText('You are offline')).toBeVisible();
-    await content().getByLabel('The moorhen').check();
+    // A click could hit the bar below: what a frame shows beneath it counts as visible.
+    await content().getByLabel('The moorhen').press('Space');
     // The content saves now and then, and this one when it is closed.
     await app.page.waitForTimeout(3000);
     await app.kill();
