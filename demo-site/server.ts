@@ -14,7 +14,7 @@ import { serveH5PPlayer } from './http/h5p';
 import { serveAutologin, serveChangePassword, serveLaunch, serveLogin, serveLogout } from './http/login';
 import { servePage } from './http/pages';
 import { serveRest } from './http/rest';
-import { serveThemeImage, serveThemeStyles } from './http/theme';
+import { servePluginStyles, serveThemeImage, serveThemeStyles } from './http/theme';
 import { serveToken } from './http/token';
 import { serveTool, serveToolLaunch } from './http/tool';
 import { serveUpload } from './http/upload';
@@ -65,6 +65,7 @@ const SCRIPTS: Record<string, Handler> = {
     '/draftfile.php': serveFileToBrowser,
     '/theme/image.php': serveThemeImage,
     '/theme/styles.php': serveThemeStyles,
+    '/local/app/styles.php': servePluginStyles,
     '/lib/ajax/service.php': exchange => serveAjax(exchange, true),
     '/lib/ajax/service-nologin.php': exchange => serveAjax(exchange, false),
     '/login/token.php': serveToken,

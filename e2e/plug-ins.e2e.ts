@@ -1,5 +1,8 @@
 import { readFileSync } from 'node:fs';
+import { submissions } from '../demo-site/content/activities/assign';
 import { workshopAssessments } from '../demo-site/content/activities/workshop';
+import { STUDENT_ID } from '../demo-site/content/people';
+import { ADDRESS_PREFERENCE } from '../demo-site/content/plug-ins/letters';
 import { definePlugin } from '../demo-site/kit/plug-ins';
 import { attempts } from '../demo-site/kit/quizzes/attempts';
 import type { App } from './kit/app';
@@ -60,9 +63,13 @@ test('An activity of a plug-in opens, leads on, and is there without a connectio
     await expect(page.getByText('Common reed')).toBeVisible();
     await app.takeScreenshot('plug-in-activity');
 
+    const address = page.url();
     await page.getByText('Common reed').click();
     await expect(page.getByText('About Common reed')).toBeVisible();
-    await page.getByRole('button', { name: 'Back', exact: true }).click();
+    // What it shows is made by the plug-in's script, which ran at the start.
+    await page.reload();
+    await expect(page.getByText('About Common reed')).toBeVisible();
+    await app.open(address);
 
     await page.getByRole('button', { name: 'Info' }).click();
     await page.getByText('Download', { exact: true }).click();
@@ -86,6 +93,8 @@ test('Plug-ins add to the dashboard, to courses and to people', async ({ app }) 
 
     await openCourse(app, 'Wetland Ecology');
     await page.getByRole('tab', { name: 'Boots', exact: true }).click();
+    await expect(page.getByText('Boots are by the door.')).toBeVisible();
+    await page.reload();
     await expect(page.getByText('Boots are by the door.')).toBeVisible();
 
     await app.open('/main/home/course/8');
@@ -123,6 +132,82 @@ test('A quiz asks what a plug-in wants to know, and its question is answered', a
             .where({ quiz: 900 })
             .map(({ slots }) => slots[0].steps.at(-1)?.response['answer']);
     await expect.poll(getAnswers).toEqual(['3']);
+});
+
+test('Notifications come in the way of a plug-in, whose page saves its settings', async ({ app, site }) => {
+    const { page } = app;
+    await app.signIn();
+    await app.open('/main/home/preferences/notifications');
+    await page.locator('ion-select').click();
+    await page.getByRole('radio', { name: 'Letter' }).click();
+    await page.getByText('Address for letters').click();
+
+    // Equal requests aren't the same deed.
+    for (const address of ['Mill Lane 3', 'Dyke 1', 'Mill Lane 3']) {
+        await page.getByRole('textbox', { name: 'Address' }).fill(address);
+        await page.getByRole('button', { name: 'Save the address' }).click();
+        await expect(page.getByText(`Letters go to ${address}.`)).toBeVisible();
+    }
+    expect(site.users.get(STUDENT_ID).preferences[ADDRESS_PREFERENCE]).toBe('Mill Lane 3');
+});
+
+test('What plug-ins ask for goes with answers and submissions, also without a connection', async ({ app, site }) => {
+    const { page } = app;
+    await app.signIn();
+    await openCourse(app, 'Wetland Ecology');
+    await page.getByText('Look it up', { exact: true }).first().click();
+    await page.getByRole('button', { name: 'Start the quiz' }).click();
+    await page.getByRole('textbox', { name: 'Answer' }).fill('fish');
+    await page.getByRole('textbox', { name: 'Where did you look it up?' }).fill('In a "book"');
+    await page.getByRole('button', { name: 'Finish' }).click();
+    await expect(page.getByText('Answer saved')).toBeVisible();
+    // The app is loaded anew, and the plug-in comes later than the question.
+    await page.getByRole('button', { name: 'Back to the questions' }).click();
+    await page.reload();
+    await expect(page.getByRole('textbox', { name: 'Where did you look it up?' })).toHaveValue('In a "book"');
+    await page.getByRole('button', { name: 'Finish' }).click();
+    await page.getByRole('button', { name: 'Hand in' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Hand in' }).click();
+    const getAnswers = () =>
+        site
+            .rows(attempts)
+            .where({ quiz: 901 })
+            .map(({ slots }) => slots[0].steps.at(-1)?.response);
+    await expect.poll(getAnswers).toMatchObject([{ answer: 'fish', '-source': 'In a "book"' }]);
+
+    await app.open('/main/home/mod_assign/2/1900');
+    await app.setOffline(true);
+    await page.getByRole('button', { name: 'submission' }).click();
+    await page.getByRole('textbox', { name: 'Where were you?' }).fill('In the reeds');
+    await page.getByRole('button', { name: 'Save' }).first().click();
+    await expect(page.getByText('In the reeds')).toBeVisible();
+    await app.setOffline(false);
+    const getPlaces = () =>
+        site
+            .rows(submissions)
+            .where({ assignment: 900 })
+            .map(({ place }) => place);
+    await expect.poll(getPlaces).toEqual(['In the reeds']);
+});
+
+test('Plug-ins that take long hold nobody up', async ({ app, site }) => {
+    const { page } = app;
+    site.faults.set('tool_mobile_get_content', { delay: 700 });
+    await app.signIn();
+    await openCourse(app, 'Wetland Ecology');
+    await expect(page.getByText('Why mud remembers').first()).toBeVisible();
+    await expect(page.getByRole('tab', { name: 'Boots', exact: true })).toHaveCount(0);
+
+    // They come into the open course.
+    await expect(page.getByRole('tab', { name: 'Boots', exact: true })).toBeVisible();
+    await page.getByText('Plants of the field day', { exact: true }).first().click();
+    await expect(page.getByText('Common reed')).toBeVisible();
+
+    site.faults.set('tool_mobile_get_content', { delay: 30_000 });
+    await app.open('/main/more');
+    await page.getByText('Field notes').click();
+    await page.getByRole('button', { name: 'Back', exact: true }).click();
+    await expect(page.getByText('Site blog')).toBeVisible({ timeout: 5000 });
 });
 
 test('Work is assessed with the form of a plug-in', async ({ app, site }) => {

@@ -138,3 +138,6 @@ export const NOTIFICATION_KINDS = [
 
 /** Ways of delivery, by their names. */
 export const PROCESSORS = { popup: 'Web', email: 'Email', airnotifier: 'Mobile' };
+
+/** Comes with a plug-in. */
+export const LETTER_PROCESSOR = { letter: 'Letter' };

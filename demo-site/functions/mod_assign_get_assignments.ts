@@ -137,6 +137,7 @@ function getConfigs(
                   filetypeslist: filetypes,
               })
             : []),
+        ...(accepts.place ? describe(SUBMISSION, 'place', { enabled: 1 }) : []),
         ...(accepts.comments ? describe(SUBMISSION, 'comments', { enabled: 1 }) : []),
         ...['comments', 'editpdf', 'file', ...(hasPlugins ? ['stamp'] : [])].flatMap(plugin =>
             describe(FEEDBACK, plugin, { enabled: 1 }),

@@ -13,6 +13,7 @@ export default defineFunction({
         plugindata: record({
             onlinetext_editor: record({ text: text(), format: int(), itemid: int() }).optional(),
             files_filemanager: int().optional(),
+            place: text().optional(),
         }),
     },
     answer: warningList(),
@@ -20,20 +21,20 @@ export default defineFunction({
         const { site, user } = call;
         const assignment = getAssignmentFor(call, assignmentid);
         const { accepts = { text: true, files: 3 }, submissiondrafts } = assignment;
-        const { onlinetext_editor: editor, files_filemanager: draftId } = plugindata;
+        const { onlinetext_editor: editor, files_filemanager: draftId, place } = plugindata;
         const refuse = (message: string) => warn(assignment, REFUSED, message);
         const lock = getLock(site, assignment, user);
 
         if (lock) {
             return refuse(lock);
         }
-        if ((editor && !accepts.text) || (draftId !== undefined && !accepts.files)) {
+        if ((editor && !accepts.text) || (draftId !== undefined && !accepts.files) || (place && !accepts.place)) {
             return refuse('This assignment does not accept that.');
         }
         if (draftId && getDraftFiles(site, user, draftId).length > (accepts.files ?? 0)) {
             return refuse('Too many files.');
         }
-        if (!editor && draftId === undefined) {
+        if (!editor && draftId === undefined && place === undefined) {
             return refuse('Nothing was submitted');
         }
 
@@ -47,6 +48,8 @@ export default defineFunction({
         if (draftId !== undefined) {
             saveDraftFiles(site, user, draftId, getArea(assignment, ASSIGN_AREAS.FILES, submission.id));
         }
+
+        submission.place = place ?? submission.place;
 
         const { DRAFT, SUBMITTED } = AddonModAssignSubmissionStatusValues;
         Object.assign(submission, { status: submissiondrafts ? DRAFT : SUBMITTED, timemodified: now() });

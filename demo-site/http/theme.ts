@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { plugins } from '../kit/plug-ins';
 import type { Exchange } from './exchange';
 
 const THEMES = join(import.meta.dirname, '../content/assets/themes');
@@ -25,4 +26,11 @@ export async function serveThemeStyles(exchange: Exchange): Promise<void> {
     const { theme } = exchange.site.settings;
 
     exchange.send(theme ? await readFile(join(THEMES, theme)) : '', 'text/css; charset=utf-8', theme ? 200 : 404);
+}
+
+/** The sheet that a plug-in has for the app. */
+export function servePluginStyles(exchange: Exchange): void {
+    const css = plugins.find(({ component }) => component === exchange.url.searchParams.get('plugin'))?.css;
+
+    exchange.send(css ?? '', 'text/css; charset=utf-8', css ? 200 : 404);
 }

@@ -220,7 +220,11 @@ export function describeSubmission(
     };
 }
 
-function describeSubmissionPlugins(call: Call, assignment: Assignment, { id, text }: Submission): PluginRecord[] {
+function describeSubmissionPlugins(
+    call: Call,
+    assignment: Assignment,
+    { id, text, place = '' }: Submission,
+): PluginRecord[] {
     const { TEXT, FILES } = ASSIGN_AREAS;
     const { accepts = { text: true, files: 3 } } = assignment;
     const context = getAssignContext(assignment);
@@ -245,6 +249,17 @@ function describeSubmissionPlugins(call: Call, assignment: Assignment, { id, tex
             : []),
         ...(accepts.files
             ? [{ type: 'file', name: 'File submissions', fileareas: [describeArea(call, assignment, FILES, id)] }]
+            : []),
+        ...(accepts.place
+            ? [
+                  {
+                      type: 'place',
+                      name: 'Place',
+                      editorfields: [
+                          { name: 'place', description: 'Place', text: place, format: CoreTextFormat.FORMAT_HTML },
+                      ],
+                  },
+              ]
             : []),
         ...(accepts.comments ? [{ type: 'comments', name: 'Submission comments' }] : []),
     ];

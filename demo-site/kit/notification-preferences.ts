@@ -1,5 +1,5 @@
 import { PUSH_PROCESSOR } from '../../src/core/site-protocol/notifications';
-import { PROCESSORS } from '../content/notifications';
+import { LETTER_PROCESSOR, PROCESSORS } from '../content/notifications';
 import type { Call } from './call';
 import { bool, int, list, record, text } from './types';
 
@@ -39,6 +39,7 @@ export function describePreferences({ site, user }: Call, components: Kinds[]) {
     const hasStates = Number(site.settings.release.split('.')[0]) < 4;
     const isChosen = (preference: string, processor: string): boolean =>
         (user.preferences[preference] ?? 'popup,airnotifier').split(',').includes(processor);
+    const processors = Object.entries({ ...PROCESSORS, ...(site.hasPlugins && LETTER_PROCESSOR) });
     const describeState = (key: string, name: string, displayname: string, processor: string) => ({
         name,
         displayname,
@@ -48,10 +49,10 @@ export function describePreferences({ site, user }: Call, components: Kinds[]) {
     return {
         userid: user.id,
         disableall: Number(!!user.emailstop),
-        processors: Object.entries(PROCESSORS).map(([name, displayname]) => ({
+        processors: processors.map(([name, displayname]) => ({
             displayname,
             name,
-            hassettings: name === PUSH_PROCESSOR,
+            hassettings: name === PUSH_PROCESSOR || name in LETTER_PROCESSOR,
             userconfigured: 1,
         })),
         components: components.map(({ name, kinds }) => ({
@@ -59,7 +60,7 @@ export function describePreferences({ site, user }: Call, components: Kinds[]) {
             notifications: kinds.map(({ key, name, locked }) => ({
                 displayname: name,
                 preferencekey: key,
-                processors: Object.entries(PROCESSORS).map(([processor, displayname]) => ({
+                processors: processors.map(([processor, displayname]) => ({
                     displayname,
                     name: processor,
                     locked: !!locked,

@@ -19,6 +19,8 @@ export interface Plugin extends Pick<SitePluginDescriptor, 'component' | 'addon'
     /** English. */
     texts: Record<string, string>;
     methods: Record<string, (args: ContentArguments, call: Call) => PluginAnswer>;
+    /** CSS, which declarations name as `styles`. */
+    css?: string;
 }
 
 export const plugins: Plugin[] = [];

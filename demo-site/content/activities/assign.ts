@@ -11,7 +11,7 @@ export interface Assignment extends Activity {
     /** Seconds. */
     timelimit?: number;
     /** What can be handed in: text and files unless given. */
-    accepts?: { text?: boolean; files?: number; comments?: boolean };
+    accepts?: { text?: boolean; files?: number; comments?: boolean; place?: boolean };
     wordlimit?: number;
     /** Such as ".pdf,image". */
     filetypes?: string;
@@ -42,6 +42,8 @@ export interface Submission {
     status: string;
     /** HTML, with placeholders for its files. */
     text: string;
+    /** What a plug-in asks for. */
+    place?: string;
     timecreated: number;
     timemodified: number;
     timestarted?: number;

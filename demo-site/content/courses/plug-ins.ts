@@ -3,8 +3,10 @@ import {
     AddonModWorkshopPhase,
     AddonModWorkshopSubmissionType,
 } from '../../../src/core/site-protocol/workshop';
-import { daysAgo } from '../../kit/clock';
+import { daysAgo, daysAhead } from '../../kit/clock';
+import { SOURCE_BEHAVIOUR } from '../../kit/questions/question';
 import { HONOUR_RULE } from '../../kit/quizzes/access';
+import { assignments } from '../activities/assign';
 import { quizzes } from '../activities/quiz';
 import { addWorkshopWork, workshops } from '../activities/workshop';
 import { COURSES } from '../courses';
@@ -22,6 +24,36 @@ quizzes.add(({ hasPlugins }) =>
                   name: 'How deep is the pond?',
                   rules: [HONOUR_RULE],
                   pages: [[{ type: 'slider', text: '<p>How many metres deep is it?</p>', max: 10, answer: 3 }]],
+              },
+              {
+                  id: 901,
+                  course: COURSES.wetlands,
+                  section: 2,
+                  position: 1,
+                  name: 'Look it up',
+                  preferredbehaviour: SOURCE_BEHAVIOUR,
+                  allowofflineattempts: true,
+                  pages: [
+                      [
+                          {
+                              type: 'shortanswer',
+                              text: '<p>What does a heron eat most?</p>',
+                              answers: [{ text: 'fish' }],
+                          },
+                      ],
+                  ],
+              },
+          ]
+        : [],
+);
+
+assignments.add(({ hasPlugins }) =>
+    hasPlugins
+        ? [
+              {
+                  ...{ id: 900, course: COURSES.wetlands, section: 2, position: 2, duedate: daysAhead(5), grade: 100 },
+                  name: 'A page from outside',
+                  accepts: { text: true, place: true },
               },
           ]
         : [],

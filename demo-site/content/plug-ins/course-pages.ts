@@ -6,7 +6,14 @@ definePlugin({
     component: 'block_tide',
     addon: 'block_tide',
     texts: { pluginname: 'Tide', ask: 'Ask again' },
-    handlers: { tide: { delegate: 'CoreBlockDelegate', method: 'view' } },
+    handlers: {
+        tide: {
+            delegate: 'CoreBlockDelegate',
+            method: 'view',
+            styles: { url: 'local/app/styles.php?plugin=block_tide', version: 3 },
+        },
+    },
+    css: '.block_tide h2 { border-bottom: 4px double teal; }',
     methods: {
         view: () => ({
             templates: `

@@ -1,4 +1,5 @@
 import { definePlugin } from '../../kit/plug-ins';
+import { SOURCE_BEHAVIOUR } from '../../kit/questions/question';
 
 /** Asks for a promise before a quiz. */
 definePlugin({
@@ -111,6 +112,86 @@ definePlugin({
                         <p><span [style.color]="field.value">●</span> {{ field.value }}</p>
                     </ion-label>
                 </ion-item>`,
+        }),
+    },
+});
+
+/** Wants to know where an answer was looked up. */
+definePlugin({
+    component: `qbehaviour_${SOURCE_BEHAVIOUR}`,
+    addon: `qbehaviour_${SOURCE_BEHAVIOUR}`,
+    texts: { pluginname: 'With a source', source: 'Where did you look it up?' },
+    handlers: { source: { delegate: 'CoreQuestionBehaviourDelegate', method: 'field' } },
+    methods: {
+        field: () => ({
+            templates: `
+                <ion-input
+                    [name]="name"
+                    label="{{ 'plugin.qbehaviour_${SOURCE_BEHAVIOUR}.source' | translate }}"
+                    labelPlacement="stacked"
+                    [value]="source"
+                    [readonly]="review"
+                ></ion-input>`,
+            javascript: `({
+                componentInit() {
+                    const { name, value } = this.CoreDomUtils.convertToElement(this.question.html)
+                        .querySelector('input[name$="-source"]');
+                    Object.assign(this, { name, source: value });
+                },
+                determineNewState: (component, attemptId, question) =>
+                    ({ name: question.localAnswers.answer ? 'complete' : 'todo' }),
+            })`,
+        }),
+    },
+});
+
+/** Asks where a submission was written. */
+definePlugin({
+    component: 'assignsubmission_place',
+    addon: 'assignsubmission_place',
+    texts: { pluginname: 'Place', label: 'Where were you?' },
+    handlers: { place: { delegate: 'AddonModAssignSubmissionDelegate', method: 'view' } },
+    methods: {
+        view: () => ({
+            templates: `
+                <ion-input
+                    *ngIf="edit"
+                    name="place"
+                    label="{{ 'plugin.assignsubmission_place.label' | translate }}"
+                    labelPlacement="stacked"
+                    [value]="place"
+                ></ion-input>
+                <ng-container *ngIf="!edit && place">
+                    <h3>{{ plugin.name }}</h3>
+                    <p>{{ place }}</p>
+                </ng-container>`,
+            javascript: `(() => {
+                const { AddonModAssignOffline } = this;
+                const getPlace = ({ editorfields: [field] = [] }) => field?.text ?? '';
+                // What waits to be sent, or else what the site has.
+                const getStart = (assign, submission, plugin) =>
+                    AddonModAssignOffline.getSubmission(assign.id, submission.userid).then(
+                        ({ plugindata }) => plugindata.place ?? getPlace(plugin),
+                        () => getPlace(plugin),
+                    );
+
+                return {
+                    async componentInit() {
+                        this.place = await getStart(this.assign, this.submission, this.plugin);
+                    },
+                    isSupportedForEdit: () => true,
+                    canEditOffline: () => true,
+                    isEmpty: (assign, plugin) => !getPlace(plugin),
+                    hasDataChanged: async (assign, submission, plugin, { place }) =>
+                        place !== (await getStart(assign, submission, plugin)),
+                    prepareSubmissionData(assign, submission, plugin, { place }, data) {
+                        data.place = place;
+                    },
+                    prepareSyncData(assign, submission, plugin, { plugindata }, data) {
+                        data.place = plugindata.place;
+                    },
+                };
+            })()`,
         }),
     },
 });

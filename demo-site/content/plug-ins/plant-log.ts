@@ -19,7 +19,12 @@ definePlugin({
         },
     },
     methods: {
-        start: () => ({ javascript: `({ icon: 'fas-seedling' })` }),
+        start: () => ({
+            javascript: `(({ Translate }) => ({
+                icon: 'fas-seedling',
+                describe: plant => Translate.instant('plugin.mod_plantlog.about', { $a: plant }),
+            }))(this)`,
+        }),
         view({ cmid }, { site }) {
             const log = site.rows(plantLogs).get(findModule(site, Number(cmid))!.activity.id);
 
@@ -47,7 +52,7 @@ definePlugin({
             };
         },
         about: ({ plant = '' }) => ({
-            templates: `<p class="ion-padding">{{ 'plugin.mod_plantlog.about' | translate: { $a: CONTENT_OTHERDATA.plant } }}</p>`,
+            templates: `<p class="ion-padding">{{ describe(CONTENT_OTHERDATA.plant) }}</p>`,
             otherdata: { plant },
         }),
     },

@@ -1,10 +1,11 @@
 import { adaptive, adaptiveNoPenalty } from './behaviours/adaptive';
 import { deferredCbm, deferredFeedback } from './behaviours/deferred';
+import { deferredSource } from './behaviours/deferred-source';
 import { immediateCbm, immediateFeedback } from './behaviours/immediate';
 import { informationItem } from './behaviours/information-item';
 import { interactive } from './behaviours/interactive';
 import { manualGraded } from './behaviours/manual-graded';
-import type { BehaviourName, Response } from './question';
+import { type BehaviourName, type Response, SOURCE_BEHAVIOUR } from './question';
 import type { Outcome, Slot } from './slot';
 
 /** How the site reacts to answers: at once, after the attempt, as often as one likes. */
@@ -24,6 +25,7 @@ export const BEHAVIOURS: Record<BehaviourName, Behaviour> = {
     adaptivenopenalty: adaptiveNoPenalty,
     deferredcbm: deferredCbm,
     deferredfeedback: deferredFeedback,
+    [SOURCE_BEHAVIOUR]: deferredSource,
     immediatecbm: immediateCbm,
     immediatefeedback: immediateFeedback,
     informationitem: informationItem,

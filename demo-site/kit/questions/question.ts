@@ -52,7 +52,10 @@ export interface QuestionType<Q extends QuestionBase = QuestionBase> {
     behaviour?: BehaviourName;
 }
 
-export type BehaviourName = (typeof QUESTION_BEHAVIOURS)[keyof typeof QUESTION_BEHAVIOURS];
+/** A behaviour that a plug-in brings. */
+export const SOURCE_BEHAVIOUR = 'deferredsource';
+
+export type BehaviourName = (typeof QUESTION_BEHAVIOURS)[keyof typeof QUESTION_BEHAVIOURS] | typeof SOURCE_BEHAVIOUR;
 export type QuestionState = (typeof QUESTION_STATES)[keyof typeof QUESTION_STATES];
 
 /** What a type's HTML is written with. */

@@ -176,6 +176,10 @@ const ROADS: Record<BehaviourName, [sent: Response | 'finish', state: string, ma
         [{ answer: 'yes', '-certainty': '3' }, 'complete', null],
         ['finish', 'gradedright', 3],
     ],
+    deferredsource: [
+        [{ answer: 'yes', '-source': 'A book' }, 'complete', null],
+        ['finish', 'gradedright', 1],
+    ],
     immediatefeedback: [
         [{ answer: '', ...CHECK }, 'invalid', null],
         [{ answer: 'no', ...CHECK }, 'gradedwrong', 0],

@@ -13,9 +13,11 @@ type SentParameters = { orvelawssettinglang?: string };
 /** Calls the site's functions with the user's token. */
 export class SiteCalls {
     private readonly queue: SiteRequestQueue;
+    private readonly slowQueue: SiteRequestQueue;
 
     constructor(private readonly site: CoreSite) {
         this.queue = new SiteRequestQueue(site);
+        this.slowQueue = new SiteRequestQueue(site);
     }
 
     async callOrEnqueueWS(method: string, data: object, preSets: WSPreSets): Promise<unknown> {
@@ -29,7 +31,8 @@ export class SiteCalls {
         };
         const language = preSets.lang ?? (await CoreLang.getCurrentLanguage());
         const parameters = { ...data, orvelawssettinglang: CoreLang.formatLanguage(language, 'lms') };
-        const call = (): Promise<unknown> => this.queue.callOrEnqueueRequest(method, parameters, preSets, wsPreSets);
+        const queue = preSets.isSlow ? this.slowQueue : this.queue;
+        const call = (): Promise<unknown> => queue.callOrEnqueueRequest(method, parameters, preSets, wsPreSets);
 
         try {
             return await call().catch(async error => {

@@ -19,6 +19,8 @@ export interface WSPreSets {
     updateInBackground?: boolean;
     /** Send the call at once, by itself. */
     skipQueue?: boolean;
+    /** May take the site long: it doesn't travel with what pages wait for. */
+    isSlow?: boolean;
     /** The name under which the answer can be invalidated. Begin it with the feature's own prefix. */
     cacheKey?: string;
     /** Keep only the newest of all answers with this `cacheKey`. */

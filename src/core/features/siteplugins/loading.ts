@@ -2,6 +2,7 @@ import type { ActivityTypeHandler } from '@core/features/course/services/module-
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
+import { wait } from '@core/utils/timing';
 import { canHavePlugins, readPlugins } from './services/siteplugins/plugin-list';
 
 let loading: Promise<unknown> = Promise.resolve();
@@ -12,9 +13,11 @@ export const pluginActivityTypes = new Map<string, ActivityTypeHandler>();
 /**
  * Resolves when the plug-ins of the current site are in the app, and at once when it has none. Pages of plug-ins that are
  * opened by their address wait for it.
+ *
+ * @param limit Milliseconds, for those who can do without plug-ins on a slow site.
  */
-export async function untilSitePluginsLoaded(): Promise<void> {
-    await loading;
+export async function untilSitePluginsLoaded(limit?: number): Promise<void> {
+    await (limit === undefined ? loading : Promise.race([loading, wait(limit)]));
 }
 
 /** Brings in what each site has for the app, from signing in to signing out. */

@@ -9,6 +9,7 @@ import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreConfig } from '@core/services/config';
@@ -25,6 +26,9 @@ import { AddonNotificationsSwitchesComponent } from '../../components/notificati
 import { AddonNotifications } from '../../services/notifications';
 import { AddonNotificationsHelper } from '../../services/notifications-helper';
 import type { NotificationPreferences, NotificationsComponent } from '../../services/types';
+
+/** How long the page waits for ways of delivery that plug-ins bring. Milliseconds. */
+const SLOW_PLUGINS = 2000;
 
 /** What the site tells the user, and on which ways. */
 @Component({
@@ -64,7 +68,10 @@ export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
     }
 
     private async readPreferences(): Promise<ShowContent> {
-        const preferences = await AddonNotifications.getNotificationPreferences();
+        const [preferences] = await Promise.all([
+            AddonNotifications.getNotificationPreferences(),
+            untilSitePluginsLoaded(SLOW_PLUGINS),
+        ]);
         const processor =
             preferences.processors.find(({ name }) => name === this.currentProcessorName) ??
             preferences.processors.at(0);

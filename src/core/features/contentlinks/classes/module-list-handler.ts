@@ -23,14 +23,16 @@ export class CoreContentLinksModuleListHandler extends CoreContentLinksHandlerBa
     }
 
     override getActions(_siteIds: string[], _url: string, params: Record<string, string>): ContentLinkAction[] {
+        const key = `addon.mod_${this.modName}.modulenameplural`;
+        const plural = Translate.instant(key);
+        // What plug-ins bring has no name in the app. The page knows it from the site.
+        const title = this.title || (plural === key ? undefined : plural);
+
         return [
             {
                 action: siteId =>
                     CoreNavigator.navigateToSitePath(`course/${params.id}/list-mod-type`, {
-                        params: {
-                            modName: this.modName,
-                            title: this.title || Translate.instant(`addon.mod_${this.modName}.modulenameplural`),
-                        },
+                        params: { modName: this.modName, title },
                         siteId,
                     }),
             },

@@ -59,6 +59,9 @@ export interface FormatTypeHandler extends DelegateHandler {
 
 type Question = Exclude<keyof FormatTypeHandler, keyof DelegateHandler | 'format'>;
 
+/** After this time a course opens in the usual way. Milliseconds. */
+const SLOW_PLUGINS = 5000;
+
 /** Knows how courses are laid out, by their format. */
 @Injectable({ providedIn: 'root' })
 export class CoreCourseFormatDelegateService extends CoreDelegate<FormatTypeHandler> {
@@ -149,7 +152,7 @@ export class CoreCourseFormatDelegateService extends CoreDelegate<FormatTypeHand
     ): Promise<Type<object> | undefined> {
         try {
             if (!this.hasHandler(course.format ?? '')) {
-                await untilSitePluginsLoaded();
+                await untilSitePluginsLoaded(SLOW_PLUGINS);
             }
 
             return await this.ask<Promise<Type<object>>>(question, course);

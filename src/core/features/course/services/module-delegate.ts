@@ -84,6 +84,9 @@ export interface ModuleDisplayButton {
     action(event: Event, module: CourseModuleRecord, courseId: number): void | Promise<void>;
 }
 
+/** How long lists of activities wait for plug-ins. Milliseconds. */
+const SLOW_PLUGINS = 2000;
+
 /** Knows the activity types of the app. */
 @Injectable({ providedIn: 'root' })
 export class CoreCourseModuleDelegateService extends CoreDelegate<ActivityTypeHandler> {
@@ -103,11 +106,39 @@ export class CoreCourseModuleDelegateService extends CoreDelegate<ActivityTypeHa
         forCoursePage?: boolean,
     ): Promise<ModuleDisplayData | undefined> {
         if (!this.hasHandler(modname)) {
-            await untilSitePluginsLoaded();
+            await untilSitePluginsLoaded(SLOW_PLUGINS);
+            if (!this.hasHandler(modname)) {
+                return this.getDataOfPlugin(module, courseId, sectionId, forCoursePage);
+            }
         }
 
+        return this.askForData(module, courseId, sectionId, forCoursePage);
+    }
+
+    /** The rest of the course doesn't wait for a plug-in that takes long to come: the row changes when it is there. */
+    private async getDataOfPlugin(
+        module: CourseModuleRecord,
+        ...args: [courseId: number, sectionId?: number, forCoursePage?: boolean]
+    ): Promise<ModuleDisplayData | undefined> {
+        const data = await this.askForData(module, ...args);
+
+        void untilSitePluginsLoaded().then(async () => {
+            if (data && this.hasHandler(module.modname)) {
+                Object.assign(data, await this.askForData(module, ...args));
+            }
+        });
+
+        return data;
+    }
+
+    private async askForData(
+        module: CourseModuleRecord,
+        courseId: number,
+        sectionId?: number,
+        forCoursePage?: boolean,
+    ): Promise<ModuleDisplayData | undefined> {
         const data = await this.executeFunctionOnEnabled<ModuleDisplayData | Promise<ModuleDisplayData>>(
-            modname,
+            module.modname,
             'getData',
             [module, courseId, sectionId, forCoursePage],
         );

@@ -1,5 +1,6 @@
 import { Injectable, type Type } from '@angular/core';
 import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CoreQuestionBehaviourDefaultHandler } from '../classes/base-behaviour-handler';
 import { CoreQuestion } from './question';
@@ -62,6 +63,10 @@ export class CoreQuestionBehaviourDelegateService extends CoreDelegate<QuestionB
 
     /** Prepares a question to be shown. Resolves with the components that show what the behaviour adds. */
     async handleQuestion(behaviour: string, question: AttemptQuestion): Promise<Type<unknown>[] | undefined> {
+        if (!this.hasHandler(behaviour)) {
+            await untilSitePluginsLoaded();
+        }
+
         return (
             (await this.executeFunctionOnEnabled<QuestionParts | Promise<QuestionParts>>(behaviour, 'handleQuestion', [
                 question,

@@ -1,11 +1,19 @@
-import { Directive, type DoCheck, type OnInit, ViewChild } from '@angular/core';
+import { Directive, type DoCheck, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { CoreCompileHtmlComponent } from '@core/features/compile/components/compile-html/compile-html';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { CorePromisedValue } from '@core/utils/promised-value';
+import { nextTick } from '@core/utils/timing';
 import { CoreSitePlugins, getTemplatesById } from '../services/siteplugins';
 import type { PluginHandlerDeclaration } from '../services/types';
 
 /** The template of the components below. */
 export const COMPILE_INIT_TEMPLATE = `
-    <core-compile-html [text]="content" [jsData]="jsData" (created)="componentCreated($event)" />
+    <core-compile-html
+        [text]="content"
+        [jsData]="jsData"
+        (created)="componentCreated($event)"
+        (compiling)="$event || screenMade()"
+    />
 `;
 
 /** What the script of a plug-in has answered when it was registered. */
@@ -19,12 +27,17 @@ interface InitScript {
  * to its own components, and the template finds them under the same names.
  */
 @Directive()
-export abstract class CoreSitePluginsCompileInitComponent implements OnInit, DoCheck {
+export abstract class CoreSitePluginsCompileInitComponent implements OnInit, DoCheck, OnDestroy {
     @ViewChild(CoreCompileHtmlComponent) protected compileComponent?: CoreCompileHtmlComponent;
 
     content = '';
     readonly jsData: Record<string, unknown> = {};
     handlerSchema?: PluginHandlerDeclaration;
+
+    /** Resolves when the template is on the screen with all its fields, or can't be shown. */
+    readonly rendered = new CorePromisedValue<void>();
+
+    private readonly hostElement: HTMLElement = inject(ElementRef).nativeElement;
 
     /** What the feature gives. */
     protected abstract readonly dataNames: readonly string[];
@@ -37,6 +50,10 @@ export abstract class CoreSitePluginsCompileInitComponent implements OnInit, DoC
         for (const name of this.dataNames) {
             this.jsData[name] = this.getGiven(name);
         }
+    }
+
+    ngOnDestroy(): void {
+        this.rendered.resolve();
     }
 
     getHandlerData(name: string): void {
@@ -57,6 +74,22 @@ export abstract class CoreSitePluginsCompileInitComponent implements OnInit, DoC
 
     componentCreated(instance: object): void {
         (this.handlerSchema?.methodJSResult as InitScript | undefined)?.componentInit?.call(instance);
+    }
+
+    protected async screenMade(): Promise<void> {
+        if (!this.compileComponent?.componentInstance) {
+            this.onFailure();
+        }
+
+        // Fields get their values a moment after they were drawn.
+        await nextTick();
+        await CoreDirectivesRegistry.waitDirectivesReady(this.hostElement, 'core-format-text');
+        this.rendered.resolve();
+    }
+
+    /** The template has errors. */
+    protected onFailure(): void {
+        // It says so in its place.
     }
 
     /** The name of the handler that has given this component to the feature. */

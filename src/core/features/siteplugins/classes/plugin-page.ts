@@ -3,7 +3,7 @@ import type { CanLeave } from '@core/guards/can-leave';
 
 /** What a page holds of a plug-in. */
 interface PluginScreen {
-    callComponentFunction(name: string, params?: unknown[]): unknown;
+    callComponentFunction(name: string, params?: unknown[], callWhenCreated?: boolean): unknown;
     refreshContent(showSpinner: boolean): Promise<void>;
 }
 
@@ -41,8 +41,9 @@ export abstract class CoreSitePluginsPage implements CanLeave, DoCheck {
         this.tell('ionViewWillUnload');
     }
 
+    /** While nothing is there yet, nothing can be lost: nobody waits for a slow site to get back. */
     async canLeave(): Promise<boolean> {
-        return !!((await this.content?.callComponentFunction('canLeave')) ?? true);
+        return !!((await this.content?.callComponentFunction('canLeave', [], false)) ?? true);
     }
 
     /** The user has pulled to refresh. */

@@ -110,8 +110,12 @@ export class CoreSitePluginsHelperProvider {
         } catch (error) {
             this.logger.error('Some site plugins could not be loaded', error);
         } finally {
-            // Courses wait for their plug-ins, and go on now.
-            await Promise.all([CoreCourseModuleDelegate.updateHandlers(), CoreCourseFormatDelegate.updateHandlers()]);
+            // Courses and profiles wait for their plug-ins, and go on now.
+            await Promise.all(
+                [CoreCourseFormatDelegate, CoreCourseModuleDelegate, CoreCourseOptionsDelegate, CoreUserDelegate].map(
+                    delegate => delegate.updateHandlers(),
+                ),
+            );
             CoreEvents.trigger(CoreEvents.SITE_PLUGINS_LOADED, {}, siteId);
         }
     }
@@ -415,17 +419,20 @@ export class CoreSitePluginsHelperProvider {
 
     /** Asks plug-ins that are for some courses only again, when the user has come into a new one. */
     async reloadCourseRestrictHandlers(): Promise<void> {
-        const entries = Object.values(this.courseRestrictHandlers);
+        const entries = Object.entries(this.courseRestrictHandlers);
         if (!entries.length) {
             return;
         }
 
         await Promise.all(
-            entries.map(async ({ plugin, handlerSchema, handler }) => {
+            entries.map(async ([uniqueName, { plugin, handlerSchema, handler }]) => {
                 handler.updatingInit?.();
 
                 try {
-                    handler.setInitResult(await this.executeHandlerInit(plugin, handlerSchema));
+                    const initResult = await this.executeHandlerInit(plugin, handlerSchema);
+
+                    CoreSitePlugins.setSitePluginHandler(uniqueName, { plugin, handlerSchema, initResult });
+                    handler.setInitResult(initResult);
                 } catch (error) {
                     handler.endUpdate?.();
                     this.logger.error('Error reloading course restrict handler', error, plugin);
@@ -433,6 +440,7 @@ export class CoreSitePluginsHelperProvider {
             }),
         );
 
+        await CoreCourseOptionsDelegate.updateHandlers();
         CoreEvents.trigger(CoreEvents.SITE_PLUGINS_COURSE_RESTRICT_UPDATED, {});
     }
 }

@@ -166,6 +166,14 @@ export class CoreSitePluginsProvider {
 
     setSitePluginHandler(uniqueName: string, handler: RegisteredPluginHandler): void {
         this.handlers.set(uniqueName, handler);
+        if (handler.initResult) {
+            handler.initResult.handlerName = uniqueName;
+        }
+    }
+
+    /** A page that was loaded anew has only a copy of what the plug-in's start has answered, without functions. */
+    getLiveInitResult(initResult?: PluginContentResult | null): PluginContentResult | null | undefined {
+        return this.getSitePluginHandler(initResult?.handlerName ?? '')?.initResult ?? initResult;
     }
 
     getSitePluginHandler(uniqueName: string): RegisteredPluginHandler | undefined {

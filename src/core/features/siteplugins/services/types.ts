@@ -89,6 +89,8 @@ export interface PluginContentResult {
     disabled?: boolean;
     /** What its script has answered, once it ran. */
     jsResult?: unknown;
+    /** Of the handler whose start has answered this. */
+    handlerName?: string;
 }
 
 export interface RegisteredPluginHandler {

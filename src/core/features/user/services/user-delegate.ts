@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { BehaviorSubject, type Observable } from 'rxjs';
 import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
 import type { CourseOptionFlags } from '@core/features/courses/services/types';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -113,7 +114,7 @@ export class CoreUserDelegateService extends CoreDelegate<ProfileHandler> {
         context: CoreUserDelegateContext,
         contextId?: number,
     ): Observable<ProfileHandlerEntry[]> {
-        this.calculateUserHandlers(user, context, contextId).catch(error =>
+        this.findHandlers(user, context, contextId).catch(error =>
             this.logger.warn('The profile handlers are not known', error),
         );
 
@@ -151,6 +152,16 @@ export class CoreUserDelegateService extends CoreDelegate<ProfileHandler> {
 
         for (const name of Object.keys(this.enabledHandlers)) {
             this.enabledForUserCache.get(name)?.delete(this.getCacheKey(userId, context, contextId));
+        }
+    }
+
+    private async findHandlers(user: ProfileUser, context: CoreUserDelegateContext, contextId?: number): Promise<void> {
+        const known = this.enabledHandlers;
+        await this.calculateUserHandlers(user, context, contextId);
+        // Plug-ins of the site can come later than the page.
+        await untilSitePluginsLoaded();
+        if (this.enabledHandlers !== known) {
+            await this.calculateUserHandlers(user, context, contextId);
         }
     }
 

@@ -9,6 +9,7 @@ import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-hea
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreCourses, CoreCoursesProvider } from '@core/features/courses/services/courses';
 import type { MyCoursesUpdatedData } from '@core/features/courses/services/types';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
@@ -90,6 +91,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     protected sections?: CourseSectionRecord[];
     protected readonly contentsTab: CourseTab = { page: CONTENTS_PAGE_NAME, title: 'core.course', pageParams: {} };
     private readonly route = inject(ActivatedRoute);
+    private handlersLoad: Promise<void> = Promise.resolve();
     private readonly depthPath = CoreNavigator.getRouteFullPath(this.route.snapshot).replace(/(\/deep)+/, '');
     private readonly listeners: ListenerHandle[] = [
         CoreEvents.on(CoreEvents.SELECT_COURSE_TAB, data => this.selectTab(data)),
@@ -101,6 +103,10 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
             CoreSites.getCurrentSiteId(),
         ),
         CoreEvents.on(CoreEvents.FULL_SCREEN_CHANGED, ({ enabled }) => (this.fullScreenEnabled = enabled)),
+        CoreEvents.onMultiple(
+            [CoreEvents.SITE_PLUGINS_LOADED, CoreEvents.SITE_PLUGINS_COURSE_RESTRICT_UPDATED],
+            () => void this.updateTabs(),
+        ),
     ];
 
     async ngOnInit(): Promise<void> {
@@ -164,13 +170,21 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     private async showTabs(course: CourseAnyRecord): Promise<void> {
         this.tabs = [this.contentsTab];
 
-        const handlersLoad = ignoreErrors(this.loadCourseHandlers(course));
+        this.handlersLoad = ignoreErrors(this.loadCourseHandlers(course));
         void this.loadBasicInfo(course);
         if (this.isInOtherTab()) {
             // The browser has loaded the page anew. The bar has to know the tab that is open.
-            await handlersLoad;
+            await this.handlersLoad;
         }
         this.loaded = true;
+    }
+
+    /** Plug-ins of the site can come later than the course. */
+    private async updateTabs(): Promise<void> {
+        await this.handlersLoad;
+        if (this.course) {
+            this.handlersLoad = ignoreErrors(this.loadCourseHandlers(this.course));
+        }
     }
 
     /** Members are known from the list on the device, so that their courses open at once on any network. */
@@ -190,15 +204,21 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     private async loadCourseHandlers(course: CourseAnyRecord): Promise<void> {
         // Where the app opens with a course, it doesn't know yet what the site has.
         await CoreCourseOptionsDelegate.handlersInitPromise;
+        if (CoreNavigator.getCurrentPath().startsWith(`${this.currentPagePath}/siteplugins/`)) {
+            await untilSitePluginsLoaded();
+        }
         const handlers = await CoreCourseOptionsDelegate.getHandlersToDisplay(course, false, this.isGuest);
-        const tabs = handlers.map(({ name, data }) => ({
-            ...data,
-            name,
-            page: CorePath.concatenatePaths(this.currentPagePath, data.page),
-            pageParams: data.pageParams ?? {},
-        }));
+        const tabs = handlers.map(
+            ({ name, data }) =>
+                this.tabs.find(tab => tab.name === name) ?? {
+                    ...data,
+                    name,
+                    page: CorePath.concatenatePaths(this.currentPagePath, data.page),
+                    pageParams: data.pageParams ?? {},
+                },
+        );
 
-        this.tabs = [...this.tabs, ...tabs];
+        this.tabs = [this.contentsTab, ...tabs];
 
         const name = this.firstTabName;
         this.firstTabName = undefined;

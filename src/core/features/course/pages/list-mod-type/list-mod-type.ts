@@ -52,7 +52,7 @@ export class CoreCourseListModTypePage implements OnInit {
         try {
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
             this.modName = CoreNavigator.getRequiredRouteParam('modName');
-            this.title = CoreNavigator.getRouteParam('title') ?? CoreCourse.translateModuleName(this.modName);
+            this.title = CoreNavigator.getRouteParam('title') ?? CoreCourse.translateModuleName(this.modName, '');
         } catch (error) {
             this.loader.leave(error);
         }
@@ -72,6 +72,9 @@ export class CoreCourseListModTypePage implements OnInit {
         await ignoreErrors(CoreCourseHelper.loadOfflineCompletion(this.courseId, found));
         const { sections } = await CoreCourseHelper.addHandlerDataForModules(found, this.courseId);
 
-        return () => (this.sections = sections);
+        return () => {
+            this.sections = sections;
+            this.title ||= sections.at(0)?.modules.at(0)?.modplural ?? this.modName;
+        };
     }
 }

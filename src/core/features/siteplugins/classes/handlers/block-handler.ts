@@ -15,13 +15,14 @@ export class CoreSitePluginsBlockHandler extends CoreSitePluginsEntryHandler imp
             return undefined;
         }
 
+        const args = { contextlevel: contextLevel, instanceid: instanceId, blockid: block.instanceid };
         if (type === 'title') {
             return {
                 title,
                 class: className,
                 component: CoreBlockOnlyTitleComponent,
-                link: this.getPage(),
-                linkParams: this.getPageParams(),
+                link: this.getPage(args),
+                linkParams: this.getPageParams(args),
             };
         }
 
@@ -32,7 +33,7 @@ export class CoreSitePluginsBlockHandler extends CoreSitePluginsEntryHandler imp
             componentData: {
                 component: plugin.component,
                 method: handlerSchema.method,
-                args: { contextlevel: contextLevel, instanceid: instanceId, blockid: block.instanceid },
+                args,
                 initResult,
             },
         };

@@ -1,4 +1,10 @@
-import type { PluginContentResult, PluginHandlerDeclaration, SitePluginDescriptor } from '../../services/types';
+import { Md5 } from 'ts-md5';
+import type {
+    ContentArguments,
+    PluginContentResult,
+    PluginHandlerDeclaration,
+    SitePluginDescriptor,
+} from '../../services/types';
 import { CoreSitePluginsBaseHandler } from './base-handler';
 
 /** Base of the entries that open a page of a plug-in: in the menu, on the home page, in the settings. */
@@ -16,12 +22,16 @@ export class CoreSitePluginsEntryHandler extends CoreSitePluginsBaseHandler {
         super(name);
     }
 
-    /** These pages have no arguments. */
-    protected getPage(): string {
-        return `siteplugins/content/${this.plugin.component}/${this.handlerSchema.method}/0`;
+    /** @param args What the page is about. Most have none. */
+    protected getPage(args?: ContentArguments): string {
+        const hash = args ? Md5.hashStr(JSON.stringify(args)) : '0';
+
+        return `siteplugins/content/${this.plugin.component}/${this.handlerSchema.method}/${hash}`;
     }
 
-    protected getPageParams(): Record<string, unknown> {
-        return { title: this.title, initResult: this.initResult, ptrEnabled: this.handlerSchema.ptrenabled };
+    protected getPageParams(args?: ContentArguments): Record<string, unknown> {
+        const { title, initResult, handlerSchema } = this;
+
+        return { title, initResult, ptrEnabled: handlerSchema.ptrenabled, ...(args && { args }) };
     }
 }

@@ -6,7 +6,6 @@ import {
     type ProfileUser,
 } from '@core/features/user/services/user-delegate';
 import { CoreNavigator } from '@core/services/navigator';
-import { Md5 } from 'ts-md5';
 import { CoreSitePlugins } from '../../services/siteplugins';
 import { CoreSitePluginsRestrictedHandler } from './restricted-handler';
 
@@ -44,8 +43,7 @@ export class CoreSitePluginsUserProfileHandler extends CoreSitePluginsRestricted
                     userid: id,
                     courseid: context === CoreUserDelegateContext.COURSE ? contextId : undefined,
                 };
-                const path = this.getPage().replace(/0$/, Md5.hashStr(JSON.stringify(args)));
-                await CoreNavigator.navigateToSitePath(path, { params: { ...this.getPageParams(), args } });
+                await CoreNavigator.navigateToSitePath(this.getPage(args), { params: this.getPageParams(args) });
             },
         };
     }

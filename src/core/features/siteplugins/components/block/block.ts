@@ -13,6 +13,7 @@ import { CoreSitePluginsPluginContentComponent } from '../plugin-content/plugin-
                 [method]="method"
                 [args]="args"
                 [initResult]="initResult"
+                isInline
             />
         }
     `,

@@ -88,8 +88,8 @@ export class CoreSitePluginsModuleIndexComponent implements OnInit {
         }
     }
 
-    callComponentFunction(name: string, params?: unknown[]): unknown {
-        return this.content?.callComponentFunction(name, params);
+    callComponentFunction(name: string, params?: unknown[], callWhenCreated?: boolean): unknown {
+        return this.content?.callComponentFunction(name, params, callWhenCreated);
     }
 
     protected contentLoaded({ success }: { success: boolean }): void {

@@ -1,4 +1,5 @@
 import {
+    booleanAttribute,
     Component,
     type DoCheck,
     EventEmitter,
@@ -11,11 +12,14 @@ import {
     ViewChild,
 } from '@angular/core';
 import { Subject } from 'rxjs';
+import { CoreWSError } from '@core/classes/errors/wserror';
 import type { WSPreSets } from '@core/classes/site/types';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { BASIC_PARTS } from '@core/components/parts';
 import { CoreCompileHtmlComponent } from '@core/features/compile/components/compile-html/compile-html';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { openNewContent } from '../../directives/open-content';
@@ -31,19 +35,45 @@ type Data = Record<string, unknown>;
  */
 @Component({
     selector: 'core-site-plugins-plugin-content',
-    imports: [CoreCompileHtmlComponent, CoreLoadErrorComponent, CoreLoadingComponent],
+    imports: [BASIC_PARTS, CoreCompileHtmlComponent, CoreLoadErrorComponent, CoreLoadingComponent],
     template: `
         <core-loading [hideUntil]="dataLoaded" [fullscreen]="false">
-            @if (error) {
+            @if (error && isInline) {
+                <div class="failure" role="status">
+                    <p>{{ error }}</p>
+                    <ion-button fill="clear" [core-action]="retry">{{ 'core.tryagain' | translate }}</ion-button>
+                </div>
+            } @else if (error) {
                 <core-load-error [message]="error" [retry]="retry" />
+            } @else {
+                <core-compile-html
+                    [text]="content"
+                    [javascript]="javascript"
+                    [jsData]="jsData"
+                    [forceCompile]="forceCompile"
+                />
             }
-            <core-compile-html
-                [text]="content"
-                [javascript]="javascript"
-                [jsData]="jsData"
-                [forceCompile]="forceCompile"
-            />
         </core-loading>
+    `,
+    styles: `
+        .failure {
+            display: flex;
+            flex-wrap: wrap;
+            align-items: center;
+            justify-content: space-between;
+            margin: var(--core-space-1) var(--core-space-2);
+            padding-inline-start: var(--core-space-2);
+            border-radius: var(--core-radius);
+            background: var(--core-warning-soft);
+
+            p {
+                margin: var(--core-space-1) 0;
+            }
+
+            ion-button {
+                margin-inline-start: auto;
+            }
+        }
     `,
 })
 export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
@@ -57,6 +87,8 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
     @Input() preSets?: WSPreSets;
     /** The title of pages that are opened without one. */
     @Input() pageTitle?: string;
+    /** Whether it is one of several things on its page: a failure then takes little room. */
+    @Input({ transform: booleanAttribute }) isInline = false;
 
     /** Whether it loads again what was there. */
     @Output() readonly onLoadingContent = new EventEmitter<boolean | undefined>();
@@ -84,6 +116,7 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
     async ngOnInit(): Promise<void> {
         // A page can be opened by its address. The plug-in's texts and styles come first.
         await untilSitePluginsLoaded();
+        this.initResult = CoreSitePlugins.getLiveInitResult(this.initResult);
         await this.fetchContent();
     }
 
@@ -115,9 +148,8 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
                 return;
             }
 
-            // An empty screen answers whoever waits for one, such as the question whether the page may be left.
-            this.content = '<div></div>';
-            this.error = CoreDomUtils.getErrorMessage(error) || Translate.instant('core.errorloadingcontent');
+            const message = error instanceof CoreWSError && CoreDomUtils.getErrorMessage(error);
+            this.error = CoreTextUtils.cleanTags(message || Translate.instant('core.errorloadingcontent'));
         }
 
         this.dataLoaded = true;
@@ -176,9 +208,9 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
         CoreEvents.trigger(CoreSitePluginsProvider.UPDATE_COURSE_CONTENT, { cmId, alreadyFetched });
     }
 
-    /** Calls a function of the screen, or waits for the screen to have one. */
-    callComponentFunction(name: string, params?: unknown[]): unknown {
-        return this.compileComponent?.callComponentFunction(name, params);
+    /** Calls a function of the screen. Unless told otherwise, the call waits for the screen. */
+    callComponentFunction(name: string, params?: unknown[], callWhenCreated?: boolean): unknown {
+        return this.compileComponent?.callComponentFunction(name, params, callWhenCreated);
     }
 
     private show(result: PluginContentResult): void {

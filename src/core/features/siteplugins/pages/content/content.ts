@@ -2,6 +2,7 @@ import { Component, inject, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import type { WSPreSets } from '@core/classes/site/types';
 import { PAGE_PARTS } from '@core/components/parts';
+import { CorePlainNamePipe } from '@core/pipes/plain-name';
 import { CoreNavigator } from '@core/services/navigator';
 import { isFalseOrZero } from '@core/utils/values';
 import { CoreSitePluginsPage } from '../../classes/plugin-page';
@@ -12,7 +13,7 @@ import type { ContentArguments, PluginContentResult } from '../../services/types
 /** A page that a plug-in fills as a whole. */
 @Component({
     selector: 'page-core-site-plugins-content',
-    imports: [CoreSitePluginsPluginContentComponent, PAGE_PARTS],
+    imports: [CorePlainNamePipe, CoreSitePluginsPluginContentComponent, PAGE_PARTS],
     templateUrl: './content.html',
 })
 export class CoreSitePluginsContentPage extends CoreSitePluginsPage implements OnInit {

@@ -51,7 +51,7 @@ export function getContentCacheKey(component: string, method: string, args: Cont
 export function callWS<T>(site: CoreSite, method: string, data: object, preSets: WSPreSets): Promise<T> {
     preSets.cacheKey ||= getCallWSCacheKey(method, data);
 
-    return site.read<T>(method, data, preSets);
+    return site.read<T>(method, data, readPreSets(preSets));
 }
 
 export function getCallWSCacheKey(method: string, data: object): string {
@@ -67,7 +67,9 @@ export function getCallWSCommonCacheKey(method: string): string {
  * than none.
  */
 async function readContent(site: CoreSite, data: object, preSets: WSPreSets): Promise<ContentAnswer> {
-    const read = (options: WSPreSets): Promise<ContentAnswer> => site.read('tool_mobile_get_content', data, options);
+    // Nobody knows what a plug-in does on the site.
+    const read = (options: WSPreSets): Promise<ContentAnswer> =>
+        site.read('tool_mobile_get_content', data, { ...readPreSets(options), isSlow: true });
 
     try {
         return await read(preSets);
@@ -83,6 +85,13 @@ async function readContent(site: CoreSite, data: object, preSets: WSPreSets): Pr
 
         return stored;
     }
+}
+
+/** Templates write 0 for false, and these two are only off when they are false. */
+function readPreSets(preSets: WSPreSets): WSPreSets {
+    const { emergencyCache = true, responseExpected = true } = preSets;
+
+    return { ...preSets, emergencyCache: !!emergencyCache, responseExpected: !!responseExpected };
 }
 
 /** Lists and records arrive as JSON. Texts can begin like them: "[Draft] Essay". */
