@@ -24,7 +24,7 @@ test('A site that is down is taken for an empty one nowhere, and can be asked ag
     site.faults.set('*', { status: 503 });
     for (const screen of SCREENS) {
         await app.open(`/main/home/${screen}`);
-        await expect.soft(again.first(), screen).toBeVisible({ timeout: 10_000 });
+        await expect.soft(again.first(), screen).toBeInViewport({ timeout: 10_000 });
         await expect.soft(box.filter({ hasNotText: 'Try again' }), screen).toHaveCount(0);
         expect.soft(page.url(), 'the address stays').toContain(screen);
     }

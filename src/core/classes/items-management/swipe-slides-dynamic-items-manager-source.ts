@@ -86,8 +86,9 @@ export abstract class CoreSwipeSlidesDynamicItemsManagerSource<
         } catch (error) {
             Object.assign(item, { dirty: true, failed: true });
             throw error;
+        } finally {
+            this.notifyItemsUpdated();
         }
-        this.notifyItemsUpdated();
     }
 
     /** Jumps far away begin a new list: it has no gaps. */
