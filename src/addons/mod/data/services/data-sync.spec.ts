@@ -99,11 +99,12 @@ describe('What people do with entries', () => {
             mod_data_get_databases_by_courses: () => ({ databases: [DATABASE] }),
             mod_data_get_fields: () => ({ fields: [NAME, PHOTO] }),
             mod_data_get_entries: () => ({ entries: entries.map(describe), totalcount: entries.length }),
-            mod_data_get_entry: ({ entryid }: Form) => {
+            mod_data_get_entry: ({ entryid, orvelawssettingfilter }: Form) => {
                 const entry = entries.find(({ id }) => id === Number(entryid));
+                const name = orvelawssettingfilter === 'false' ? entry?.name : entry?.name.replace(/ \| .*/, '');
 
                 return entry
-                    ? { entry: describe(entry) }
+                    ? { entry: describe({ ...entry, name: name! }) }
                     : { exception: 'dml_missing_record_exception', errorcode: 'invalidrecord', message: 'No entry' };
             },
             mod_data_add_entry: (form: Form) => {
@@ -198,6 +199,14 @@ describe('What people do with entries', () => {
             { name: 'Stork', photo: 'nest' },
         ]);
         expect(await getReasons()).toEqual([]);
+    });
+
+    test('A name that was left alone without a connection keeps its other languages', async () => {
+        entries[0].name = 'Heron | Reiher';
+        await offline(() => save(HERON, 'Heron', 'wings'));
+
+        await sync();
+        expect(entries).toMatchObject([{ name: 'Heron | Reiher', photo: 'wings' }]);
     });
 
     test('A new photo is sent also when its words are on the site already', async () => {

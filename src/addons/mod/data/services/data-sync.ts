@@ -54,7 +54,8 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
         if (action === 'add') {
             newId = await AddonModData.addEntryOnline(dataid, await uploadFiles(row, siteId), groupid, siteId);
         } else if (action === 'edit') {
-            await AddonModData.editEntryOnline(entryid, await uploadFiles(row, siteId), siteId);
+            const values = await keepLanguages(row, await uploadFiles(row, siteId), siteId);
+            await AddonModData.editEntryOnline(entryid, values, siteId);
         } else if (action === 'delete') {
             await AddonModData.deleteEntryOnline(entryid, siteId);
             await AddonModDataOffline.forgetChanges(row, siteId);
@@ -195,8 +196,29 @@ const hasValues = ({ action }: DatabaseOfflineRow): boolean => action === 'add' 
 const hasFiles = (row: DatabaseOfflineRow): boolean =>
     readValues(row).some(({ subfield }) => subfield === DATA_SUBFIELDS.FILE);
 
-async function readOnSite({ dataid, entryid }: DatabaseOfflineRow, siteId: string): Promise<DatabaseEntry> {
-    return (await AddonModData.getEntry(dataid, entryid, { ...ONLY_NETWORK, siteId }, true)).entry;
+async function readOnSite(
+    { dataid, entryid }: DatabaseOfflineRow,
+    siteId: string,
+    asWritten = true,
+): Promise<DatabaseEntry> {
+    return (await AddonModData.getEntry(dataid, entryid, { ...ONLY_NETWORK, siteId }, asWritten)).entry;
+}
+
+/** Without a connection the form has texts in the user's language only. Those that he left alone keep the others. */
+async function keepLanguages(
+    row: DatabaseOfflineRow,
+    values: DatabaseEntryFieldValue[],
+    siteId: string,
+): Promise<DatabaseEntryFieldValue[]> {
+    const [shown, written] = await Promise.all([readOnSite(row, siteId, false), readOnSite(row, siteId)]);
+
+    return values.map(item => {
+        const [inOne, inAll] = [shown, written].map(({ contents }) => contents[item.fieldid]?.content ?? '');
+        const isText = !item.subfield && item.value.startsWith('"');
+        const isOnlyOne = isText && inOne !== inAll && hasSameWords(JSON.parse(item.value) as string, inOne);
+
+        return isOnlyOne ? { ...item, value: JSON.stringify(inAll) } : item;
+    });
 }
 
 async function describeOnSite({ contents, dataid }: DatabaseEntry, siteId: string): Promise<string> {
