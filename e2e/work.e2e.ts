@@ -89,6 +89,8 @@ class Walk {
         /** What they did last. Two things, if the app died in the moment of the second. */
         work: {} as Record<State, string[]>,
         texts: [] as Text[],
+        /** Homework that they wrote on their laptop, until the phone has shown it to them. */
+        unseen: '',
         /** Where they have been, so that it is on the device. */
         desks: new Set<keyof typeof DESKS>(),
         /** How many refusals they have read since. */
@@ -97,12 +99,15 @@ class Walk {
     private readonly discussion: string;
     private person = this.people[0];
     private state = SEED;
+    /** Since somebody last looked at what was refused. */
+    private isTold = false;
 
     private readonly acts: [weight: number, act: () => Promise<void>][] = [
         [3, () => this.choose()],
         [3, () => this.tick()],
         [3, () => this.answerQuiz()],
         [3, () => this.writeHomework()],
+        [1, () => this.useLaptop()],
         [2, () => this.reply()],
         [2, () => this.commentTooLate()],
         [1, () => this.write('comment')],
@@ -193,17 +198,34 @@ class Walk {
         }
     }
 
-    /** Nobody else writes it: the app never asks whether something newer is to be replaced. */
     private async writeHomework(): Promise<void> {
         const form = this.app.page.locator('page-addon-mod-assign-edit');
         const text = `Text ${this.log.length} of ${this.person.username}`;
 
         await this.openHomework();
+        this.read(await form.innerText());
         await form.getByRole('textbox').first().fill(text);
         await this.do('homework', text, form.getByRole('button', { name: 'Save' }).last());
         if (form.page() === this.app.page) {
             await this.openSection();
         }
+    }
+
+    /** The phone may still have something older, which has not been sent. */
+    private async useLaptop(): Promise<void> {
+        const { id: user, username } = this.site.users.first({ username: this.person.username })!;
+        const homework = this.site.rows(submissions).first({ assignment: POSTCARD, user });
+        const text = `Text ${this.log.length} of ${username}, on the laptop`;
+        if (!homework) {
+            return;
+        }
+
+        this.note(`homework: ${text}`);
+        if (this.person.work.homework?.includes(this.getFromSite('homework'))) {
+            this.person.work.homework = [text];
+        }
+        this.person.unseen = text;
+        Object.assign(homework, { text: `<p>${text}</p>`, timemodified: Math.floor(Date.now() / 1000) });
     }
 
     private async reply(): Promise<void> {
@@ -338,21 +360,40 @@ class Walk {
         await this.until('the answer to a press', async () => !(await this.app.page.locator('.core-busy').count()));
     }
 
+    /** What stands on the screen may be replaced. */
+    private read(text: string): void {
+        if (text.includes(this.person.unseen)) {
+            this.person.unseen = '';
+        }
+    }
+
     private async expectAllSent(): Promise<void> {
         const { username, work, texts, refusals } = this.person;
-        const refused = await this.readRefused();
+        let refused = await this.readRefused();
+
+        if (this.person.unseen) {
+            expect(this.getFromSite('homework'), 'replaced by something older, unseen').toBe(this.person.unseen);
+        }
 
         for (const kind of ['choice', 'tick', 'quiz', 'homework'] as const) {
             const expected = `the ${kind} of ${username}: ${work[kind]?.join(' or ')}`;
 
             this.note(`${expected}, is ${this.getFromSite(kind)}`);
-            await this.until(
-                expected,
-                async () =>
+            this.isTold = false;
+            await this.until(expected, async () => {
+                if (this.isTold) {
+                    refused = await this.readRefused();
+                    this.isTold = false;
+                }
+
+                return (
                     !!refusals[kind] ||
                     refused.includes(`locked this ${kind}`) ||
-                    work[kind]?.includes(this.getFromSite(kind)) !== false,
-            );
+                    work[kind]?.includes(this.getFromSite(kind)) !== false ||
+                    // Their laptop was faster.
+                    (kind === 'homework' && hasText(refused, work[kind].at(-1)!))
+                );
+            });
         }
 
         const getMissing = (kind: Writing): Text[] =>
@@ -450,6 +491,8 @@ class Walk {
 
         const text = await alert.innerText();
         this.note(`read: ${text}`);
+        this.read(text);
+        this.isTold = true;
         // The rest is found among the refused work.
         if (!text.includes('still on this device')) {
             KINDS.forEach(kind => (this.person.refusals[kind] += text.split(`locked this ${kind}`).length - 1));
@@ -500,11 +543,18 @@ class Walk {
     private async openDiscussion(): Promise<void> {
         await this.app.open(this.discussion);
         await this.until('the discussion', () => this.app.page.getByText('Reeds don’t blink.').isVisible());
+        await this.untilStored();
     }
 
     private async openDesk(kind: keyof typeof DESKS): Promise<void> {
         await this.app.open(DESKS[kind].path);
         await this.until(`the page of a ${kind}`, () => this.app.page.getByText(DESKS[kind].seen).isVisible());
+        await this.untilStored();
+    }
+
+    /** What is on the screen is on the device a moment later. The next page would come sooner than any finger. */
+    private async untilStored(): Promise<void> {
+        await this.app.page.waitForTimeout(500);
     }
 
     /** From now on everything is on the device, and whatever the app has to tell was told. */
