@@ -210,6 +210,19 @@ test('Plug-ins that take long hold nobody up', async ({ app, site }) => {
     await expect(page.getByText('Site blog')).toBeVisible({ timeout: 5000 });
 });
 
+test('What a site in trouble has kept back comes when somebody needs it', async ({ app, site }) => {
+    const { page } = app;
+    site.faults.set('tool_mobile_get_content', { status: 503 });
+    await app.signIn();
+    await openCourse(app, 'Wetland Ecology');
+    await expect(page.getByText('How deep is the pond?', { exact: true }).first()).toBeVisible();
+
+    site.faults.clear();
+    await page.getByText('How deep is the pond?', { exact: true }).first().click();
+    await page.getByRole('button', { name: 'Start the quiz' }).click();
+    await expect(page.getByRole('checkbox', { name: 'This is my own work' })).toBeVisible();
+});
+
 test('Work is assessed with the form of a plug-in', async ({ app, site }) => {
     const { page } = app;
     await app.signIn();

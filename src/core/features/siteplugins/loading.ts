@@ -1,40 +1,64 @@
 import type { ActivityTypeHandler } from '@core/features/course/services/module-delegate';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
-import { ignoreErrors } from '@core/utils/promises';
+import { isPassingTrouble } from '@core/utils/site-refusals';
 import { wait } from '@core/utils/timing';
 import { canHavePlugins, readPlugins } from './services/siteplugins/plugin-list';
 
+/** Who needs a plug-in has waited for the first try already. Milliseconds. */
+const LATER_TRIES = 5000;
+
 let loading: Promise<unknown> = Promise.resolve();
+let isFirstTry = true;
+
+/** The site that was in trouble, so that some of its plug-ins may be missing. */
+let incompleteSite: string | undefined;
 
 /** The activity types that plug-ins bring, also those that the app has itself and may leave to them. */
 export const pluginActivityTypes = new Map<string, ActivityTypeHandler>();
 
 /**
  * Resolves when the plug-ins of the current site are in the app, and at once when it has none. Pages of plug-ins that are
- * opened by their address wait for it.
+ * opened by their address wait for it. What the site couldn't give before is asked for again.
  *
  * @param limit Milliseconds, for those who can do without plug-ins on a slow site.
  */
 export async function untilSitePluginsLoaded(limit?: number): Promise<void> {
+    if (incompleteSite) {
+        begin(incompleteSite, false);
+    }
+    limit ??= isFirstTry ? undefined : LATER_TRIES;
+
     await (limit === undefined ? loading : Promise.race([loading, wait(limit)]));
 }
 
 /** Brings in what each site has for the app, from signing in to signing out. */
 export function followSitePlugins(): void {
-    CoreEvents.on(CoreEvents.LOGIN, ({ siteId }) => {
-        loading = ignoreErrors(load(siteId));
-    });
+    CoreEvents.on(CoreEvents.LOGIN, ({ siteId }) => begin(siteId, true));
+    CoreEvents.on(CoreEvents.LOGOUT, () => (incompleteSite = undefined));
 }
 
-/** What a plug-in brings may be on the first page, so this waits for nothing. The code for it comes only if there is one. */
-async function load(siteId: string): Promise<void> {
+function begin(siteId: string, isFirst: boolean): void {
+    incompleteSite = undefined;
+    isFirstTry = isFirst;
+    loading = load(siteId).then(
+        isComplete => (incompleteSite = isComplete || !CoreSites.isCurrentSite(siteId) ? undefined : siteId),
+        error => (incompleteSite = isPassingTrouble(error) && CoreSites.isCurrentSite(siteId) ? siteId : undefined),
+    );
+}
+
+/**
+ * What a plug-in brings may be on the first page, so this waits for nothing. The code for it comes only if there is one.
+ * Resolves with whether the site has given everything.
+ */
+async function load(siteId: string): Promise<boolean> {
     const site = await CoreSites.getSite(siteId);
     const plugins = canHavePlugins(site) ? await readPlugins(site) : [];
-
-    if (plugins.length && CoreSites.isCurrentSite(siteId)) {
-        const { CoreSitePluginsHelper } = await import('./services/siteplugins-helper');
-
-        await CoreSitePluginsHelper.loadSitePluginsOf(siteId, plugins);
+    if (!plugins.length || !CoreSites.isCurrentSite(siteId)) {
+        return true;
     }
+
+    const { CoreSitePluginsHelper } = await import('./services/siteplugins-helper');
+
+    return CoreSitePluginsHelper.loadSitePluginsOf(siteId, plugins);
 }

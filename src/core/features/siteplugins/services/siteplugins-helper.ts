@@ -24,6 +24,7 @@ import { CoreLogger } from '@core/singletons/logger';
 import { CoreObject } from '@core/singletons/object';
 import { makeSingleton } from '@core/singletons/singletons';
 import { allPromises } from '@core/utils/promises';
+import { isPassingTrouble } from '@core/utils/site-refusals';
 import type { PluginKind } from '@core/site-protocol/site-plugins';
 import { ADDON_LIBRARIES } from './addon-libraries';
 import { registerBlockHandler, registerCourseFormatHandler } from './kinds/course';
@@ -89,6 +90,9 @@ type MaybePromise<T> = T | Promise<T>;
 export class CoreSitePluginsHelperProvider {
     readonly courseRestrictHandlers: Record<string, CourseRestrictHandlerEntry> = {};
 
+    /** The declarations that have been dealt with, and whether they wait for a site in trouble. */
+    private readonly declarations = new Map<string, 'done' | 'waiting'>();
+
     private readonly logger = CoreLogger.getInstance('CoreSitePluginsHelperProvider');
 
     constructor() {
@@ -103,8 +107,11 @@ export class CoreSitePluginsHelperProvider {
         );
     }
 
-    /** Loads the plug-ins of the site that the user has just come to, and tells the app. */
-    async loadSitePluginsOf(siteId: string, plugins: SitePluginDescriptor[]): Promise<void> {
+    /**
+     * Loads the plug-ins of the site that the user has just come to, and tells the app. Resolves with false when the site was in
+     * trouble: the next call loads what is missing.
+     */
+    async loadSitePluginsOf(siteId: string, plugins: SitePluginDescriptor[]): Promise<boolean> {
         try {
             await this.loadSitePlugins(plugins);
         } catch (error) {
@@ -118,11 +125,12 @@ export class CoreSitePluginsHelperProvider {
             );
             CoreEvents.trigger(CoreEvents.SITE_PLUGINS_LOADED, {}, siteId);
         }
+
+        return ![...this.declarations.values()].includes('waiting');
     }
 
     /** One that fails doesn't keep the others back. */
     async loadSitePlugins(plugins: SitePluginDescriptor[]): Promise<void> {
-        Object.keys(this.courseRestrictHandlers).forEach(name => delete this.courseRestrictHandlers[name]);
         CoreSitePlugins.plugins = plugins;
 
         await allPromises(plugins.map(plugin => this.loadSitePlugin(plugin)));
@@ -163,10 +171,20 @@ export class CoreSitePluginsHelperProvider {
         handlerName: string,
         handlerSchema: PluginHandlerDeclaration,
     ): Promise<void> {
+        const name = CoreSitePlugins.getHandlerUniqueName(plugin, handlerName);
+        if (this.declarations.get(name) === 'done') {
+            return;
+        }
+        this.declarations.set(name, 'done');
+
         // Without its looks it still works.
         void this.applyStyles(plugin, handlerName, handlerSchema);
 
-        const initResult = await this.executeHandlerInit(plugin, handlerSchema);
+        const initResult = await this.executeHandlerInit(plugin, handlerSchema).catch(error => {
+            this.noteFailure(name, error);
+
+            throw error;
+        });
         if (initResult?.disabled) {
             return;
         }
@@ -315,6 +333,7 @@ export class CoreSitePluginsHelperProvider {
         delegate: CoreDelegate<Handler>,
         createHandler: (uniqueName: string, result: PluginContentResult) => Handler,
     ): Promise<string | undefined> {
+        const uniqueName = CoreSitePlugins.getHandlerUniqueName(plugin, handlerName);
         const { method } = handlerSchema;
         if (!method) {
             this.logger.warn("Ignore site plugin because it doesn't provide method", plugin, handlerSchema);
@@ -325,7 +344,6 @@ export class CoreSitePluginsHelperProvider {
         try {
             this.logger.debug('Register site plugin', plugin, handlerSchema);
             const result = await this.executeMethodAndJS(plugin, method);
-            const uniqueName = CoreSitePlugins.getHandlerUniqueName(plugin, handlerName);
             const handler = createHandler(uniqueName, result);
 
             handlerSchema.methodTemplates = result.templates;
@@ -336,9 +354,16 @@ export class CoreSitePluginsHelperProvider {
 
             return uniqueName;
         } catch (error) {
+            this.noteFailure(uniqueName, error);
             this.logger.error('Error executing main method', plugin.component, method, error);
 
             return undefined;
+        }
+    }
+
+    private noteFailure(uniqueName: string, error: unknown): void {
+        if (isPassingTrouble(error)) {
+            this.declarations.set(uniqueName, 'waiting');
         }
     }
 
