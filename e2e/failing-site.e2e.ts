@@ -113,3 +113,67 @@ test('What is shown stays when it cannot be read again, which is said, and can b
             .toContain(main);
     }
 });
+
+test('Courses are there also when the site never told what is secondary about them', async ({ app, site }) => {
+    const { page } = app;
+    for (const name of [
+        'core_block_get_dashboard_blocks',
+        'core_course_get_courses_by_field',
+        'core_course_get_user_administration_options',
+        'core_enrol_get_course_enrolment_methods',
+    ]) {
+        site.faults.set(name, { status: 500 });
+    }
+    await app.signIn();
+
+    for (const [path, seen] of [
+        ['my', 'Wetland Ecology'],
+        ['home/courses/list', 'Wetland Ecology'],
+        ['home/course/2/summary', 'Open course'],
+        ['home/course/2', 'Water and soil'],
+    ]) {
+        await app.open(`/main/${path}`);
+        await expect.soft(page.getByText(seen).filter({ visible: true }).first(), path).toBeVisible();
+    }
+});
+
+test('The newest search is shown, however late the answer to an older one', async ({ app, site }) => {
+    const { page } = app;
+    const search = async (text: string): Promise<void> => {
+        await page.getByRole('searchbox').fill(text);
+        await page.getByRole('searchbox').press('Enter');
+    };
+    await app.signIn();
+    await app.open('/main/home/courses/list?mode=search');
+
+    site.faults.set('core_course_search_courses', { delay: 3000, times: 1 });
+    const late = page.waitForResponse(answer => !!answer.request().postData()?.includes('Photography'));
+    await search('Photography');
+    await expect(page.getByText('Searching').filter({ visible: true })).toBeVisible();
+    await search('Wetland');
+    await expect(page.getByText('Wetland Ecology').filter({ visible: true })).toBeVisible();
+    await late;
+    await expect(page.getByText('Wetland Ecology').filter({ visible: true })).toBeVisible();
+    await expect(page.getByText('Photography Circle')).toHaveCount(0);
+});
+
+test('Without a connection, people see what they have seen, and are told what they have not', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+    for (const [screen, , seen] of LOADED) {
+        await app.open(`/main/home/${screen}`);
+        await expect(page.getByText(seen).filter({ visible: true }).first(), screen).toBeVisible();
+        // Answers are stored after they are shown, and the next address ends the app.
+        await page.waitForTimeout(1000);
+    }
+
+    await app.setOffline(true);
+    for (const [screen, , seen] of LOADED) {
+        await app.open(`/main/home/${screen}`);
+        await expect.soft(page.getByText(seen).filter({ visible: true }).first(), screen).toBeVisible();
+    }
+    for (const screen of ['courses/list?mode=all', 'course/3', 'user/profile?userId=4']) {
+        await app.open(`/main/home/${screen}`);
+        await expect.soft(page.locator('ion-button', { hasText: 'Try again' }).first(), screen).toBeInViewport();
+    }
+});
