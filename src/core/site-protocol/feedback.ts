@@ -16,3 +16,6 @@ export const FEEDBACK_INFO_MODES = { RESPONSE_TIME: 1, COURSE: 2, CATEGORY: 3 } 
 export const FEEDBACK_CURRENT_TIME = '__CURRENT__TIMESTAMP__';
 
 export const FEEDBACK_TOO_FEW_RESPONSES = 'insufficientresponsesforthisgroup';
+
+/** The field in which the answer to a captcha travels. */
+export const FEEDBACK_CAPTCHA_FIELD = 'g-recaptcha-response';

@@ -1,4 +1,5 @@
 import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { FEEDBACK_TOO_FEW_RESPONSES } from '@core/site-protocol/feedback';
 import { CoreUtils } from '@core/services/utils/utils';
 import { getSubtype } from './pages';
@@ -35,10 +36,12 @@ interface ChoiceResult {
 }
 
 /** Prepares an analysis for the screen. Questions that nobody has answered are left out. */
-export function readAnalysis({ itemsdata }: FeedbackAnalysis): FeedbackAnalysisItem[] {
-    return itemsdata
-        .map(({ item, data }, index) => parseAnalysisInfo({ ...item, data, num: index + 1 }))
-        .filter(({ data }) => data.length);
+export async function readAnalysis({ itemsdata }: FeedbackAnalysis): Promise<FeedbackAnalysisItem[]> {
+    const items = await Promise.all(
+        itemsdata.map(({ item, data }, index) => parseAnalysisInfo({ ...item, data, num: index + 1 })),
+    );
+
+    return items.filter(({ data }) => data.length);
 }
 
 /** Why the site shows nothing of a group, if it does so on purpose. */
@@ -46,7 +49,7 @@ export function findAnalysisWarning({ warnings = [] }: FeedbackAnalysis): string
     return warnings.find(({ warningcode }) => warningcode === FEEDBACK_TOO_FEW_RESPONSES)?.message;
 }
 
-export function parseAnalysisInfo(item: FeedbackAnalysisItem): FeedbackAnalysisItem {
+async function parseAnalysisInfo(item: FeedbackAnalysisItem): Promise<FeedbackAnalysisItem> {
     switch (item.typ) {
         case 'numeric':
             return {
@@ -71,7 +74,7 @@ export function parseAnalysisInfo(item: FeedbackAnalysisItem): FeedbackAnalysisI
     }
 }
 
-function parseChoices(item: FeedbackAnalysisItem): FeedbackAnalysisItem {
+async function parseChoices(item: FeedbackAnalysisItem): Promise<FeedbackAnalysisItem> {
     const choices = parseAll<ChoiceResult>(item.data).filter(({ answertext }) => answertext !== undefined);
     const chartData = choices.map(({ answercount }) => Number(answercount));
     const hasAnswers = chartData.some(count => count > 0);
@@ -80,7 +83,7 @@ function parseChoices(item: FeedbackAnalysisItem): FeedbackAnalysisItem {
         ...item,
         chartData,
         templateName: 'chart',
-        labels: choices.map(getLabel),
+        labels: await Promise.all(choices.map(getLabel)),
         average: item.typ === 'multichoicerated' ? format(sum(choices.map(({ avg }) => avg ?? 0))) : undefined,
         // Shares of several choices don't make a whole, and nothing has none.
         chartType: getSubtype(item as FeedbackItem) !== 'c' && hasAnswers ? 'doughnut' : 'bar',
@@ -88,13 +91,11 @@ function parseChoices(item: FeedbackAnalysisItem): FeedbackAnalysisItem {
 }
 
 /** Such as "(3) Good (50.00%)". */
-function getLabel({ value, answertext = '', quotient }: ChoiceResult): string {
+async function getLabel({ value, answertext, quotient }: ChoiceResult): Promise<string> {
     const weight = value === undefined || value === '' ? '' : `(${value}) `;
     const share = (Number(quotient) * 100).toFixed(2);
 
-    return (
-        weight + CoreTextUtils.cleanTags(answertext) + (Number(share) > 0 ? ` (${CoreUtils.formatFloat(share)}%)` : '')
-    );
+    return weight + (await getPlainName(answertext)) + (Number(share) > 0 ? ` (${CoreUtils.formatFloat(share)}%)` : '');
 }
 
 /** One text that can't be read takes nothing from the others. */

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { sortOut } from '@core/classes/outbox/rows';
+import type { SqlStatement } from '@core/native/database';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -7,6 +8,9 @@ import { DRAFTS_TABLE, FEEDBACK_TABLE_NAME, type FeedbackPageRow } from './datab
 import type { FeedbackPageResponses } from './types';
 
 export type FeedbackResponsesRow = Omit<FeedbackPageRow, 'responses'> & { responses: FeedbackPageResponses };
+
+/** In place of the time of a page that no way through the form leads to now. */
+const SET_ASIDE = 0;
 
 /** Keeps the answers to feedback forms page by page until the site has them. */
 @Injectable({ providedIn: 'root' })
@@ -36,12 +40,19 @@ export class AddonModFeedbackOfflineProvider {
         await this.store(DRAFTS_TABLE, feedbackId, page, responses, courseId, siteId);
     }
 
-    /** Pages that wait to be sent, lower ones first. Not those that the site has refused. */
-    async getWaitingPages(feedbackId: number, siteId?: string): Promise<FeedbackPageRow[]> {
+    /** Pages that the site doesn't have, lower ones first, also those that it has refused. */
+    async getPages(feedbackId: number, siteId?: string): Promise<FeedbackPageRow[]> {
         const db = await CoreSites.getSiteDb(siteId);
-        const rows = await db.getRecords<FeedbackPageRow>(FEEDBACK_TABLE_NAME, { feedbackid: feedbackId }, 'page');
 
-        return (await sortOut(db, FEEDBACK_TABLE_NAME, rows)).waiting;
+        return db.getRecords<FeedbackPageRow>(FEEDBACK_TABLE_NAME, { feedbackid: feedbackId }, 'page');
+    }
+
+    /** Whether the site has refused a page before this one. */
+    async isHeldBack({ feedbackid, page }: FeedbackPageRow, siteId?: string): Promise<boolean> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const { refused } = await sortOut(db, FEEDBACK_TABLE_NAME, await this.getPages(feedbackid, siteId));
+
+        return refused.some(earlier => earlier.page < page);
     }
 
     getFeedbackResponses(feedbackId: number, siteId?: string): Promise<FeedbackResponsesRow[]> {
@@ -72,8 +83,52 @@ export class AddonModFeedbackOfflineProvider {
         await db.deleteRecords(DRAFTS_TABLE, { feedbackid: feedbackId, page });
     }
 
+    /** A page that can't be sent later. Its answers wait in the form. */
+    async takeBack({ feedbackid, page, responses, courseid }: FeedbackPageRow, siteId?: string): Promise<void> {
+        await this.saveDraft(feedbackid, page, JSON.parse(responses) as FeedbackPageResponses, courseid, siteId);
+        await this.deleteFeedbackPageResponses(feedbackid, page, siteId);
+    }
+
+    /**
+     * Keeps pages from being sent that the user hasn't come through this time: an earlier answer has hidden them. They are
+     * there again for whoever changes that answer back.
+     *
+     * @param from The page that was left, and `to` the one that is shown now.
+     */
+    async setAside(feedbackId: number, from: number, to: number, siteId?: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const pages = (await this.getPages(feedbackId, siteId)).filter(({ page }) => page > from && page < to);
+
+        await db.executeBatch(
+            pages.flatMap(({ page }): SqlStatement[] => [
+                [
+                    `INSERT OR IGNORE INTO ${DRAFTS_TABLE} (feedbackid, page, courseid, responses, timemodified)
+                    SELECT feedbackid, page, courseid, responses, ${SET_ASIDE} FROM ${FEEDBACK_TABLE_NAME}
+                    WHERE feedbackid = ? AND page = ?`,
+                    [feedbackId, page],
+                ],
+                [`DELETE FROM ${FEEDBACK_TABLE_NAME} WHERE feedbackid = ? AND page = ?`, [feedbackId, page]],
+            ]),
+        );
+    }
+
+    /** Forgets what was half-written until then: the form is finished. */
+    async deleteDrafts(feedbackId: number, time: number, siteId?: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+        await db.deleteRecordsSelect(DRAFTS_TABLE, 'feedbackid = ? AND timemodified <= ?', [feedbackId, time]);
+    }
+
+    /** The page at which the user was last, if the device knows it. */
+    async getLastPage(feedbackId: number, siteId?: string): Promise<number | undefined> {
+        const pages = (await this.getAnswers(feedbackId, siteId)).filter(
+            ({ timemodified }) => timemodified !== SET_ASIDE,
+        );
+
+        return pages.sort((a, b) => b.timemodified - a.timemodified || b.page - a.page)[0]?.page;
+    }
+
     async hasFeedbackOfflineData(feedbackId: number, siteId?: string): Promise<boolean> {
-        return (await this.getWaitingPages(feedbackId, siteId)).length > 0;
+        return (await this.getPages(feedbackId, siteId)).length > 0;
     }
 
     private async store(

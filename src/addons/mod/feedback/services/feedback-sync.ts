@@ -1,18 +1,23 @@
 import { Injectable } from '@angular/core';
-import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
+import { CoreSyncBlockedError } from '@core/classes/base-sync';
+import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
+import { hasSameWords } from '@core/classes/outbox/same-text';
 import type { CoreSite } from '@core/classes/site/site';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
 import type { WorkOfScreen } from '@core/features/course/classes/main-activity-component';
 import { CoreSites } from '@core/services/sites';
+import { CoreSync } from '@core/services/sync';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { FEEDBACK_COMPONENT } from '../component';
 import { FEEDBACK_TABLE_NAME, type FeedbackPageRow } from './database/offline';
 import { AddonModFeedback } from './feedback';
-import { describeAnswers } from './describe-answers';
-import type { FeedbackPageResponses, FeedbackProcessPageResult } from './types';
+import { AddonModFeedbackOffline } from './feedback-offline';
+import { describeAnswers, readAnswers } from './describe-answers';
+import type { FeedbackItem, FeedbackPageResponses, FeedbackProcessPageResult, FeedbackValue } from './types';
 
 export interface FeedbackSyncResult extends SyncResult {
     /** What the site has said to the page that was sent last. */
@@ -21,6 +26,9 @@ export interface FeedbackSyncResult extends SyncResult {
 
 /** Seconds by which the device may be wrong about the site's time. */
 const CLOCK_TOLERANCE = 5;
+
+/** Seconds within which a site has worked off a request whose answer got lost. */
+const REQUEST_TIME = 15;
 
 /** Pages that their writer has just left backwards. Only the site's copy of the moment follows; later they are handed in. */
 const leftBackwards = new Set<string>();
@@ -41,7 +49,11 @@ export const FEEDBACK_PAGES: Outbox<FeedbackPageRow, FeedbackSyncResult> = {
     }),
 
     async send(row, siteId) {
-        const { feedbackid, page, responses } = row;
+        const { feedbackid, page, responses, timemodified } = row;
+        const site = await CoreSites.getSite(siteId);
+
+        // Before it is sent: the site may take it and the app hear nothing of that.
+        await rememberSave(site, feedbackid, REQUEST_TIME);
         const answer = await AddonModFeedback.processPageOnline(
             feedbackid,
             page,
@@ -49,25 +61,46 @@ export const FEEDBACK_PAGES: Outbox<FeedbackPageRow, FeedbackSyncResult> = {
             leftBackwards.has(getKey(row)),
             siteId,
         );
-        await rememberSave(await CoreSites.getSite(siteId), feedbackid);
+        await rememberSave(site, feedbackid, CLOCK_TOLERANCE);
+        if (answer.completed) {
+            await ignoreErrors(AddonModFeedbackOffline.deleteDrafts(feedbackid, timemodified, siteId));
+        }
 
         return { answer };
     },
 
     /** Only the last page matters: it makes a response, and a second one would count as well. */
-    async isOnSite({ feedbackid, timemodified }, siteId) {
+    async isOnSite({ feedbackid, timemodified, responses }, siteId) {
         const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
         const completed = await AddonModFeedback.getLastCompleted(feedbackid, options);
 
         return (
             completed.timemodified >= timemodified - CLOCK_TOLERANCE &&
-            !(await AddonModFeedback.getCurrentCompletedTimeModified(feedbackid, options))
+            !(await AddonModFeedback.getCurrentCompletedTimeModified(feedbackid, options)) &&
+            // It may be another response, from another device.
+            hasAnswers(
+                await AddonModFeedback.getFinishedValues(feedbackid, options),
+                await readAnswers(feedbackid, JSON.parse(responses) as FeedbackPageResponses, siteId),
+            )
         );
     },
 
-    async findNewer({ feedbackid, timemodified }, siteId) {
+    async findNewer(row, siteId) {
+        const { feedbackid, timemodified } = row;
+
+        // The last page ends the form, so none goes without those before it.
+        if (await AddonModFeedbackOffline.isHeldBack(row, siteId)) {
+            throw new CoreSyncBlockedError(Translate.instant('core.errorsyncblocked'));
+        }
+
         const site = await CoreSites.getSite(siteId);
-        const [onSite, own] = await Promise.all([getTimeOnSite(feedbackid, siteId), getLastSave(site, feedbackid)]);
+        const [onSite, own] = await Promise.all([
+            AddonModFeedback.getCurrentCompletedTimeModified(feedbackid, {
+                readingStrategy: ReadingStrategy.ONLY_NETWORK,
+                siteId,
+            }),
+            site.getLocalSiteConfig(getSaveName(feedbackid), 0),
+        ]);
 
         return onSite > Math.max(timemodified, own) ? Translate.instant('addon.mod_feedback.neweranswers') : undefined;
     },
@@ -113,10 +146,31 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
             const result = await this.deliverForAnswer(FEEDBACK_PAGES, row, siteId);
 
             // Without an answer, the site had taken the whole form before.
-            return result && (result.answer ?? { jumpto: row.page, completed: true });
+            const answer = result && (result.answer ?? { jumpto: row.page, completed: true });
+            if (answer?.completed) {
+                void this.followResponse(FEEDBACK_PAGES.getItem(row), siteId);
+            }
+
+            return answer;
         } finally {
             leftBackwards.delete(getKey(row));
         }
+    }
+
+    protected override async afterSync(item: OutboxItem, siteId: string): Promise<void> {
+        // While somebody fills it in, all that follows at the end.
+        if (!CoreSync.isBlocked(FEEDBACK_COMPONENT, item.syncId, siteId)) {
+            await this.followResponse(item, siteId);
+        }
+    }
+
+    /** The site tells other things of a form, and of its course, to who has answered. */
+    private async followResponse(item: OutboxItem, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+        const feedbackId = Number(item.syncId);
+
+        await ignoreErrors(AddonModFeedback.invalidateAllFeedbackData(feedbackId, siteId));
+        await super.afterSync(item, siteId);
+        await ignoreErrors(this.updateDownload(feedbackId, siteId));
     }
 }
 
@@ -124,20 +178,24 @@ export const AddonModFeedbackSync = makeSingleton(AddonModFeedbackSyncProvider);
 
 const getKey = ({ feedbackid, page }: FeedbackPageRow): string => `${feedbackid}#${page}`;
 
-/** The site notes a time for the answers that this device sends, too. They make no stored page outdated. */
-async function rememberSave(site: CoreSite, feedbackId: number): Promise<void> {
-    const time = await getTimeOnSite(feedbackId, site.getId());
-    await site.setLocalSiteConfig(getSaveName(feedbackId), time);
-}
-
-const getLastSave = (site: CoreSite, feedbackId: number): Promise<number> =>
-    site.getLocalSiteConfig(getSaveName(feedbackId), 0);
-
 const getSaveName = (feedbackId: number): string => `AddonModFeedbackSaved${feedbackId}`;
 
-function getTimeOnSite(feedbackId: number, siteId: string): Promise<number> {
-    return AddonModFeedback.getCurrentCompletedTimeModified(feedbackId, {
-        readingStrategy: ReadingStrategy.ONLY_NETWORK,
-        siteId,
-    });
+/**
+ * The site notes a time for the answers that this device sends, too. They make no stored page outdated.
+ *
+ * @param tolerance Seconds by which that time may be later than now.
+ */
+async function rememberSave(site: CoreSite, feedbackId: number, tolerance: number): Promise<void> {
+    await site.setLocalSiteConfig(getSaveName(feedbackId), Math.floor(site.clock.now() / 1000) + tolerance);
+}
+
+/** Whether a response on the site says what was answered here. */
+function hasAnswers(values: FeedbackValue[], items: FeedbackItem[]): boolean {
+    const getText = (value?: string | number): string => (value ? String(value) : '');
+
+    return items
+        .filter(({ typ }) => typ !== 'info')
+        .every(({ id, rawValue }) =>
+            hasSameWords(getText(rawValue), getText(values.find(({ item }) => item === id)?.value)),
+        );
 }

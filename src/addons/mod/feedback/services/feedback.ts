@@ -30,6 +30,9 @@ import type {
     FeedbackValue,
 } from './types';
 
+/** As many requests travel as one. */
+const PAGES_AT_ONCE = 10;
+
 /** Options of what is read for one group. */
 export interface FeedbackGroupOptions extends ActivityWsOptions {
     /** 0 for all participants. */
@@ -153,20 +156,26 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
         attemptId: number,
         options: FeedbackGroupOptions = {},
     ): Promise<FeedbackAttempt> {
-        let [named, anonymous] = [0, 0];
+        const read = (page: number): Promise<FeedbackResponsesAnalysis> =>
+            this.getResponsesAnalysis(feedbackId, { ...options, page });
+        const first = await read(0);
+        const size = Math.max(first.attempts.length, first.anonattempts.length);
+        const count = size && Math.ceil(Math.max(first.totalattempts, first.totalanonattempts) / size);
+        let answers = [first];
 
-        for (let page = 0; ; page++) {
-            const answer = await this.getResponsesAnalysis(feedbackId, { ...options, page });
-            const found = [...answer.attempts, ...answer.anonattempts].find(({ id }) => id === attemptId);
+        for (let page = 1; ; page += PAGES_AT_ONCE) {
+            const found = answers
+                .flatMap(({ attempts, anonattempts }) => [...attempts, ...anonattempts])
+                .find(({ id }) => id === attemptId);
             if (found) {
                 return found;
             }
-
-            named += answer.attempts.length;
-            anonymous += answer.anonattempts.length;
-            if (!hasMore(answer, named, anonymous)) {
+            if (page >= count) {
                 throw new CoreError('Attempt not found.');
             }
+
+            const length = Math.min(PAGES_AT_ONCE, count - page);
+            answers = await Promise.all(Array.from({ length }, (_, index) => read(page + index)));
         }
     }
 
@@ -208,11 +217,9 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
 
     /** The page at which the user goes on. */
     async getResumePage(feedbackId: number, options?: ActivityWsOptions): Promise<number> {
-        const [latest] = (await AddonModFeedbackOffline.getAnswers(feedbackId, options?.siteId)).sort(
-            (first, second) => second.timemodified - first.timemodified || second.page - first.page,
-        );
-        if (latest) {
-            return latest.page;
+        const page = await AddonModFeedbackOffline.getLastPage(feedbackId, options?.siteId);
+        if (page !== undefined) {
+            return page;
         }
 
         const cacheKey = this.getDataKey(feedbackId, 'resume');
@@ -228,11 +235,28 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
 
     /** The unfinished answers, or else those of the last response. */
     async getCurrentValues(feedbackId: number, options?: ActivityWsOptions): Promise<FeedbackValue[]> {
-        const read = (name: string): Promise<{ responses: FeedbackValue[] }> =>
-            this.readData(name, feedbackId, 'values', {}, options);
-        const { responses } = await read('unfinished_responses');
+        const { responses } = await this.readData<{ responses: FeedbackValue[] }>(
+            'unfinished_responses',
+            feedbackId,
+            'values',
+            {},
+            options,
+        );
 
-        return responses.length ? responses : (await read('finished_responses')).responses;
+        return responses.length ? responses : this.getFinishedValues(feedbackId, options);
+    }
+
+    /** The answers of the user's last finished response. */
+    async getFinishedValues(feedbackId: number, options?: ActivityWsOptions): Promise<FeedbackValue[]> {
+        const { responses } = await this.readData<{ responses: FeedbackValue[] }>(
+            'finished_responses',
+            feedbackId,
+            'values',
+            {},
+            options,
+        );
+
+        return responses;
     }
 
     /** Gives items what the user has answered, on the site or on the device. */
@@ -256,15 +280,19 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
         page: number,
         options?: ActivityWsOptions,
     ): Promise<FeedbackPageItems> {
-        try {
-            const answer = await this.getPageItems(feedbackId, page, options?.siteId);
+        const stored = await ignoreErrors(AddonModFeedbackOffline.getPages(feedbackId, options?.siteId), []);
+        // Earlier answers decide what is on the page, and the site may not have them yet.
+        const answer = stored.some(earlier => earlier.page < page)
+            ? undefined
+            : await ignoreErrors(this.getPageItems(feedbackId, page, options?.siteId));
 
+        if (answer) {
             return { ...answer, items: await this.fillValues(feedbackId, answer.items, options) };
-        } catch {
-            const { items, warnings } = await this.getItems(feedbackId, options);
-
-            return { ...cutPage(await this.fillValues(feedbackId, items, options), page), warnings };
         }
+
+        const { items, warnings } = await this.getItems(feedbackId, options);
+
+        return { ...cutPage(await this.fillValues(feedbackId, items, options), page), warnings };
     }
 
     /** The next page with something on it, beginning with `page`. */

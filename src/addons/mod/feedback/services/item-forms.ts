@@ -2,6 +2,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreUtils } from '@core/services/utils/utils';
 import {
+    FEEDBACK_CAPTCHA_FIELD,
     FEEDBACK_CURRENT_TIME,
     FEEDBACK_HIDE_NO_SELECT,
     FEEDBACK_INFO_MODES,
@@ -113,12 +114,16 @@ export function getItemFormNumeric(item: FeedbackItem): FeedbackFormItem {
     return makeForm(item, {
         templateName: 'numeric',
         hasTextInput: true,
-        // What somebody has left out is no 0.
-        value: item.rawValue === undefined || item.rawValue === '' ? '' : Number(item.rawValue),
+        value: readNumber(item.rawValue),
         rangefrom,
         rangeto: rangeto ?? '',
         postfix: getNumericBoundariesForDisplay(rangefrom, rangeto ?? ''),
     });
+}
+
+/** What somebody has left out is no 0, and what is half-written no number yet. */
+function readNumber(answer: string | number = ''): string | number {
+    return answer === '' || Number.isNaN(Number(answer)) ? answer : Number(answer);
 }
 
 /** Such as " (1 - 10)". */
@@ -200,7 +205,7 @@ function getResponses(item: FeedbackFormItem): FeedbackPageResponses {
     if (item.typ === 'captcha') {
         item.isEmpty = item.required && !value;
 
-        return { [name]: 1, 'g-recaptcha-response': value, recaptcha_element: 'dummyvalue' };
+        return { [name]: 1, [FEEDBACK_CAPTCHA_FIELD]: value, recaptcha_element: 'dummyvalue' };
     }
     if (!item.hasvalue) {
         return {};
@@ -227,15 +232,15 @@ function getResponses(item: FeedbackFormItem): FeedbackPageResponses {
     item.hasError =
         item.typ === 'numeric' &&
         isGiven &&
-        ((rangefrom !== '' && Number(value) < rangefrom) || (rangeto !== '' && Number(value) > rangeto));
+        (typeof value !== 'number' || (rangefrom !== '' && value < rangefrom) || (rangeto !== '' && value > rangeto));
 
     return { [name]: isGiven ? value : '' };
 }
 
-/** An answer as people read it. */
-export function getAnswerText(item: FeedbackItem): string {
+/** An answer as people read it, in HTML. */
+export function describeAnswer(item: FeedbackItem): string {
     if (!isMultichoice(item)) {
-        return item.typ === 'info' ? '' : String(item.rawValue ?? '');
+        return item.typ === 'info' ? '' : CoreTextUtils.escapeHTML(String(item.rawValue ?? ''));
     }
 
     const chosen = String(item.rawValue ?? '').split(SEPARATORS.LINE);

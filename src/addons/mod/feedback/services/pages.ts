@@ -14,24 +14,30 @@ export const isMultichoice = ({ typ }: FeedbackItem): boolean => typ === 'multic
 
 /** Cuts a page out of all items of a form. */
 export function cutPage(items: FeedbackItem[], page: number): FeedbackPageItems {
-    const shown: FeedbackItem[] = [];
     const earlier: FeedbackItem[] = [];
-    let current = 0;
+    const pages: FeedbackItem[][] = [[]];
 
     for (const item of items) {
-        if (current > page) {
-            break;
-        }
         if (item.typ === 'pagebreak') {
-            current++;
-        } else if (current < page) {
-            earlier.push(item);
-        } else if (item.dependitem <= 0 || !earlier.length || checkDependencyItem(earlier, item)) {
-            shown.push(item);
+            pages.push([]);
+        } else {
+            pages.at(-1)?.push(item);
         }
     }
 
-    return { items: shown, hasprevpage: page > 0, hasnextpage: current > page };
+    const isShown = (item: FeedbackItem): boolean =>
+        item.dependitem <= 0 || !earlier.length || checkDependencyItem(earlier, item);
+
+    for (const ofPage of pages.slice(0, page)) {
+        // What was written on a page before an earlier answer has hidden it decides nothing.
+        earlier.push(...ofPage.map(item => (isShown(item) ? item : { ...item, rawValue: undefined })));
+    }
+
+    return {
+        items: (pages[page] ?? []).filter(isShown),
+        hasprevpage: page > 0,
+        hasnextpage: pages.length > page + 1,
+    };
 }
 
 /** Whether the answers on earlier pages have an item shown. */
@@ -79,7 +85,7 @@ export function fillStoredValues(items: FeedbackItem[], pages: { responses: Reco
 
         if (item.hasvalue && stored) {
             item.rawValue =
-                item.typ === 'multichoice' && getSubtype(item) === 'c'
+                isMultichoice(item) && getSubtype(item) === 'c'
                     ? stored.filter(value => Number(value) > 0).join(SEPARATORS.LINE)
                     : (stored[0] as string | number);
         }

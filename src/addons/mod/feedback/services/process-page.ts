@@ -1,4 +1,8 @@
+import { CoreError } from '@core/classes/errors/error';
 import { ReadingStrategy } from '@core/classes/site/types';
+import { FEEDBACK_CAPTCHA_FIELD } from '@core/site-protocol/feedback';
+import { Translate } from '@core/singletons/translate';
+import type { FeedbackPageRow } from './database/offline';
 import { AddonModFeedback } from './feedback';
 import { AddonModFeedbackOffline } from './feedback-offline';
 import { AddonModFeedbackSync } from './feedback-sync';
@@ -23,16 +27,43 @@ export async function processPage(
         return goPrevious ? findNextPage(feedbackId, page, options) : { jumpto: page, completed: false };
     }
 
-    const waiting = await AddonModFeedbackOffline.getWaitingPages(feedbackId, siteId);
+    const stored = await AddonModFeedbackOffline.getPages(feedbackId, siteId);
     const row = await AddonModFeedbackOffline.saveResponses(feedbackId, page, responses, courseId, siteId);
+    const answer = await deliverInOrder([...stored.filter(other => other.page < page), row], goPrevious, siteId);
 
-    for (const earlier of waiting.filter(stored => stored.page < page)) {
-        if (!(await AddonModFeedbackSync.deliverPage(earlier, false, siteId))) {
-            return findNextPage(feedbackId, page, options);
+    if (!answer && FEEDBACK_CAPTCHA_FIELD in responses) {
+        // What proves that somebody is a person would be too old later.
+        await AddonModFeedbackOffline.takeBack(row, siteId);
+        if (!goPrevious) {
+            throw new CoreError(Translate.instant('addon.mod_feedback.captchaofflinewarning'));
         }
     }
 
-    return (await AddonModFeedbackSync.deliverPage(row, goPrevious, siteId)) ?? findNextPage(feedbackId, page, options);
+    const result = answer ?? (await findNextPage(feedbackId, page, options));
+    if (!goPrevious) {
+        const next = result.completed ? Infinity : result.jumpto;
+        await AddonModFeedbackOffline.setAside(feedbackId, page, next, siteId);
+    }
+
+    return result;
+}
+
+/** Resolves with the site's answer to the last page, or with nothing when it gets one of them later. */
+async function deliverInOrder(
+    rows: FeedbackPageRow[],
+    goPrevious: boolean,
+    siteId?: string,
+): Promise<FeedbackProcessPageResult | undefined> {
+    let answer: FeedbackProcessPageResult | undefined;
+
+    for (const row of rows) {
+        answer = await AddonModFeedbackSync.deliverPage(row, goPrevious && row === rows.at(-1), siteId);
+        if (!answer) {
+            return undefined;
+        }
+    }
+
+    return answer;
 }
 
 async function findNextPage(

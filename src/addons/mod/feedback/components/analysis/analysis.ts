@@ -43,7 +43,7 @@ const FEW = 20;
                                 }
                             </ul>
                         }
-                        @case ('list') {
+                        @default {
                             <ul>
                                 @for (answer of getShown(item); track $index) {
                                     <li dir="auto">{{ answer }}</li>

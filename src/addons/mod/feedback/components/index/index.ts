@@ -2,6 +2,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import type { ShowContent } from '@core/classes/loader/loader';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
@@ -23,7 +24,6 @@ import { findAnalysisWarning, type FeedbackAnalysisItem, readAnalysis } from '..
 import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedback';
 import { AddonModFeedbackSync, type FeedbackSyncResult } from '../../services/feedback-sync';
 import { AddonModFeedbackModuleHandlerService } from '../../services/handlers/module';
-import { AddonModFeedbackPrefetchHandler } from '../../services/handlers/prefetch';
 import type { FeedbackAccessInfo, FeedbackRecord } from '../../services/types';
 import { AddonModFeedbackAnalysisComponent } from '../analysis/analysis';
 
@@ -82,10 +82,12 @@ export class AddonModFeedbackIndexComponent
                     ? await AddonModFeedback.getAnalysis(feedback.id, { groupId, cmId: this.module.id })
                     : undefined;
 
+            const items = analysis ? await readAnalysis(analysis) : [];
+
             return () => {
                 this.completedCount = analysis?.completedcount ?? 0;
                 this.itemsCount = analysis?.itemscount ?? 0;
-                this.items = analysis ? readAnalysis(analysis) : [];
+                this.items = items;
                 this.warning = (analysis && findAnalysisWarning(analysis)) ?? '';
             };
         },
@@ -94,12 +96,15 @@ export class AddonModFeedbackIndexComponent
     private readonly route = inject(ActivatedRoute);
     private submittedObserver?: ListenerHandle;
 
+    /** Whether the user is in the form, or was: what is shown here may be different then. */
+    private hasAnswered = false;
+
     constructor() {
         super('AddonModFeedbackIndexComponent');
     }
 
     protected get showAnalysis(): boolean {
-        return !!this.access && (this.access.canviewreports || this.access.canviewanalysis) && !this.access.isempty;
+        return !!this.access?.canviewanalysis && !this.access.isempty;
     }
 
     protected get canAnswer(): boolean {
@@ -132,11 +137,21 @@ export class AddonModFeedbackIndexComponent
         this.submittedObserver?.off();
     }
 
+    override ionViewDidEnter(): void {
+        super.ionViewDidEnter();
+        if (this.hasAnswered) {
+            this.hasAnswered = false;
+            void this.refreshContent(true);
+        }
+    }
+
     protected getDate(seconds?: number): string {
         return seconds ? CoreTimeUtils.userDate(seconds * 1000) : '';
     }
 
     protected gotoAnswerQuestions(preview = false): Promise<boolean> {
+        this.hasAnswered = !preview;
+
         return this.open('form', { preview, fromIndex: true });
     }
 
@@ -162,11 +177,13 @@ export class AddonModFeedbackIndexComponent
     protected override async fetchContent(): Promise<ShowContent> {
         const cmId = this.module.id;
         const feedback = await AddonModFeedback.getFeedback(this.courseId, cmId);
-        const access = await AddonModFeedback.getFeedbackAccessInformation(feedback.id, { cmId });
+        // It opens and closes, and people answer on the site, too.
+        const options = { cmId, readingStrategy: ReadingStrategy.PREFER_NETWORK };
+        const access = await AddonModFeedback.getFeedbackAccessInformation(feedback.id, options);
         const [groupInfo, goPage] = await Promise.all([
             access.canviewanalysis ? CoreGroups.getActivityGroupInfo(cmId) : undefined,
             access.cancomplete && access.cansubmit && access.isopen
-                ? ignoreErrors(AddonModFeedback.getResumePage(feedback.id, { cmId }), 0)
+                ? ignoreErrors(AddonModFeedback.getResumePage(feedback.id, options), 0)
                 : 0,
         ]);
 
@@ -196,18 +213,9 @@ export class AddonModFeedbackIndexComponent
         });
     }
 
-    private async followSubmission({ tab, offline }: { tab: string; offline: boolean }): Promise<void> {
+    private async followSubmission({ tab }: { tab: string }): Promise<void> {
+        this.hasAnswered = false;
         this.showLoading = true;
-        if (!offline && (await this.isPrefetched())) {
-            await ignoreErrors(
-                AddonModFeedbackSync.prefetchAfterUpdate(
-                    AddonModFeedbackPrefetchHandler.instance,
-                    this.module,
-                    this.courseId,
-                ),
-            );
-        }
-
         await this.refreshContent();
         if (this.showAnalysis) {
             await this.tabs?.selectByIndex(Math.max(TABS.indexOf(tab), 0));

@@ -1,16 +1,26 @@
-import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { Component, EventEmitter, Input, Output, ViewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { CoreRecaptchaComponent } from '@core/components/recaptcha/recaptcha';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
+import { CorePlainNamePipe } from '@core/pipes/plain-name';
 import { CoreUtils } from '@core/services/utils/utils';
+import { FEEDBACK_COMPONENT } from '../../component';
 import type { FeedbackFormItem } from '../../services/item-forms';
 
 /** A question of a form, or a text between questions. */
 @Component({
     selector: 'addon-mod-feedback-item',
-    imports: [BASIC_PARTS, CoreFormatTextDirective, CoreRecaptchaComponent, FORM_PARTS, FormsModule, LIST_PARTS],
+    imports: [
+        BASIC_PARTS,
+        CoreFormatTextDirective,
+        CorePlainNamePipe,
+        CoreRecaptchaComponent,
+        FORM_PARTS,
+        FormsModule,
+        LIST_PARTS,
+    ],
     templateUrl: './item.html',
     styleUrl: './item.scss',
 })
@@ -27,6 +37,10 @@ export class AddonModFeedbackItemComponent {
     @Input() showErrors = false;
     @Output() readonly answered = new EventEmitter<void>();
 
+    @ViewChild(CoreRecaptchaComponent) protected captcha?: CoreRecaptchaComponent;
+
+    protected readonly component = FEEDBACK_COMPONENT;
+
     /** As it is on the screen, for the list of choices, which takes its name from no other element. */
     protected question?: string;
 
@@ -35,9 +49,13 @@ export class AddonModFeedbackItemComponent {
     }
 
     protected get error(): string {
-        const { hasError, isEmpty } = this.item;
+        const { hasError, isEmpty, value } = this.item;
 
-        return hasError ? 'addon.mod_feedback.numberoutofrange' : isEmpty ? 'core.required' : '';
+        if (hasError) {
+            return typeof value === 'number' ? 'addon.mod_feedback.numberoutofrange' : 'addon.mod_feedback.errornumber';
+        }
+
+        return isEmpty ? 'core.required' : '';
     }
 
     /** Numbers are shown and read as the user writes them. */
@@ -51,6 +69,11 @@ export class AddonModFeedbackItemComponent {
         const number = CoreUtils.unformatFloat(text, true);
 
         this.answer(number === false ? text : number);
+    }
+
+    /** Its answer counts once, and the site has seen it. */
+    resetCaptcha(): void {
+        this.captcha?.reset();
     }
 
     protected answer(value: number | string): void {

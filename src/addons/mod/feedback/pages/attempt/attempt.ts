@@ -7,8 +7,10 @@ import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avata
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreNavigator } from '@core/services/navigator';
+import { ignoreErrors } from '@core/utils/promises';
 import { AddonModFeedback } from '../../services/feedback';
 import { AddonModFeedbackHelper } from '../../services/feedback-helper';
+import { isMultichoice } from '../../services/pages';
 import type { FeedbackAttempt } from '../../services/types';
 
 /** What one person has answered. */
@@ -28,14 +30,23 @@ import type { FeedbackAttempt } from '../../services/types';
 export class AddonModFeedbackAttemptPage {
     attempt?: FeedbackAttempt;
 
+    /** Questions whose answers are the teacher's words, which may have markup. */
+    protected chosen = new Set<number>();
+
     protected readonly loader = new CoreLoader({
         read: async () => {
             const { attemptId, cmId, courseId } = this;
             const feedback = await AddonModFeedback.getFeedback(courseId, cmId);
-            const found = await AddonModFeedback.getAttempt(feedback.id, attemptId, { cmId });
+            const [found, items] = await Promise.all([
+                AddonModFeedback.getAttempt(feedback.id, attemptId, { cmId }),
+                ignoreErrors(AddonModFeedback.getItems(feedback.id, { cmId })),
+            ]);
             const [attempt] = found.userid ? await AddonModFeedbackHelper.addImageProfile([found]) : [found];
 
-            return () => (this.attempt = attempt);
+            return () => {
+                this.attempt = attempt;
+                this.chosen = new Set(items?.items.filter(isMultichoice).map(({ id }) => id));
+            };
         },
         forget: async () => {
             const { id } = await AddonModFeedback.getFeedback(this.courseId, this.cmId);

@@ -1,4 +1,12 @@
-import { Component, DestroyRef, inject, type OnDestroy, type OnInit } from '@angular/core';
+import {
+    Component,
+    DestroyRef,
+    inject,
+    type OnDestroy,
+    type OnInit,
+    type QueryList,
+    ViewChildren,
+} from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
@@ -48,6 +56,8 @@ import type {
     styleUrl: './form.scss',
 })
 export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
+    @ViewChildren(AddonModFeedbackItemComponent) protected questions?: QueryList<AddonModFeedbackItemComponent>;
+
     cmId!: number;
     courseId!: number;
     title = '';
@@ -64,6 +74,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
     /** What the site has said to the last page. */
     result?: FeedbackProcessPageResult;
 
+    protected readonly component = AddonModFeedbackProvider.COMPONENT;
     protected readonly loader = new CoreLoader<{ page?: number }>({
         choice: {},
         read: ({ page }) => this.fetchData(page),
@@ -154,6 +165,13 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             if (this.showErrors) {
                 this.showFirstError();
             } else if (result.completed) {
+                // What waits is sent as soon as possible, also while this page stays open.
+                CoreSync.unblockOperation(
+                    AddonModFeedbackProvider.COMPONENT,
+                    feedback.id,
+                    undefined,
+                    this.site.getId(),
+                );
                 await this.updateAccess(result);
                 this.result = result;
                 this.logAnalytics();
@@ -162,6 +180,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             }
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
+            this.questions?.forEach(question => question.resetCaptcha());
         } finally {
             await modal.dismiss();
         }
@@ -184,14 +203,8 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
 
     /** Goes where the site wants those who have finished, or back to the activity. */
     protected async continue(): Promise<void> {
-        const { feedback, result } = this;
-        const url = result?.siteaftersubmit;
+        const url = this.result?.siteaftersubmit;
 
-        CoreEvents.trigger(
-            AddonModFeedbackProvider.FORM_SUBMITTED,
-            { feedbackId: feedback?.id ?? 0, tab: 'overview', offline: !!result?.offline },
-            this.site.getId(),
-        );
         if (!url) {
             this.leave();
 
@@ -208,8 +221,14 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
         }
     }
 
+    /** The check may refuse to work in the app. On the site's own page, the user finds what stands here, and finishes. */
     protected async openOnSite(): Promise<void> {
-        await this.site.openInBrowserWithAutoLogin(`${this.site.getURL()}/mod/feedback/complete.php?id=${this.cmId}`);
+        const { cmId, courseId, currentPage, feedback, site } = this;
+        const options = { cmId, courseId, siteId: site.getId(), goPrevious: true };
+        const url = `${site.getURL()}/mod/feedback/complete.php?id=${cmId}&gopage=${currentPage}`;
+
+        await AddonModFeedback.processPage(feedback!.id, currentPage, getPageItemsResponses(this.items), options);
+        await site.openInBrowserWithAutoLogin(url);
     }
 
     protected changed(): void {

@@ -114,11 +114,10 @@ export class AddonModFeedbackPrefetchHandlerService extends CoreCourseActivityPr
         await CoreFilepool.addFilesToQueue(siteId, files, this.component, module.id);
     }
 
-    /** The site gives back the last answers once the form has been begun. A step back begins it, and never ends it. */
+    /** Only reads: teachers see who has begun, and a download is no answer. */
     private async prefetchAnswers({ id }: FeedbackRecord, options: FeedbackGroupOptions): Promise<void> {
         const service = await this.loadService();
 
-        await service.processPageOnline(id, 0, {}, true, options.siteId);
         await allPromises([service.getCurrentValues(id, options), service.getResumePage(id, options)]);
     }
 }

@@ -1,0 +1,194 @@
+import type { SQLiteDB } from '@core/classes/sqlitedb';
+import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
+import { CoreNetwork } from '@core/services/network';
+import { CoreRefusedWork } from '@core/services/refused-work';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { useAccounts } from '../../../../testing/unit/account';
+import type { FakeAnswer } from '../../../../testing/unit/network';
+import { DRAFTS_TABLE, FEEDBACK_TABLE_NAME, OFFLINE_SITE_SCHEMA } from './database/offline';
+import { AddonModFeedback } from './feedback';
+import { AddonModFeedbackSync } from './feedback-sync';
+import type { FeedbackPageResponses, FeedbackProcessPageResult, FeedbackValue } from './types';
+
+const COURSE = 7;
+const [COMING, REASON, GUESTS] = [1, 3, 5];
+const YES = { multichoice_1: 1 };
+const NO = { multichoice_1: 2 };
+const AGO = 100;
+
+const refuse = (errorcode: string): object => ({ exception: 'core_exception', errorcode, message: errorcode });
+const getNow = (): number => Math.floor(Date.now() / 1000);
+
+/** "Are you coming?", then "Why not?" on a page for those who aren't, then "How many guests?". */
+class Form {
+    static count = 0;
+
+    /** Another one for each test: the device remembers forms. */
+    readonly id = ++Form.count;
+    readonly items = [
+        { id: COMING, typ: 'multichoice', presentation: 'r>>>>>Yes|No<<<<<1', required: true },
+        { id: 2, typ: 'pagebreak' },
+        { id: REASON, typ: 'textfield', dependitem: COMING, dependvalue: 'No' },
+        { id: 4, typ: 'pagebreak' },
+        { id: GUESTS, typ: 'numeric', presentation: '0|9' },
+    ].map(item => ({
+        ...{ name: `Question ${item.id}`, presentation: '', options: 'h', required: false, itemfiles: [] },
+        ...{ dependitem: 0, dependvalue: '', hasvalue: Number(item.typ !== 'pagebreak') },
+        ...item,
+    }));
+
+    /** Answers that aren't handed in yet, and when the site has got the last of them. */
+    values: Record<string, string> = {};
+    time = 0;
+    finished: { time: number; values: Record<string, string> }[] = [];
+    sentPages: string[] = [];
+    refusal = '';
+
+    describe = (values: Record<string, string>): { responses: FeedbackValue[] } => ({
+        responses: Object.entries(values).map(([item, value]) => ({ item: Number(item), value })),
+    });
+
+    take({ page, goprevious, ...fields }: Record<string, string>): object {
+        this.sentPages.push(page);
+        if (this.refusal) {
+            return refuse(this.refusal);
+        }
+
+        for (let index = 0; `responses[${index}][name]` in fields; index++) {
+            this.values[fields[`responses[${index}][name]`].split('_')[1]] = fields[`responses[${index}][value]`];
+        }
+        this.time = getNow();
+
+        const completed = page === '2' && goprevious !== '1';
+        if (completed) {
+            this.finished.push({ time: this.time, values: this.values });
+            [this.values, this.time] = [{}, 0];
+        }
+
+        return { jumpto: Number(page) + 1, completed };
+    }
+}
+
+describe('The pages of a form', () => {
+    const { network, server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
+    ]);
+    let form: Form;
+    let siteId: string;
+    let db: SQLiteDB;
+
+    const answer = (page: number, responses: FeedbackPageResponses, goPrevious = false) =>
+        AddonModFeedback.processPage(form.id, page, responses, { courseId: COURSE, siteId, goPrevious });
+
+    /** Answers some pages without a connection, a while ago. */
+    const answerOffline = async (
+        ...pages: Parameters<typeof answer>[]
+    ): Promise<FeedbackProcessPageResult | undefined> => {
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        let result: FeedbackProcessPageResult | undefined;
+
+        for (const page of pages) {
+            result = await answer(...page);
+        }
+        await db.execute(`UPDATE ${FEEDBACK_TABLE_NAME} SET timemodified = timemodified - ${AGO}`);
+        connection.mockRestore();
+
+        return result;
+    };
+    const sync = () => AddonModFeedbackSync.syncFeedback(form.id, siteId);
+    const getRefusals = async (): Promise<string[]> =>
+        (await CoreRefusedWork.getAll(siteId)).map(({ text, reason }) => `${text} ${reason}`);
+
+    beforeAll(async () => {
+        Object.assign(server.functions, {
+            mod_feedback_get_feedbacks_by_courses: () => ({
+                feedbacks: Array.from({ length: 20 }, (_, id) => ({ id, coursemodule: id, name: 'Party' })),
+            }),
+            mod_feedback_get_items: () => ({ items: form.items, warnings: [] }),
+            mod_feedback_get_unfinished_responses: () => form.describe(form.values),
+            mod_feedback_get_finished_responses: () => form.describe(form.finished.at(-1)?.values ?? {}),
+            mod_feedback_get_current_completed_tmp: () =>
+                form.time ? { feedback: { timemodified: form.time } } : refuse('invalidrecord'),
+            mod_feedback_get_last_completed: () =>
+                form.finished.length
+                    ? { completed: { timemodified: form.finished.at(-1)?.time } }
+                    : refuse('invalidrecord'),
+            mod_feedback_process_page: (parameters: Record<string, string>) => form.take(parameters),
+        });
+        const site = await signIn();
+        [siteId, db] = [site.getId(), site.getDb()];
+    });
+
+    beforeEach(async () => {
+        form = new Form();
+        network.answer = server.answer;
+        await Promise.all(
+            [FEEDBACK_TABLE_NAME, DRAFTS_TABLE, REFUSED_WORK_TABLE].map(table => db.deleteRecords(table)),
+        );
+        // Whoever opens the form has all its questions from then on.
+        await AddonModFeedback.getItems(form.id);
+    });
+
+    test('All arrive when the receipt of one got lost on the way', async () => {
+        await answerOffline([0, NO], [1, { textfield_3: 'Ill' }], [2, { numeric_5: '' }]);
+        network.answer = (request): FakeAnswer | undefined => {
+            const received = server.answer(request);
+
+            return request.body['wsfunction'] === 'mod_feedback_process_page' ? undefined : received;
+        };
+        await expect(sync()).rejects.toThrow();
+        expect(form.values).toEqual({ [COMING]: '2' });
+
+        network.answer = server.answer;
+        expect(await sync()).toMatchObject({ warnings: [] });
+        expect(form.finished.map(({ values }) => values)).toEqual([{ [COMING]: '2', [REASON]: 'Ill', [GUESTS]: '' }]);
+        expect(await getRefusals()).toEqual([]);
+    });
+
+    test('None goes before one that the site has refused', async () => {
+        await answerOffline([0, NO], [1, { textfield_3: 'Ill' }], [2, { numeric_5: 0 }]);
+        form.refusal = 'Think again';
+        await expect(sync()).rejects.toThrow();
+        form.refusal = '';
+        await expect(sync()).rejects.toThrow();
+        expect(form.sentPages).toEqual(['0']);
+        expect(await getRefusals()).toEqual([expect.stringMatching(/Question 1.*No.*Think again/)]);
+
+        // In the form, whoever goes on takes it along.
+        expect(await answer(2, { numeric_5: 0 })).toMatchObject({ completed: true });
+        expect(form.finished).toEqual([expect.objectContaining({ values: { 1: '2', 3: 'Ill', 5: '0' } })]);
+    });
+
+    test('that an earlier answer has hidden aren’t sent, and are there again for who changes his mind', async () => {
+        expect(await answerOffline([0, NO], [1, { textfield_3: 'Ill' }, true], [0, YES])).toMatchObject({ jumpto: 2 });
+        expect(await answerOffline([2, { numeric_5: 3 }, true], [0, NO])).toMatchObject({ jumpto: 1 });
+        expect((await AddonModFeedback.getPageItemsWithValues(form.id, 1)).items).toMatchObject([{ rawValue: 'Ill' }]);
+
+        expect(await answerOffline([0, YES], [2, { numeric_5: 3 }])).toMatchObject({ completed: true });
+        await sync();
+        expect(form.finished).toEqual([expect.objectContaining({ values: { [COMING]: '1', [GUESTS]: '3' } })]);
+        expect(await db.countRecords(DRAFTS_TABLE)).toBe(0);
+    });
+
+    test.each<[string, string, number]>([
+        ['that another device has handed in otherwise stay readable', '4', 1],
+        ['that the site has got already are no reason to worry anybody', '3', 0],
+    ])('%s', async (_, guests, count) => {
+        await answerOffline([2, { numeric_5: 3 }]);
+        form.finished.push({ time: getNow(), values: { [COMING]: '1', [GUESTS]: guests } });
+        form.refusal = 'You have answered';
+        await sync();
+
+        expect(await getRefusals()).toHaveLength(count);
+        expect(await AddonModFeedbackSync.hasWork(form.id, siteId)).toBe(false);
+    });
+
+    test('don’t replace newer answers from another device', async () => {
+        await answerOffline([0, NO]);
+        Object.assign(form, { time: getNow() - AGO / 2, values: { [COMING]: '1' } });
+        await sync();
+
+        expect(form.values).toEqual({ [COMING]: '1' });
+        expect(await getRefusals()).toEqual([expect.stringContaining('on another device')]);
+    });
+});
