@@ -201,6 +201,59 @@ describe('work that waits to be sent', () => {
         expect(site).toEqual(['Yes', 'Yes']);
     });
 
+    test.each([
+        { title: 'The first arrives, and its receipt gets lost', arrives: true },
+        { title: 'The first gets lost', arrives: false },
+    ])('$title: others that say the same have arrived by then, and each is there once', async ({ arrives }) => {
+        const getSync = () => Object.assign(new TalkSync(), { outboxes: [notes] });
+        const notes: Outbox<Post> = {
+            ...posts,
+            isOrdered: false,
+            send: async ({ content, created }) => {
+                if (created > 1 || arrives) {
+                    site.push(content);
+                }
+
+                return created > 1 ? { newId: site.length } : cut();
+            },
+            isOnSite: async ({ content }, _siteId, lastId) => site.indexOf(content, lastId) + 1 || undefined,
+        };
+
+        await write('Yes', 1);
+        await write('Yes', 2);
+        await write('Yes', 3);
+        await write('No', 4);
+        await expect(getSync().syncItem(5)).rejects.toThrow('Cut off');
+        expect(await getWaiting()).toEqual(['Yes']);
+
+        notes.send = async ({ content }) => ({ newId: site.push(content) });
+        await getSync().syncItem(5);
+        await write('Yes', 5);
+        await getSync().syncItem(5);
+        expect([...site].sort()).toEqual(['No', 'Yes', 'Yes', 'Yes', 'Yes']);
+        expect(await getWaiting()).toEqual([]);
+        // Only the newest id is remembered.
+        expect(await db.countRecords('sync', { component: 'sent posts 5' })).toBe(0);
+    });
+
+    test('Two of the same words that both have lost their receipts are two', async () => {
+        const notes: Outbox<Post> = {
+            ...posts,
+            isOrdered: false,
+            send: async ({ content }) => (site.push(content) && cut()) as never,
+            isOnSite: async ({ content }, _siteId, lastId) => site.indexOf(content, lastId) + 1 || undefined,
+        };
+        const getSync = () => Object.assign(new TalkSync(), { outboxes: [notes] });
+
+        await write('Yes', 1);
+        await write('Yes', 2);
+        await expect(getSync().syncItem(5)).rejects.toThrow('Cut off');
+        site.pop();
+        notes.send = async ({ content }) => ({ newId: site.push(content) });
+        await getSync().syncItem(5);
+        expect(site).toEqual(['Yes', 'Yes']);
+    });
+
     test('A refusal of what the site has already is none: the request came twice', async () => {
         sendPost = async ({ content }) => {
             site.push(content);

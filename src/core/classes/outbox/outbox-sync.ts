@@ -12,10 +12,21 @@ import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreSyncBaseProvider, CoreSyncBlockedError } from '../base-sync';
+import { CoreHttpError } from '../errors/httperror';
+import { CoreNetworkError } from '../errors/networkerror';
 import { CoreWSError } from '../errors/wserror';
 import { Delivery } from './delivery';
 import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from './outbox';
-import { getBeginning, getLastId, getWaitingRows, isWaiting, markAsBegun, markAsRefused, settleRow } from './rows';
+import {
+    getBeginning,
+    getBegunRows,
+    getSentIds,
+    getWaitingRows,
+    isWaiting,
+    markAsBegun,
+    markAsRefused,
+    settleRow,
+} from './rows';
 
 /** Milliseconds that a slow site may still be busy with a request of an app that was closed meanwhile. */
 const LAST_REQUEST_TIME = 10_000;
@@ -168,17 +179,18 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         let failure: unknown;
         let rows: WaitingRow<Result>[];
 
-        const send = async (waiting: WaitingRow<Result>): Promise<boolean> => {
+        // Resolves with what went wrong.
+        const send = async (waiting: WaitingRow<Result>): Promise<unknown> => {
             try {
                 if (await this.sendRow(waiting, result, siteId)) {
                     settled.push(waiting);
                 }
 
-                return true;
+                return undefined;
             } catch (error) {
                 failure ??= error;
 
-                return false;
+                return error;
             }
         };
 
@@ -192,11 +204,19 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             for (const outbox of new Set(rows.map(waiting => waiting.outbox))) {
                 const ofOutbox = rows.filter(waiting => waiting.outbox === outbox);
 
-                if (!outbox.isOrdered) {
-                    await Promise.all(ofOutbox.map(send));
-                } else if (!(await sendInOrder(ofOutbox, send))) {
+                if (outbox.isOrdered) {
+                    if (!(await sendInOrder(ofOutbox, send))) {
+                        break;
+                    }
+                    continue;
+                }
+
+                const begun = await this.findBegun(outbox, ofOutbox, siteId);
+                // What the site may have is looked for before others come that say the same.
+                if (!(await sendInOrder(begun, async waiting => isWithoutAnswer(await send(waiting))))) {
                     break;
                 }
+                await Promise.all(ofOutbox.filter(waiting => !begun.includes(waiting)).map(send));
             }
         } while (rows.length && !failure);
 
@@ -268,6 +288,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             result.warnings.push(...warnings);
         }
         if (!refusal) {
+            await ignoreErrors(outbox.whenSent?.(row, siteId, outcome?.newId));
             delivery?.accept(outcome ?? undefined);
         }
 
@@ -346,10 +367,28 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         { outbox, row, item }: WaitingRow<Result>,
         siteId: string,
     ): Promise<Partial<Result> | undefined> {
-        const lastId = await getLastId(await CoreSites.getSiteDb(siteId), outbox, String(item.syncId));
-        const found = await askSite(outbox.isOnSite?.(row, siteId, lastId));
+        const db = await CoreSites.getSiteDb(siteId);
+        const { lastId, since } = await getSentIds(db, outbox, String(item.syncId));
+        let found = await askSite(outbox.isOnSite?.(row, siteId, lastId));
+
+        // Others that say the same.
+        while (typeof found === 'number' && since.includes(found)) {
+            found = await askSite(outbox.isOnSite?.(row, siteId, found));
+        }
 
         return found ? ((typeof found === 'number' ? { newId: found } : {}) as Partial<Result>) : undefined;
+    }
+
+    /** Those that were sent before, and may be on the site. */
+    private async findBegun(
+        outbox: Outbox<object, Result>,
+        rows: WaitingRow<Result>[],
+        siteId: string,
+    ): Promise<WaitingRow<Result>[]> {
+        const begun = outbox.isOnSite ? await getBegunRows(await CoreSites.getSiteDb(siteId), outbox) : [];
+        const marks = new Set(begun.map(row => JSON.stringify(row)));
+
+        return rows.filter(({ row }) => marks.has(JSON.stringify(row)));
     }
 
     private async sendUnlessKnown(
@@ -444,13 +483,17 @@ async function getText(text: OutboxItem['text'], siteId: string): Promise<string
     return typeof text === 'function' ? ignoreErrors(text(siteId), '') : (text ?? '');
 }
 
-/** Resolves with whether all have worked: after a failure the rest waits. */
-async function sendInOrder<Row>(rows: Row[], send: (row: Row) => Promise<boolean>): Promise<boolean> {
+/** Resolves with whether all have worked: after a failure the rest waits. @param send Resolves with the failure. */
+async function sendInOrder<Row>(rows: Row[], send: (row: Row) => Promise<unknown>): Promise<boolean> {
     for (const row of rows) {
-        if (!(await send(row))) {
+        if (await send(row)) {
             return false;
         }
     }
 
     return true;
 }
+
+/** The site can't be reached: others would only wait as long. */
+const isWithoutAnswer = (error: unknown): boolean =>
+    error instanceof CoreNetworkError || (error instanceof CoreHttpError && !error.status);

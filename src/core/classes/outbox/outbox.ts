@@ -71,7 +71,7 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
      * Whether the site has it. Asked when its receipt may have got lost, and before the user is told of a refusal. A must for
      * what isn't the same when it is sent twice, such as messages: `findSent` finds its id.
      *
-     * @param lastId The newest `newId` that the site has confirmed for the item. People write the same again and again.
+     * @param lastId Only a higher id can be the row's: the others were confirmed. People write the same again and again.
      */
     isOnSite?(row: Row, siteId: string, lastId: number): Promise<boolean | number | undefined>;
 
@@ -80,6 +80,12 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
      * A clock of the device that is wrong must not decide alone where the site tells a state to compare with.
      */
     findNewer?(row: Row, siteId: string): Promise<string | undefined>;
+
+    /**
+     * What follows once the site has a row, also when nobody has heard of it: lists are old now, pages go on with the site's
+     * record.
+     */
+    whenSent?(row: Row, siteId: string, newId?: number): Promise<void>;
 
     /** Nobody misses a row that the site refuses, such as a tick. Others stay until the user sends them again or deletes them. */
     isTrivial?: boolean;

@@ -69,11 +69,21 @@ export async function getBeginning(db: SQLiteDB, outbox: AnyOutbox, row: object)
     return (await db.getRecords<{ time: number }>(SYNC_TABLE_NAME, mark))[0]?.time;
 }
 
-/** The newest id that the site has confirmed for an item, or 0. */
-export async function getLastId(db: SQLiteDB, { table }: AnyOutbox, syncId: string): Promise<number> {
-    const record = { component: `sent ${table}`, id: syncId };
+/**
+ * The ids that the site has confirmed for an item. Of those from times when it was clear what the site has, only the newest is
+ * left.
+ */
+export async function getSentIds(
+    db: SQLiteDB,
+    { table }: AnyOutbox,
+    syncId: string,
+): Promise<{ lastId: number; since: number[] }> {
+    const [[last], since] = await Promise.all([
+        db.getRecords<{ time: number }>(SYNC_TABLE_NAME, { component: `sent ${table}`, id: syncId }),
+        db.getRecords<{ time: number }>(SYNC_TABLE_NAME, { component: `sent ${table} ${syncId}` }),
+    ]);
 
-    return (await db.getRecords<{ time: number }>(SYNC_TABLE_NAME, record))[0]?.time ?? 0;
+    return { lastId: last?.time ?? 0, since: since.map(({ time }) => time) };
 }
 
 /** All rows that the site may have, also those that the user has replaced since. */
@@ -145,18 +155,27 @@ export async function settleRow(
             AND (id = ? OR NOT EXISTS (SELECT 1 FROM ${table} WHERE ${outbox.where ?? '1'}))`,
             [mark, JSON.stringify(row)],
         ],
-        ...(newId
-            ? [
-                  [
-                      `INSERT INTO ${SYNC_TABLE_NAME} (component, id, time) VALUES (?, ?, ?)
-                      ON CONFLICT (component, id) DO UPDATE SET time = max(time, excluded.time)`,
-                      [`sent ${table}`, syncId, newId],
-                  ] satisfies SqlStatement,
-              ]
-            : []),
+        ...(newId ? rememberSent(`sent ${table}`, syncId, newId, mark) : []),
     ]);
 
     return results[warnings.length].rowsAffected > 0;
+}
+
+/** While the site may have others, each id is kept: what comes first may be heard of last. */
+function rememberSent(component: string, syncId: string, newId: number, mark: string): SqlStatement[] {
+    const ofItem = `${component} ${syncId}`;
+    const isClear = `NOT EXISTS (SELECT 1 FROM ${SYNC_TABLE_NAME} WHERE component = ?)`;
+
+    return [
+        [`INSERT OR REPLACE INTO ${SYNC_TABLE_NAME} (component, id, time) VALUES (?, ?, ?)`, [ofItem, newId, newId]],
+        [
+            `INSERT INTO ${SYNC_TABLE_NAME} (component, id, time)
+            SELECT ?, ?, max(time) FROM ${SYNC_TABLE_NAME} WHERE component = ? AND ${isClear} GROUP BY component
+            ON CONFLICT (component, id) DO UPDATE SET time = max(time, excluded.time)`,
+            [component, syncId, ofItem, mark],
+        ],
+        [`DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND ${isClear}`, [ofItem, mark]],
+    ];
 }
 
 function toText(value: unknown): string {

@@ -17,7 +17,7 @@ import { DATA_RATINGS, DATA_SUBFIELDS } from '@core/site-protocol/data';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
-import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { allPromises } from '@core/utils/promises';
 import { DATA_COMPONENT } from '../component';
 import { describeContents, getContents, readValues } from './contents';
 import { AddonModData } from './data';
@@ -63,8 +63,6 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
             await AddonModData.approveEntryOnline(entryid, action === 'approve', siteId);
         }
 
-        await announceSent(row, newId, siteId);
-
         return newId ? { newId } : {};
     },
 
@@ -75,7 +73,8 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
             const fields = await AddonModData.getFields(dataid, { siteId });
             const { entries } = await AddonModData.getEntries(dataid, { ...ONLY_NETWORK, siteId });
             const userId = (await CoreSites.getSite(siteId)).getUserId();
-            const newId = findSent(
+
+            return findSent(
                 entries
                     .filter(({ userid }) => userid === userId)
                     .map(({ contents, id, timecreated }) => ({
@@ -86,12 +85,6 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
                 { html: await describeValues(row, siteId), time: timemodified / 1000 },
                 lastId,
             );
-
-            if (newId) {
-                await announceSent(row, newId, siteId);
-            }
-
-            return newId;
         }
 
         try {
@@ -126,6 +119,21 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
         const texts = await Promise.all(own.map(other => describeValues(other, siteId)));
 
         return texts.some(text => hasSameWords(text, onSite)) ? undefined : Translate.instant('core.newerversioninfo');
+    },
+
+    async whenSent({ action, dataid, entryid }, siteId, newId) {
+        await AddonModData.invalidateDatabaseWSData(dataid, siteId);
+        // Who looks at the entry goes on with the site's.
+        CoreEvents.trigger(
+            DATA_ENTRY_CHANGED,
+            {
+                dataId: dataid,
+                entryId: newId ?? entryid,
+                ...(newId ? { offlineEntryId: entryid } : {}),
+                deleted: action === 'delete',
+            },
+            siteId,
+        );
     },
 };
 
@@ -168,28 +176,6 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
 }
 
 export const AddonModDataSync = makeSingleton(AddonModDataSyncProvider);
-
-/** What the device knows of the database is old. Who looks at the entry goes on with the site's. */
-async function announceSent(
-    { action, dataid, entryid }: DatabaseOfflineRow,
-    newId: number | undefined,
-    siteId: string,
-): Promise<void> {
-    await ignoreErrors(AddonModData.invalidateDatabaseWSData(dataid, siteId));
-    // Once the row is gone, too: pages would show what waits beside what the site has.
-    setTimeout(() =>
-        CoreEvents.trigger(
-            DATA_ENTRY_CHANGED,
-            {
-                dataId: dataid,
-                entryId: newId ?? entryid,
-                ...(newId ? { offlineEntryId: entryid } : {}),
-                deleted: action === 'delete',
-            },
-            siteId,
-        ),
-    );
-}
 
 const hasValues = ({ action }: DatabaseOfflineRow): boolean => action === 'add' || action === 'edit';
 

@@ -50,8 +50,6 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
             ...([glossaryid, concept, definition, options, attachId, siteId] as const),
         );
 
-        await announceSent(row, newId, siteId);
-
         return { newId };
     },
 
@@ -61,7 +59,7 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
             siteId,
         });
 
-        const entryId = findSent(
+        return findSent(
             entries
                 .filter(({ userid }) => userid === row.userid)
                 .map(({ id, concept, definition, timecreated }) => ({
@@ -71,25 +69,16 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
             { html: CoreTextUtils.escapeHTML(row.concept) + row.definition, time: row.timecreated / 1000 },
             lastId,
         );
-        if (entryId) {
-            await announceSent(row, entryId, siteId);
-        }
+    },
 
-        return entryId;
+    /** The lists lack it, and who looks at it goes on with the site's entry. */
+    async whenSent({ glossaryid: glossaryId, timecreated }, siteId, entryId) {
+        await ignoreErrors(AddonModGlossary.invalidateLists(glossaryId, siteId));
+        CoreEvents.trigger(GLOSSARY_ENTRY_ADDED, { glossaryId, entryId, timecreated }, siteId);
     },
 
     removeFiles: (row, siteId) => AddonModGlossaryOffline.removeFiles(row, siteId),
 };
-
-/** The lists lack it, and who looks at it goes on with the site's entry. */
-async function announceSent(
-    { glossaryid: glossaryId, timecreated }: GlossaryOfflineRow,
-    entryId: number,
-    siteId: string,
-): Promise<void> {
-    await ignoreErrors(AddonModGlossary.invalidateLists(glossaryId, siteId));
-    CoreEvents.trigger(GLOSSARY_ENTRY_ADDED, { glossaryId, entryId, timecreated }, siteId);
-}
 
 /** Sends the entries that people have written in glossaries, and their ratings. */
 @Injectable({ providedIn: 'root' })

@@ -40,18 +40,9 @@ export const NEW_PAGES: Outbox<WikiNewPageRow, WikiSyncResult> = {
         event: { wikiId: row.wikiid, subwikiId: row.subwikiid, userId: row.userid, groupId: row.groupid },
     }),
 
-    async send(row, siteId) {
-        const pageId = await AddonModWiki.newPageOnline(row.title, row.cachedcontent, getSubwikiOfPage(row), siteId);
-
-        await ignoreErrors(AddonModWiki.invalidateLists(row.wikiid, siteId));
-        CoreEvents.trigger(
-            AddonModWikiProvider.PAGE_CREATED_EVENT,
-            { pageId, pageTitle: row.title, ...getSubwikiOfPage(row) },
-            siteId,
-        );
-
-        return { newId: pageId };
-    },
+    send: async (row, siteId) => ({
+        newId: await AddonModWiki.newPageOnline(row.title, row.cachedcontent, getSubwikiOfPage(row), siteId),
+    }),
 
     /** Titles are unique: what has the title and the text is the page. */
     async isOnSite({ wikiid, groupid: groupId, userid: userId, title, cachedcontent }, siteId) {
@@ -60,7 +51,16 @@ export const NEW_PAGES: Outbox<WikiNewPageRow, WikiSyncResult> = {
         const page = pages.find(found => found.title === title);
         const contents = page && (await AddonModWiki.getPageContents(page.id, options));
 
-        return !!contents && hasSameWords(contents.cachedcontent, cachedcontent);
+        return contents && hasSameWords(contents.cachedcontent, cachedcontent) ? page?.id : undefined;
+    },
+
+    async whenSent(row, siteId, pageId = 0) {
+        await ignoreErrors(AddonModWiki.invalidateLists(row.wikiid, siteId));
+        CoreEvents.trigger(
+            AddonModWikiProvider.PAGE_CREATED_EVENT,
+            { pageId, pageTitle: row.title, ...getSubwikiOfPage(row) },
+            siteId,
+        );
     },
 };
 

@@ -106,9 +106,12 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     }
 
     protected get editorExtraParams(): Record<string, unknown> {
-        const { pageId, section } = this;
+        const { givenTitle, pageId, section, subwiki } = this;
 
-        return pageId ? { pageid: pageId, section } : { pagetitle: this.givenTitle };
+        // Each part of a wiki can have a page of that title.
+        return pageId
+            ? { pageid: pageId, section }
+            : { pagetitle: givenTitle, userid: subwiki.userId || 0, groupid: subwiki.groupId || 0 };
     }
 
     ngOnInit(): void {
@@ -284,7 +287,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
             const stored = this.canEditTitle
                 ? undefined
                 : await AddonModWikiOffline.getNewPage(this.givenTitle, subwiki, siteId);
-            const titleDraft = new TextDraft(['module', module.cmId, 'wiki_title', undefined], siteId);
+            const titleDraft = new TextDraft(['module', module.cmId, 'wiki_title', this.editorExtraParams], siteId);
             if (this.canEditTitle) {
                 await titleDraft.load();
             }
