@@ -155,7 +155,7 @@ definePlugin({
         view: () => ({
             templates: `
                 <ion-input
-                    *ngIf="edit"
+                    *ngIf="edit && place !== undefined"
                     name="place"
                     label="{{ 'plugin.assignsubmission_place.label' | translate }}"
                     labelPlacement="stacked"

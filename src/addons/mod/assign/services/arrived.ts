@@ -12,9 +12,16 @@ import type {
 /** The feedback for one attempt. Without any, its date is 0. */
 export type AssignFeedbackOfAttempt = Partial<Pick<AssignFeedbackRecord, 'grade' | 'plugins'>> & { gradeddate: number };
 
-/** Whether the site has the texts and files of a submission that was sent. What other plug-ins have isn't compared. */
+/**
+ * Whether the site has the texts and files of a submission that was sent. What other plug-ins have can't be compared: then the
+ * site must have changed it at all.
+ */
 export function isSameSubmission(sent: AssignOfflineSubmissionRow, onSite?: AssignSubmissionRecord): boolean {
-    const { onlinetext_editor: text, files_filemanager: files } = sent.plugindata as {
+    const {
+        onlinetext_editor: text,
+        files_filemanager: files,
+        ...others
+    } = sent.plugindata as {
         onlinetext_editor?: { text: string };
         files_filemanager?: OfflineFilesSummary;
     };
@@ -24,7 +31,8 @@ export function isSameSubmission(sent: AssignOfflineSubmissionRow, onSite?: Assi
     return (
         !!onSite &&
         (!text || hasText(find('onlinetext'), text.text)) &&
-        (!files || hasFiles(find('file'), files, sent.onlinetimemodified))
+        (!files || hasFiles(find('file'), files, sent.onlinetimemodified)) &&
+        (!Object.keys(others).length || onSite.timemodified > sent.onlinetimemodified)
     );
 }
 

@@ -19,7 +19,8 @@ import { AddonModAssignHelper } from './assign-helper';
 import { AddonModAssignOffline } from './assign-offline';
 import { AddonModAssignSync } from './assign-sync';
 import { OFFLINE_SITE_SCHEMA } from './database/assign';
-import type { AssignGrading, AssignRecord, AssignSubmissionRecord } from './types';
+import { AddonModAssignSubmissionDelegate, type AssignSubmissionPluginHandler } from './submission-delegate';
+import type { AssignGrading, AssignPluginRecord, AssignRecord, AssignSubmissionRecord } from './types';
 
 const COURSE = 7;
 const ASSIGN = 12;
@@ -28,6 +29,7 @@ const STUDENT = 40;
 const OTHER_STUDENT = 41;
 
 type Form = Record<string, string>;
+type PrepareSyncData = NonNullable<AssignSubmissionPluginHandler['prepareSyncData']>;
 
 describe('Work on assignments that waits', () => {
     const transfer = {
@@ -48,7 +50,15 @@ describe('Work on assignments that waits', () => {
     let uploads: string[];
 
     /** The site's own state. */
-    let onSite: { text: string; files: string[]; filestime: number; status: string; timemodified: number };
+    let onSite: {
+        place?: string;
+        text: string;
+        files: string[];
+        filestime: number;
+        status: string;
+        timemodified: number;
+    };
+    let placePlugin: AssignPluginRecord[] = [];
     let grades: Record<string, { grade: string; grader: number; timemodified: number }>;
 
     const describeSubmission = (): AssignSubmissionRecord => ({
@@ -70,6 +80,7 @@ describe('Work on assignments that waits', () => {
                     },
                 ],
             },
+            ...placePlugin,
         ],
     });
     const getAssign = (): Promise<AssignRecord> => AddonModAssign.getAssignmentById(COURSE, ASSIGN);
@@ -152,6 +163,7 @@ describe('Work on assignments that waits', () => {
                 onSite = {
                     ...onSite,
                     text: form['plugindata[onlinetext_editor][text]'] ?? onSite.text,
+                    place: form['plugindata[place]'] ?? onSite.place,
                     ...(form['plugindata[files_filemanager]'] === '77' && {
                         files: uploads.slice(-1),
                         filestime: timemodified,
@@ -288,6 +300,34 @@ describe('Work on assignments that waits', () => {
         await write('From the desk and the train');
         expect(onSite.text).toBe('<p>From the desk and the train</p>');
         expect(await getReasons()).toEqual([]);
+    });
+
+    test('What a plug-in has asked for waits for the plug-in, and is kept when the site takes it no more', async () => {
+        const keep = (place: string) =>
+            offline(async () => AddonModAssignOffline.saveSubmission(ASSIGN, COURSE, { place }, 100, false));
+        const handler = {
+            ...{ name: 'place', type: 'place', isEnabled: () => true },
+            prepareSyncData(...[, , , { plugindata }, data]: Parameters<PrepareSyncData>) {
+                data['place'] = plugindata['place'];
+            },
+        };
+        placePlugin = [{ type: 'place', name: 'Place' }];
+        await keep('By the pond');
+        await expect(sync()).rejects.toThrow();
+        expect([sent, await getWaiting()]).toEqual([[], [expect.anything()]]);
+
+        AddonModAssignSubmissionDelegate.registerHandler(handler);
+        await sync();
+        expect([sent, onSite.place, await getWaiting()]).toEqual([['save'], 'By the pond', []]);
+
+        placePlugin = [];
+        onSite.timemodified = 100;
+        await keep('In the reeds');
+        await sync();
+        expect([onSite.place, await getReasons()]).toEqual([
+            'By the pond',
+            [expect.stringContaining('changed on the site')],
+        ]);
     });
 
     test('One goes on with what was saved also when the connection ends right after it', async () => {

@@ -1,8 +1,10 @@
 import { CoreError } from '@core/classes/errors/error';
-import type { Outbox } from '@core/classes/outbox/outbox';
+import { CoreOutdatedWorkError, type Outbox } from '@core/classes/outbox/outbox';
 import { getBegunRows } from '@core/classes/outbox/rows';
 import { ReadingStrategy } from '@core/classes/site/types';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { AddonModAssignSubmissionStatusValues, ASSIGN_PLUGIN_SUBTYPES } from '@core/site-protocol/assign';
 import { Translate } from '@core/singletons/translate';
@@ -193,10 +195,14 @@ function getItem(row: OfAssignment): ReturnType<Outbox<StoredSubmission>['getIte
     };
 }
 
-/** What somebody has written into the editors of the plug-ins. */
+/** What somebody has written into the editors and fields of the plug-ins. */
 function getTexts(plugindata: AssignPluginData): string {
     return Object.values(plugindata)
-        .map(value => (value as { text?: string } | null)?.text ?? '')
+        .map(value =>
+            typeof value === 'string'
+                ? `<p>${CoreTextUtils.escapeHTML(value)}</p>`
+                : ((value as { text?: string } | null)?.text ?? ''),
+        )
         .join('');
 }
 
@@ -313,6 +319,9 @@ async function prepareForSite(
 ): Promise<AssignPluginData> {
     const { record, plugins } = await getPlugins(assign, submission, siteId);
     const pluginData: AssignPluginData = {};
+    if (CoreSites.isCurrentSite(siteId)) {
+        await untilSitePluginsLoaded();
+    }
 
     await Promise.all(
         plugins.map(plugin =>
@@ -326,6 +335,14 @@ async function prepareForSite(
             ),
         ),
     );
+
+    // Files say themselves what is missing of them.
+    if (Object.keys(submission.plugindata).some(name => name !== 'files_filemanager' && !(name in pluginData))) {
+        // What nobody sends would be gone with the row.
+        throw plugins.every(({ type }) => AddonModAssignSubmissionDelegate.hasHandler(type))
+            ? new CoreOutdatedWorkError(Translate.instant('addon.mod_assign.warningsubmissionmodified'))
+            : new CoreError('A plug-in of the site has to come first.');
+    }
 
     return pluginData;
 }
