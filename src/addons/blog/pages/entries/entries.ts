@@ -1,4 +1,4 @@
-import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { Component, inject, type OnDestroy, type OnInit, type QueryList, ViewChildren } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { distinctUntilChanged, type Subscription } from 'rxjs';
@@ -57,6 +57,8 @@ type ShownEntry = BlogEntry & { author?: { fullname: string; profileimageurl?: s
     styleUrl: './entries.scss',
 })
 export class AddonBlogEntriesPage implements OnDestroy, OnInit {
+    @ViewChildren(CoreCommentsCommentsComponent) protected comments?: QueryList<CoreCommentsCommentsComponent>;
+
     /** Language key. */
     title = '';
     filter: BlogEntriesFilter = {};
@@ -115,12 +117,10 @@ export class AddonBlogEntriesPage implements OnDestroy, OnInit {
     }
 
     private async forgetEntries(): Promise<void> {
-        const { component, commentsArea, filter, currentUserId } = this;
+        const { filter, currentUserId } = this;
 
+        this.comments?.forEach(comments => void ignoreErrors(comments.doRefresh()));
         await allPromises([
-            ...this.entries.items.map(({ id, userid }) =>
-                CoreComments.invalidateCommentsData('user', userid, component, id, commentsArea),
-            ),
             AddonBlog.invalidateEntries(filter),
             this.showMyEntriesToggle && AddonBlog.invalidateEntries({ ...filter, userid: currentUserId }),
         ]);

@@ -10,7 +10,7 @@ import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { isWebServiceError } from '@core/utils/site-refusals';
 import type { ForumOfflineDiscussionRow } from '../services/database/offline';
 import { AddonModForum, AddonModForumProvider } from '../services/forum';
-import { AddonModForumOffline } from '../services/forum-offline';
+import { AddonModForumOffline, joinGroups } from '../services/forum-offline';
 import type { ForumDiscussionRecord, ForumRecord } from '../services/types';
 
 /** Stands in the list for the form that starts a discussion. */
@@ -144,9 +144,13 @@ export class AddonModForumDiscussionsSource extends CoreRoutedItemsManagerSource
 
     private async loadOfflineDiscussions({ id, cmid }: ForumRecord): Promise<ListedOfflineDiscussion[]> {
         const rows = await AddonModForumOffline.getNewDiscussions(id);
-        const discussions = this.usesGroups ? await AddonModForum.formatDiscussionsGroups(cmid, rows) : rows;
+        const discussions: ListedOfflineDiscussion[] = this.usesGroups
+            ? await AddonModForum.formatDiscussionsGroups(cmid, rows)
+            : rows;
 
-        return discussions.sort((a, b) => b.timecreated - a.timecreated);
+        return joinGroups(discussions)
+            .map(group => ({ ...group[0], groupname: group.flatMap(({ groupname }) => groupname ?? []).join(', ') }))
+            .reverse();
     }
 
     private async loadOnlineDiscussions(

@@ -24,6 +24,9 @@ export interface OfflinePostOptions {
 
     /** The files: those that the site has, and how many lie in the row's folder. */
     attachmentsid?: OfflineFilesSummary;
+
+    /** Of a discussion that is started in several groups at once: when the first of them was stored. */
+    allGroups?: number;
 }
 
 type OfflineRow = ForumOfflineDiscussionRow | ForumOfflineReplyRow;
@@ -115,6 +118,18 @@ export const AddonModForumOffline = makeSingleton(AddonModForumOfflineProvider);
 
 export function readOptions({ options }: Pick<OfflineRow, 'options'>): OfflinePostOptions {
     return CoreTextUtils.parseJSON<OfflinePostOptions>(options, {});
+}
+
+/** Joins the discussions that wait as one, because somebody starts them in all groups at once. */
+export function joinGroups<Row extends ForumOfflineDiscussionRow>(rows: Row[]): Row[][] {
+    const discussions = new Map<number, Row[]>();
+
+    for (const row of [...rows].sort((a, b) => a.timecreated - b.timecreated)) {
+        const id = readOptions(row).allGroups ?? row.timecreated;
+        discussions.set(id, [...(discussions.get(id) ?? []), row]);
+    }
+
+    return [...discussions.values()];
 }
 
 function isReply(row: OfflineRow): row is ForumOfflineReplyRow {

@@ -3,13 +3,14 @@ import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { FORUM_ALL_PARTICIPANTS } from '@core/site-protocol/forum';
 import { CoreFile } from '@core/services/file';
 import type { FileEntry } from '@core/native/file-system';
+import type { FileItem } from '@core/services/file-helper';
 import { CoreFileTransfer } from '@core/native/file-transfer';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openFiles } from '../../../../testing/unit/files';
 import { AddonModForumDiscussionsSource } from '../classes/discussions-source';
-import { OFFLINE_SITE_SCHEMA } from './database/offline';
+import { type ForumOfflineDiscussionRow, OFFLINE_SITE_SCHEMA } from './database/offline';
 import { AddonModForum, type NewDiscussions } from './forum';
-import { AddonModForumOffline } from './forum-offline';
+import { AddonModForumOffline, joinGroups } from './forum-offline';
 import { AddonModForumSync } from './forum-sync';
 import type { ForumRecord } from './types';
 
@@ -145,6 +146,35 @@ describe('What people write in forums', () => {
         const refused = await AddonModForumOffline.getNewDiscussions(FORUM);
         expect(refused).toMatchObject([{ groupid: 13 }, { groupid: 13 }]);
         await Promise.all(refused.map(row => AddonModForumOffline.delete(row)));
+    });
+
+    test('A discussion for several groups waits as one, and is corrected in all of them at once', async () => {
+        const file = await CoreFile.writeFile('tmp/map.txt', 'here');
+        const write = (message: string, files: FileItem[], rows: ForumOfflineDiscussionRow[] = []) =>
+            offline(() =>
+                AddonModForum.addNewDiscussion(
+                    { ...common, message, files, timecreated: rows.at(0)?.timecreated },
+                    [11, 12],
+                    undefined,
+                    rows,
+                ),
+            );
+        const readAll = async () => joinGroups(await AddonModForumOffline.getNewDiscussions(FORUM));
+
+        await write('We met at the weir', [file]);
+        await offline(() => start('Another one', [11]));
+        const [rows, ...others] = await readAll();
+        expect([rows.length, others.length]).toEqual([2, 1]);
+
+        await write('We meet at the weir', await AddonModForumOffline.getFiles(rows[0]), rows);
+        expect((await readAll()).map(({ length }) => length)).toEqual([2, 1]);
+
+        await AddonModForumSync.syncItem(AddonModForumSync.getForumSyncId(FORUM));
+        const get = (group: number) => sent.filter(({ parent }) => parent === -group).map(({ message }) => message);
+        expect(get(12)).toEqual(['We meet at the weir']);
+        expect(get(11).sort()).toEqual(['Another one', 'We meet at the weir']);
+        expect(uploads).toEqual(['here', 'here']);
+        expect(sent.flatMap(({ options }) => Object.keys(options))).not.toContain('allGroups');
     });
 
     test('Discussions that wait come first in the list, also when the site cannot be asked', async () => {

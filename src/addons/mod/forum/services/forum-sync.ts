@@ -167,7 +167,8 @@ async function uploadFiles(
     row: ForumOfflineDiscussionRow | ForumOfflineReplyRow,
     siteId: string,
 ): Promise<PostOptions> {
-    const { attachmentsid, ...options } = readOptions(row);
+    const { attachmentsid, ...others } = readOptions(row);
+    const options = { ...others, allGroups: undefined };
     if (!attachmentsid) {
         return options;
     }

@@ -361,22 +361,30 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
      * Starts a discussion in each of some groups, now or after the next connection.
      *
      * @param discussion Has the `timecreated` of one that waits and has been changed.
+     * @param replaced The rows of that one.
      * @returns Rejects when the site has refused all of them.
      */
     async addNewDiscussion(
         discussion: Omit<UnsentPost<ForumOfflineDiscussionRow>, 'groupid'>,
         groupIds: number[],
         siteId?: string,
+        replaced: ForumOfflineDiscussionRow[] = [],
     ): Promise<NewDiscussions> {
         const { timecreated = CoreTimeUtils.now() } = discussion;
+        const options = { ...discussion.options, allGroups: groupIds.length > 1 ? timecreated : undefined };
         // All are stored before the first is sent.
         const rows = await Promise.all(
             groupIds.map((groupid, index) =>
                 AddonModForumOffline.addNewDiscussion(
-                    { ...discussion, groupid, timecreated: timecreated + index },
+                    { ...discussion, options, groupid, timecreated: timecreated + index },
                     siteId,
                 ),
             ),
+        );
+        await Promise.all(
+            replaced
+                .filter(old => !rows.some(row => row.timecreated === old.timecreated))
+                .map(old => AddonModForumOffline.delete(old, siteId)),
         );
         const results = await Promise.allSettled(
             rows.map(row => AddonModForumSync.deliverForAnswer(NEW_DISCUSSIONS, row, siteId)),

@@ -164,7 +164,7 @@ export class AddonStorageManagerCoursesStoragePage implements OnInit, OnDestroy 
             CoreCourse.getCourseStatus(id, this.siteId),
         ]);
 
-        return { id, title, totalSize, status, isDownloading: status === CoreConstants.DOWNLOADING };
+        return { id, title, totalSize, status, isDownloading: isDownloading(id) };
     }
 
     private async calculateDownloadedCourseSize(courseId: number): Promise<number> {
@@ -191,7 +191,7 @@ export class AddonStorageManagerCoursesStoragePage implements OnInit, OnDestroy 
 
         const course = this.downloadedCourses.find(({ id }) => id === courseId);
         if (course) {
-            course.isDownloading = status === CoreConstants.DOWNLOADING;
+            course.isDownloading = status === CoreConstants.DOWNLOADING && isDownloading(courseId);
             await this.updateSize(courseId);
         } else if (status === CoreConstants.DOWNLOADING) {
             await this.loader.load({ isQuiet: true });
@@ -206,4 +206,9 @@ export class AddonStorageManagerCoursesStoragePage implements OnInit, OnDestroy 
             this.setDownloadedCourses(this.downloadedCourses);
         }
     }
+}
+
+/** The stored status says so as well of a download that the end of the app has cut short. */
+function isDownloading(courseId: number): boolean {
+    return !!CoreCourseHelper.getCourseDownloadPromise(courseId);
 }

@@ -3,9 +3,10 @@ import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourse } from '@core/features/course/services/course';
+import { SYNC_TABLE_NAME, type SyncRecordRow } from '@core/services/database/sync';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
-import { allPromises } from '@core/utils/promises';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { type OfflineRatingRow, RATINGS_TABLE } from './database/rating';
 import { CoreRating } from './rating';
 import { CoreRatingOffline, getItemSet } from './rating-offline';
@@ -119,8 +120,24 @@ export class CoreRatingSyncProvider extends CoreOutboxSyncProvider<RatingSyncRes
                 }
             }),
         );
+        void ignoreErrors(this.tellAllWarnings([component, ratingArea, contextLevel, instanceId], siteId));
 
         return results;
+    }
+
+    /** Tells as well of ratings that were refused while the activity was closed. */
+    private async tellAllWarnings(address: unknown[], siteId: string): Promise<void> {
+        const beginning = `itemSet#${address.filter(Boolean).join('#')}#`;
+        const db = await CoreSites.getSiteDb(siteId);
+        const records = await db.getRecordsSelect<SyncRecordRow>(
+            SYNC_TABLE_NAME,
+            'component = ? AND substr(id, 1, length(?)) = ?',
+            [this.component, beginning, beginning],
+        );
+
+        for (const { id } of records) {
+            await this.tellWarnings(id, siteId);
+        }
     }
 }
 

@@ -1,5 +1,6 @@
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreEvents } from '@core/singletons/events';
 import { UNSET_RATING } from '@core/site-protocol/rating';
@@ -99,6 +100,21 @@ describe('Ratings', () => {
         expect(onSite).toEqual({ 1: '7' });
     });
 
+    test('What was refused while the activity was closed is told when it is opened, and not in another one', async () => {
+        const tell = vi.spyOn(CoreDomUtils.instance, 'showAlert').mockResolvedValue(undefined as never);
+        await rateOffline(1, 11);
+        await CoreRatingSync.syncSite(CoreSites.getCurrentSiteId(), true);
+
+        await CoreRatingSync.syncRatings('mod_forum', 'post', 'module', FORUM + 1);
+        await new Promise(resolve => setTimeout(resolve, 50));
+        expect(tell).not.toHaveBeenCalled();
+        await sync();
+        await vi.waitFor(() =>
+            expect(tell).toHaveBeenCalledWith(undefined, expect.stringContaining('Too much praise')),
+        );
+        tell.mockRestore();
+    });
+
     test('A refused one is told by who has sent it, or later as a warning, and leaves the others alone', async () => {
         await expect(rate(1, 11)).rejects.toThrow('Too much praise');
         expect(await hasRatings()).toBe(false);
@@ -109,6 +125,24 @@ describe('Ratings', () => {
             { updated: [1, 2], warnings: [expect.stringContaining('Too much praise')] },
         ]);
         expect(onSite).toEqual({ 2: '4' });
+    });
+
+    test('Those of a downloaded activity can be read without a connection', async () => {
+        const info = { component: 'mod_forum', ratingarea: 'post', canviewall: true };
+        onSite = { 21: '5' };
+        await CoreRating.prefetchRatings('module', FORUM, 10, COURSE, {
+            ...info,
+            ratings: [
+                { itemid: 21, count: 1 },
+                { itemid: 22, count: 0 },
+            ],
+        });
+        expect(network.requests).toHaveLength(1);
+
+        network.answer = () => undefined;
+        expect(await CoreRating.getItemRatings('module', FORUM, 'mod_forum', 'post', 21, 10)).toMatchObject([
+            { rating: '5' },
+        ]);
     });
 
     test.each([

@@ -221,27 +221,29 @@ export class CoreRatingProvider {
         ratingInfo?: RatingInfo,
         siteId?: string,
     ): Promise<void> {
-        if (!ratingInfo?.ratings) {
+        if (!ratingInfo?.ratings || !canSeeRaters(ratingInfo)) {
             return;
         }
 
         const { component, ratingarea, ratings } = ratingInfo;
         const site = await CoreSites.getSite(siteId);
         const lists = await Promise.all(
-            ratings.map(({ itemid }) =>
-                this.getItemRatings(
-                    contextLevel,
-                    instanceId,
-                    component,
-                    ratingarea,
-                    itemid,
-                    scaleId,
-                    undefined,
-                    courseId,
-                    site.getId(),
-                    true,
+            ratings
+                .filter(({ count }) => count)
+                .map(({ itemid }) =>
+                    this.getItemRatings(
+                        contextLevel,
+                        instanceId,
+                        component,
+                        ratingarea,
+                        itemid,
+                        scaleId,
+                        undefined,
+                        courseId,
+                        site.getId(),
+                        true,
+                    ),
                 ),
-            ),
         );
 
         if (!site.isVersionGreaterEqualThan(RELEASES_WITH_PICTURES)) {
@@ -266,4 +268,9 @@ export const CoreRating = makeSingleton(CoreRatingProvider);
 
 function getItemRatingsCacheKey(...parts: (string | number)[]): string {
     return CACHE_KEY + parts.join(':');
+}
+
+/** Whether the user may see who has given which rating. */
+export function canSeeRaters({ canviewany, canviewall }: RatingInfo): boolean {
+    return !!(canviewany || canviewall);
 }

@@ -94,6 +94,11 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
         forget: async () => {
             await AddonModData.invalidateContent(this.cmId, this.courseId);
             await CoreGroups.invalidateActivityGroupInfo(this.cmId);
+            CoreEvents.trigger(
+                'core_comments_refresh_comments',
+                { contextLevel: 'module', instanceId: this.cmId },
+                CoreSites.getCurrentSiteId(),
+            );
         },
         logView: () => this.logView(),
     });

@@ -5,6 +5,7 @@ import { CoreCourseActivityPrefetchHandlerBase } from '@core/features/course/cla
 import { CoreCourse } from '@core/features/course/services/course';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreCourses } from '@core/features/courses/services/courses';
+import { CoreRating } from '@core/features/rating/services/rating';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreGroups } from '@core/services/groups';
@@ -83,7 +84,14 @@ export class AddonModDataPrefetchHandlerService extends CoreCourseActivityPrefet
             service.getFields(database.id, options),
             CoreFilepool.addFilesToQueue(siteId, files, this.component, module.id),
             ...groupIds.map(groupId => service.getDatabaseAccessInformation(database.id, { ...options, groupId })),
-            ...entries.map(({ id }) => service.getEntry(database.id, id, options)),
+            ...entries.map(async ({ id }) => {
+                const { ratinginfo } = await service.getEntry(database.id, id, options);
+                const { scale = 0 } = database;
+                // Who has rated is no reason to be without the entries.
+                await ignoreErrors(
+                    CoreRating.prefetchRatings('module', module.id, scale, courseId, ratinginfo, siteId),
+                );
+            }),
             ...(hasComments ? entries : []).map(({ id }) =>
                 CoreComments.getComments('module', module.id, COMPONENT, id, AREA, 0, siteId),
             ),

@@ -31,7 +31,7 @@ import {
 import { FORUM_COMPONENT } from '../../component';
 import type { ForumOfflineDiscussionRow } from '../../services/database/offline';
 import { AddonModForum } from '../../services/forum';
-import { AddonModForumOffline, readOptions } from '../../services/forum-offline';
+import { AddonModForumOffline, joinGroups, readOptions } from '../../services/forum-offline';
 import { AddonModForumSync } from '../../services/forum-sync';
 import type { ForumRecord } from '../../services/types';
 
@@ -212,7 +212,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
 
     protected async discard(): Promise<void> {
         await CoreDomUtils.showDeleteConfirm();
-        await AddonModForumOffline.delete(this.stored!, this.siteId);
+        await Promise.all((await this.findStored()).map(row => AddonModForumOffline.delete(row, this.siteId)));
         this.formComponent?.forget();
         await this.returnToList();
     }
@@ -260,8 +260,9 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         const { draft, isForAllGroups, groupId } = this;
         const forum = this.forum!;
         // What the site refuses stays on the device: the next try takes its place.
-        const timecreated = this.stored?.timecreated ?? (this.timeSent ??= CoreTimeUtils.now());
-        const groupIds = isForAllGroups ? this.realGroups.map(({ id }) => id) : [groupId ?? FORUM_ALL_PARTICIPANTS];
+        const replaced = this.stored ? await this.findStored() : [];
+        const timecreated = replaced.at(0)?.timecreated ?? (this.timeSent ??= CoreTimeUtils.now());
+        const groupIds = isForAllGroups ? this.getAllGroupIds(replaced) : [groupId ?? FORUM_ALL_PARTICIPANTS];
         const { ids, isWaiting, isRefusedSomewhere } = await AddonModForum.addNewDiscussion(
             {
                 forumid: forum.id,
@@ -278,6 +279,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             },
             groupIds,
             this.siteId,
+            replaced,
         );
 
         this.timeSent = undefined;
@@ -296,6 +298,13 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         }
 
         return !isWaiting;
+    }
+
+    /** Some groups may have got the discussion already. */
+    private getAllGroupIds(stored: ForumOfflineDiscussionRow[]): number[] {
+        return stored.some(row => readOptions(row).allGroups)
+            ? stored.map(({ groupid }) => groupid)
+            : this.realGroups.map(({ id }) => id);
     }
 
     private async goBack(): Promise<void> {
@@ -339,7 +348,8 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     }
 
     private async loadStored(): Promise<void> {
-        const stored = await this.findStored();
+        const rows = await this.findStored();
+        const stored = rows.find(({ timecreated }) => timecreated === this.timeCreated);
         if (!stored) {
             // The site has it by now.
             await this.returnToList();
@@ -351,22 +361,24 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         const files = await AddonModForumOffline.getFiles(stored, this.siteId);
         this.stored = stored;
         this.groupId = stored.groupid;
+        this.isForAllGroups = rows.length > 1;
         this.isSubscribed = !!discussionsubscribe;
         this.isPinned = !!discussionpinned;
         this.draft = { subject: stored.subject, message: stored.message, files };
         this.original = { ...this.draft, files: [...files] };
     }
 
-    private async findStored(): Promise<ForumOfflineDiscussionRow | undefined> {
+    /** What is left of the discussion on the device: a row for each group. */
+    private async findStored(): Promise<ForumOfflineDiscussionRow[]> {
         const rows = await AddonModForumOffline.getNewDiscussions(this.forum!.id, this.siteId);
 
-        return rows.find(({ timecreated }) => timecreated === this.timeCreated);
+        return joinGroups(rows).find(group => group.some(({ timecreated }) => timecreated === this.timeCreated)) ?? [];
     }
 
     /** What has been changed since stays in the form, to be sent as a discussion of its own. */
     private async leaveIfSent(): Promise<void> {
         const isOver = (): boolean => !this.stored || this.isSending || this.isLeaving;
-        if (isOver() || (await this.findStored()) || isOver()) {
+        if (isOver() || (await this.findStored()).length || isOver()) {
             return;
         }
 

@@ -12,7 +12,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
 import { FORUM_COMPONENT } from '../../component';
 import type { AddonModForumProvider } from '../forum';
-import type { ForumPostRecord, ForumRecord } from '../types';
+import type { ForumPostRecord, ForumPosts, ForumRecord } from '../types';
 
 /** Of each group's discussions, this many pages come to the device. */
 const PAGES = 2;
@@ -28,9 +28,12 @@ export class AddonModForumPrefetchHandlerService extends CoreCourseActivityPrefe
     override async getFiles(module: CourseModuleRecord, courseId: number): Promise<RemoteFileInfo[]> {
         try {
             const forum = await (await this.loadService()).getForum(courseId, module.id);
-            const posts = await this.getPosts(forum, { cmId: module.id });
+            const answers = await this.readPosts(forum, { cmId: module.id });
 
-            return [...this.getIntroFilesFromInstance(module, forum), ...getPostsFiles(posts)];
+            return [
+                ...this.getIntroFilesFromInstance(module, forum),
+                ...getPostsFiles(answers.flatMap(({ posts }) => posts)),
+            ];
         } catch {
             return [];
         }
@@ -54,15 +57,17 @@ export class AddonModForumPrefetchHandlerService extends CoreCourseActivityPrefe
         const service = await this.loadService();
         const { CoreUser } = await import('@core/features/user/services/user');
         const { CoreCourses } = await import('@core/features/courses/services/courses');
+        const { CoreRating } = await import('@core/features/rating/services/rating');
         const options = { cmId: module.id, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
         const forum = await service.getForum(courseId, module.id, options);
-        const [posts] = await Promise.all([
-            this.getPosts(forum, options),
+        const [answers] = await Promise.all([
+            this.readPosts(forum, options),
             service.getAccessInformation(forum.id, options),
             this.prefetchPermissions(forum, options),
             // It limits the size of files.
             ignoreErrors(CoreCourses.getCourseByField('id', courseId, siteId)),
         ]);
+        const posts = answers.flatMap(answer => answer.posts);
         const authors = posts.map(({ author }) => ({ picture: author.urls?.profileimage }));
 
         await Promise.all([
@@ -73,10 +78,17 @@ export class AddonModForumPrefetchHandlerService extends CoreCourseActivityPrefe
                 module.id,
             ),
             CoreUser.prefetchUserAvatars(authors, 'picture', siteId),
+            // Who has rated is no reason to be without the posts.
+            ...answers.map(({ ratinginfo }) =>
+                ignoreErrors(
+                    CoreRating.prefetchRatings('module', module.id, forum.scale ?? 0, courseId, ratinginfo, siteId),
+                ),
+            ),
         ]);
     }
 
-    private async getPosts(forum: ForumRecord, options: ActivityWsOptions): Promise<ForumPostRecord[]> {
+    /** What the site tells of each discussion. */
+    private async readPosts(forum: ForumRecord, options: ActivityWsOptions): Promise<ForumPosts[]> {
         const service = await this.loadService();
         const [{ value: sortOrder }, groupIds] = await Promise.all([
             service.getSelectedSortOrder(),
@@ -92,9 +104,8 @@ export class AddonModForumPrefetchHandlerService extends CoreCourseActivityPrefe
         }
 
         const ids = new Set(pages.flatMap(({ discussions }) => discussions.map(({ discussion }) => discussion)));
-        const answers = await Promise.all([...ids].map(id => service.getDiscussionPosts(id, options)));
 
-        return answers.flatMap(({ posts }) => posts);
+        return Promise.all([...ids].map(id => service.getDiscussionPosts(id, options)));
     }
 
     /** Those whose lists the user may open. 0 has the discussions of all. */

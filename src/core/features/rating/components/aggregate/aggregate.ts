@@ -5,7 +5,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { RATING_AGGREGATES } from '@core/site-protocol/rating';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { CoreRating } from '../../services/rating';
+import { canSeeRaters, CoreRating } from '../../services/rating';
 import type { AggregateChangedEventData, RatedItemEntry, RatingInfo } from '../../services/types';
 
 const LABELS: Record<number, string> = {
@@ -51,7 +51,7 @@ export class CoreRatingAggregateComponent implements OnInit, OnDestroy {
     }
 
     protected get canOpenList(): boolean {
-        return !!(this.ratingInfo.canviewany || this.ratingInfo.canviewall) && !!this.item?.count;
+        return canSeeRaters(this.ratingInfo) && !!this.item?.count;
     }
 
     ngOnInit(): void {
