@@ -1,3 +1,4 @@
+import { CoreMarkRequiredComponent } from '@core/components/mark-required/mark-required';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
@@ -49,7 +50,15 @@ const DATE_FORMAT = 'YYYY-MM-DDTHH:mm';
 /** The form for a new event, or one to change. */
 @Component({
     selector: 'page-addon-calendar-edit-event',
-    imports: [CoreEditorRichTextEditorComponent, CoreLoadingComponent, FORM_PARTS, FormsModule, LIST_PARTS, PAGE_PARTS],
+    imports: [
+        CoreEditorRichTextEditorComponent,
+        CoreLoadingComponent,
+        CoreMarkRequiredComponent,
+        FORM_PARTS,
+        FormsModule,
+        LIST_PARTS,
+        PAGE_PARTS,
+    ],
     templateUrl: './edit-event.html',
     styleUrl: './edit-event.scss',
 })

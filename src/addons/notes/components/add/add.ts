@@ -1,8 +1,16 @@
 import { type AfterViewInit, Component, ElementRef, inject, Input, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { CoreLoader } from '@core/classes/loader/loader';
+import { CorePages } from '@core/classes/loader/pages';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
+import { CoreSearchBoxComponent } from '@core/features/search/components/search-box/search-box';
+import { readParticipants } from '@core/features/user/classes/participants-source';
+import type { UserProfileRecord } from '@core/features/user/services/types';
+import { CoreUser } from '@core/features/user/services/user';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
 import { ModalController } from '@core/singletons/ionic';
@@ -22,27 +30,49 @@ export interface AddNoteModalResult {
 /** The window in which a note about somebody is written. */
 @Component({
     selector: 'addon-notes-add',
-    imports: [CoreAutoFocusDirective, FORM_PARTS, FormsModule, LIST_PARTS, PAGE_PARTS],
+    imports: [
+        CoreAutoFocusDirective,
+        CoreLoadedComponent,
+        CoreSearchBoxComponent,
+        CoreUserAvatarComponent,
+        FORM_PARTS,
+        FormsModule,
+        LIST_PARTS,
+        PAGE_PARTS,
+    ],
     templateUrl: './add.html',
     styleUrl: './add.scss',
 })
 export class AddonNotesAddComponent implements AfterViewInit, OnDestroy, OnInit {
-    @Input({ required: true }) userId!: number;
+    /** Whom it is about. Without it the user chooses. */
+    @Input() userId?: number;
     @Input({ required: true }) courseId!: number;
 
     /** Who can read it. */
     @Input() type: NotePublishState = 'course';
 
-    protected draft!: TextDraft;
+    /** Who was chosen. */
+    protected person?: UserProfileRecord;
+
+    /** There is nothing to write before it is clear about whom. */
+    protected draft?: TextDraft;
+    protected canSearch = CoreUser.canSearchParticipantsInSite();
+    protected readonly people = new CorePages<UserProfileRecord, { search: string }>(
+        (page, { search }) => readParticipants(this.courseId, search, page),
+        ({ id }) => id,
+    );
+    protected readonly loader = new CoreLoader({
+        list: this.people,
+        choice: { search: '' },
+        errorText: 'core.user.errorloadparticipants',
+    });
     protected readonly types = NOTE_PUBLISH_STATES;
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
 
     ngOnInit(): void {
-        this.draft = new TextDraft(
-            ['course', this.courseId, 'note', { userId: this.userId }],
-            CoreSites.getCurrentSiteId(),
-        );
-        void this.draft.load();
+        if (this.userId) {
+            this.openDraft();
+        }
     }
 
     ngAfterViewInit(): void {
@@ -54,21 +84,28 @@ export class AddonNotesAddComponent implements AfterViewInit, OnDestroy, OnInit 
     }
 
     ngOnDestroy(): void {
-        this.draft.save();
+        this.draft?.save();
+    }
+
+    protected choose(person: UserProfileRecord): void {
+        this.person = person;
+        this.userId = person.id;
+        this.openDraft();
     }
 
     protected async addNote(): Promise<void> {
-        const text = this.draft.text.trim();
-        if (!text) {
+        const { draft, userId } = this;
+        const text = draft?.text.trim();
+        if (!draft || !userId || !text) {
             return;
         }
 
         const loading = await CoreDomUtils.showModalLoading('core.sending', true);
 
         try {
-            const sending = AddonNotes.addNote(this.userId, this.courseId, this.type, text);
+            const sending = AddonNotes.addNote(userId, this.courseId, this.type, text);
             // It is stored as a note now. Should the app close before the site answers, half a note would be a second one.
-            this.draft.replace(text);
+            draft.replace(text);
             const isOnSite = await sending;
 
             void CoreDomUtils.showToast(
@@ -77,14 +114,14 @@ export class AddonNotesAddComponent implements AfterViewInit, OnDestroy, OnInit 
                 ToastDuration.LONG,
             );
         } catch (error) {
-            this.draft.change(text);
+            draft.change(text);
 
             throw error;
         } finally {
             await loading.dismiss();
         }
 
-        this.draft.change('');
+        draft.change('');
         await this.closeModal({ type: this.type, sent: true });
     }
 
@@ -92,12 +129,19 @@ export class AddonNotesAddComponent implements AfterViewInit, OnDestroy, OnInit 
         await ModalController.dismiss(result);
     }
 
+    private openDraft(): void {
+        const { courseId, userId } = this;
+
+        this.draft = new TextDraft(['course', courseId, 'note', { userId }], CoreSites.getCurrentSiteId());
+        void this.draft.load();
+    }
+
     private async mayLeave(): Promise<boolean> {
         const mayLeave =
-            !this.draft.text.trim() ||
+            !this.draft?.text.trim() ||
             (await promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'))));
         if (mayLeave) {
-            this.draft.change('');
+            this.draft?.change('');
         }
 
         return mayLeave;

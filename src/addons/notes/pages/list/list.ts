@@ -104,12 +104,9 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
             CoreSites.getCurrentSiteId(),
         );
 
-        // A course has nobody to choose: notes are written from profiles.
-        if (this.userId) {
-            void AddonNotes.isPluginAddNoteEnabledForCourse(this.courseId).then(
-                canAddNotes => (this.canAddNotes = canAddNotes),
-            );
-        }
+        void AddonNotes.isPluginAddNoteEnabledForCourse(this.courseId).then(
+            canAddNotes => (this.canAddNotes = canAddNotes),
+        );
     }
 
     ngOnDestroy(): void {

@@ -1,5 +1,6 @@
 import { Component } from '@angular/core';
 import { FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
+import { CoreMarkRequiredComponent } from '@core/components/mark-required/mark-required';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
 import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
@@ -8,7 +9,13 @@ import { isTrueOrOne } from '@core/utils/values';
 
 @Component({
     selector: 'addon-user-profile-field-checkbox',
-    imports: [BASIC_PARTS, CoreUserProfileFieldValueComponent, FORM_PARTS, ReactiveFormsModule],
+    imports: [
+        BASIC_PARTS,
+        CoreMarkRequiredComponent,
+        CoreUserProfileFieldValueComponent,
+        FORM_PARTS,
+        ReactiveFormsModule,
+    ],
     template: `
         @if (control) {
             <ion-checkbox
@@ -17,7 +24,7 @@ import { isTrueOrOne } from '@core/utils/values';
                 [formControl]="control"
                 [errorText]="'core.required' | translate"
             >
-                {{ field?.name }}
+                <span [core-mark-required]="required">{{ field?.name }}</span>
             </ion-checkbox>
         } @else {
             <core-user-profile-field-value

@@ -1,5 +1,6 @@
 import { Component } from '@angular/core';
 import { type FormControl, ReactiveFormsModule } from '@angular/forms';
+import { CoreMarkRequiredComponent } from '@core/components/mark-required/mark-required';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
 import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
@@ -12,7 +13,13 @@ const DATE_FORMAT = 'core.strftimedaydate';
 
 @Component({
     selector: 'addon-user-profile-field-datetime',
-    imports: [BASIC_PARTS, CoreUserProfileFieldValueComponent, FORM_PARTS, ReactiveFormsModule],
+    imports: [
+        BASIC_PARTS,
+        CoreMarkRequiredComponent,
+        CoreUserProfileFieldValueComponent,
+        FORM_PARTS,
+        ReactiveFormsModule,
+    ],
     template: `
         @if (control) {
             <ion-input
@@ -22,9 +29,10 @@ const DATE_FORMAT = 'core.strftimedaydate';
                 [type]="hasTime ? 'datetime-local' : 'date'"
                 [min]="min"
                 [max]="max"
-                [label]="field?.name"
                 [errorText]="'core.required' | translate"
-            />
+            >
+                <span slot="label" [core-mark-required]="required">{{ field?.name }}</span>
+            </ion-input>
         } @else {
             <core-user-profile-field-value [field]="field" [value]="dateText" />
         }

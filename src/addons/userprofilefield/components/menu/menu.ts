@@ -1,5 +1,6 @@
 import { Component } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
+import { CoreMarkRequiredComponent } from '@core/components/mark-required/mark-required';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
 import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
@@ -7,11 +8,11 @@ import type { UserProfileField } from '@core/features/user/services/user-profile
 
 @Component({
     selector: 'addon-user-profile-field-menu',
-    imports: [BASIC_PARTS, CoreUserProfileFieldValueComponent, ReactiveFormsModule],
+    imports: [BASIC_PARTS, CoreMarkRequiredComponent, CoreUserProfileFieldValueComponent, ReactiveFormsModule],
     template: `
         @if (control) {
             <label>
-                {{ field?.name }}
+                <span [core-mark-required]="required">{{ field?.name }}</span>
                 <select [formControl]="control" [required]="required">
                     @if (!options.includes('')) {
                         <option value="">{{ 'core.choosedots' | translate }}</option>

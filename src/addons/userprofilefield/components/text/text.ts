@@ -1,5 +1,6 @@
 import { Component } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
+import { CoreMarkRequiredComponent } from '@core/components/mark-required/mark-required';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
 import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
@@ -11,7 +12,13 @@ const GREATEST_LENGTH = 2 ** 31 - 1;
 
 @Component({
     selector: 'addon-user-profile-field-text',
-    imports: [BASIC_PARTS, CoreUserProfileFieldValueComponent, FORM_PARTS, ReactiveFormsModule],
+    imports: [
+        BASIC_PARTS,
+        CoreMarkRequiredComponent,
+        CoreUserProfileFieldValueComponent,
+        FORM_PARTS,
+        ReactiveFormsModule,
+    ],
     template: `
         @if (control) {
             <ion-input
@@ -20,9 +27,10 @@ const GREATEST_LENGTH = 2 ** 31 - 1;
                 [formControl]="control"
                 [type]="inputType"
                 [maxlength]="inputLength"
-                [label]="field?.name"
                 [errorText]="'core.required' | translate"
-            />
+            >
+                <span slot="label" [core-mark-required]="required">{{ field?.name }}</span>
+            </ion-input>
         } @else {
             <core-user-profile-field-value [field]="field" />
         }

@@ -1,4 +1,5 @@
 import { Component } from '@angular/core';
+import { CoreMarkRequiredComponent } from '@core/components/mark-required/mark-required';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
@@ -6,10 +7,15 @@ import { CoreUserProfileFieldValueComponent } from '@core/features/user/componen
 
 @Component({
     selector: 'addon-user-profile-field-textarea',
-    imports: [BASIC_PARTS, CoreEditorRichTextEditorComponent, CoreUserProfileFieldValueComponent],
+    imports: [
+        BASIC_PARTS,
+        CoreEditorRichTextEditorComponent,
+        CoreMarkRequiredComponent,
+        CoreUserProfileFieldValueComponent,
+    ],
     template: `
         @if (control) {
-            <p [id]="'profile-field-' + field?.shortname">{{ field?.name }}</p>
+            <p [id]="'profile-field-' + field?.shortname" [core-mark-required]="required">{{ field?.name }}</p>
             <core-rich-text-editor
                 [control]="control"
                 [name]="'profile_field_' + field?.shortname"

@@ -31,11 +31,20 @@ export class CoreUserParticipantsSource extends CoreRoutedItemsManagerSource<Use
         return CoreUserProvider.PARTICIPANTS_LIST_LIMIT;
     }
 
-    protected override async loadPageItems(page: number): Promise<LoadedItemsPage<UserProfileRecord>> {
-        const { participants, canLoadMore } = this.search
-            ? await CoreUser.searchParticipants(this.COURSE_ID, this.search, true, page)
-            : await CoreUser.getParticipants(this.COURSE_ID, page * this.getPageLength());
-
-        return { items: participants, hasMoreItems: canLoadMore };
+    protected override loadPageItems(page: number): Promise<LoadedItemsPage<UserProfileRecord>> {
+        return readParticipants(this.COURSE_ID, this.search, page);
     }
+}
+
+/** A page of the people of a course whose names have the searched text. */
+export async function readParticipants(
+    courseId: number,
+    search: string,
+    page: number,
+): Promise<LoadedItemsPage<UserProfileRecord>> {
+    const { participants, canLoadMore } = search
+        ? await CoreUser.searchParticipants(courseId, search, true, page)
+        : await CoreUser.getParticipants(courseId, page * CoreUserProvider.PARTICIPANTS_LIST_LIMIT);
+
+    return { items: participants, hasMoreItems: canLoadMore };
 }

@@ -16,6 +16,7 @@ import { CoreCourses, CoreCoursesProvider } from '../../services/courses';
 import { CoreCoursesHelper } from '../../services/courses-helper';
 import { CourseDownloadSwitch } from '../../services/courses/download-switch';
 import type { CourseCategoryRecord, ListedCourseRecord } from '../../services/types';
+import { followCourseState } from '../follow-course-state';
 
 /** One level of the site's course categories, with the courses in it. */
 @Component({
@@ -72,9 +73,11 @@ export class CoreCoursesCategoriesPage implements OnInit, OnDestroy {
     protected readonly currentSiteId = CoreSites.getCurrentSiteId();
     protected readonly enrolmentListener: ListenerHandle = CoreEvents.on(
         CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
-        ({ action }) => {
-            if (action === CoreCoursesProvider.ACTION_ENROL) {
+        change => {
+            if (change.action === CoreCoursesProvider.ACTION_ENROL) {
                 void this.loader.setOutdated();
+            } else {
+                followCourseState(this.categoryCourses, change);
             }
         },
         this.currentSiteId,

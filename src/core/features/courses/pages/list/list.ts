@@ -16,6 +16,7 @@ import { CoreCourses, CoreCoursesProvider } from '../../services/courses';
 import { CoreCoursesHelper } from '../../services/courses-helper';
 import { CourseDownloadSwitch } from '../../services/courses/download-switch';
 import type { ListedCourseRecord } from '../../services/types';
+import { followCourseState } from '../follow-course-state';
 
 const COURSES_PER_PAGE = 20;
 
@@ -59,13 +60,11 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
     private readonly listeners: ListenerHandle[] = [
         CoreEvents.on(
             CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
-            ({ action, courseId, state, value }) => {
-                const course = this.courses.items.find(({ id }) => id === courseId);
-
-                if (action === CoreCoursesProvider.ACTION_ENROL) {
+            change => {
+                if (change.action === CoreCoursesProvider.ACTION_ENROL) {
                     void this.loader.setOutdated();
-                } else if (course && action === CoreCoursesProvider.ACTION_STATE_CHANGED) {
-                    course[state === CoreCoursesProvider.STATE_HIDDEN ? 'hidden' : 'isfavourite'] = !!value;
+                } else {
+                    followCourseState(this.courses.items, change);
                 }
             },
             this.siteId,

@@ -4,6 +4,7 @@ import { CoreError } from '@core/classes/errors/error';
 import type { SitePublicConfig } from '@core/classes/site/types';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreMarkRequiredComponent } from '@core/components/mark-required/mark-required';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreRecaptchaComponent } from '@core/components/recaptcha/recaptcha';
 import { CoreShowPasswordComponent } from '@core/components/show-password/show-password';
@@ -38,6 +39,7 @@ import { type AuthEmailSignupSettings, sendSignup, type SignupFormValues, Signup
         CoreEmptyBoxComponent,
         CoreLoadingComponent,
         CoreLoginSiteHeaderComponent,
+        CoreMarkRequiredComponent,
         CoreRecaptchaComponent,
         CoreShowPasswordComponent,
         CoreUserProfileFieldComponent,
