@@ -111,6 +111,40 @@ test('A teacher with a tablet corrects, answers and removes posts beside the lis
     await app.takeScreenshot('forum-tablet');
 });
 
+test('A discussion for all groups waits as one, and its correction reaches each of them', async ({ app, site }) => {
+    const { page } = app;
+    const form = page.locator('page-addon-mod-forum-new-discussion');
+    const allGroups = form.getByRole('checkbox', { name: 'Start it in each of my groups' });
+    const waiting = page.getByRole('button', { name: /Boots.*Not sent yet.*Herons, Otters/ });
+
+    await app.signIn('teacher');
+    await app.open('/main/home/mod_forum/2/9002');
+    await page.getByRole('button', { name: 'Start a discussion' }).click();
+    await form.getByRole('textbox', { name: 'Subject' }).fill('Boots');
+    await form.getByRole('textbox', { name: 'Write something' }).fill('Who has mine?');
+    await form.getByText('More options').click();
+    await allGroups.click();
+    await app.setOffline(true);
+    await form.getByRole('button', { name: 'Send' }).click();
+
+    await waiting.click();
+    await form.getByText('More options').click();
+    await expect(allGroups).toBeChecked();
+    await form.getByRole('textbox', { name: 'Write something' }).fill('Who has my boots?');
+    await form.getByRole('button', { name: 'Send' }).click();
+    await expect(waiting).toBeVisible();
+
+    await app.setOffline(false);
+    await expect
+        .poll(() =>
+            site
+                .rows(posts)
+                .where({ subject: 'Boots' })
+                .map(({ message }) => message),
+        )
+        .toEqual(['<p>Who has my boots?</p>', '<p>Who has my boots?</p>']);
+});
+
 test('A reply that comes too late stays with who wrote it, and a draft keeps who may read it', async ({
     app,
     site,

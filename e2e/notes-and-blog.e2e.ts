@@ -42,6 +42,17 @@ test('A teacher writes notes about somebody, also without a connection', async (
             .where({ user: STUDENT_ID, state: 'course' })
             .map(({ content }) => content),
     ).toEqual(['Sees &lt;more&gt; than others']);
+
+    // In a course, somebody has to be chosen first.
+    await page.goto(`/main/home/course/${COURSES.wetlands}/notes`);
+    await list.getByRole('button', { name: 'Add a note' }).click();
+    await form.getByRole('searchbox', { name: 'Search participants' }).fill('Jonas');
+    await page.keyboard.press('Enter');
+    await expect(form.getByText('Maya Okafor')).toBeHidden();
+    await form.getByText('Jonas Weber').click();
+    await form.getByRole('textbox', { name: 'Note' }).fill('Brings the tea.');
+    await form.getByRole('button', { name: 'Add a note' }).click();
+    await expect(list.locator('article', { hasText: 'Brings the tea.' })).toContainText('Jonas Weber');
 });
 
 test('A learner reads the blog, and follows a tag to what else has it', async ({ app }) => {

@@ -6,7 +6,7 @@ const ANY_SITE = { sites: [] };
 
 const fillIn = async (page: Page, fields: Record<string, string>): Promise<void> => {
     for (const [name, value] of Object.entries(fields)) {
-        await page.getByRole('textbox', { name, exact: true }).fill(value);
+        await page.getByRole('textbox', { name: new RegExp(`^${name}( Required)?$`) }).fill(value);
     }
 };
 
@@ -107,6 +107,7 @@ test('People create an account, and sign in with it once they have confirmed the
         ...account,
         Username: 'student',
     });
+    await expect(page.getByRole('textbox', { name: 'Last name Required' })).toHaveValue('Berg');
     await page.getByRole('checkbox', { name: 'I agree to the site policy' }).click();
     await app.expectAccessible();
     await app.takeScreenshot('sign-in-new-account');

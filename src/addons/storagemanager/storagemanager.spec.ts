@@ -79,6 +79,22 @@ it('lists a course also when nobody can tell what it takes', async () => {
     expect(element.textContent).toMatch(/Course 8\s+Delete/);
 });
 
+it('lets people delete a course whose download was cut short by the end of the app, but none that is coming', async () => {
+    const download = vi.spyOn(CoreCourseHelper.instance, 'getCourseDownloadPromise');
+    const canDelete = () => !!element.querySelector('.addon-storage-delete');
+    await CoreCourse.setCourseStatus(COURSE_ID, CoreConstants.DOWNLOADING);
+    download.mockReturnValue(Promise.resolve());
+    let element = open(AddonStorageManagerCoursesStoragePage);
+    await vi.waitFor(() => expect(element.textContent).toContain('Course 7'));
+    expect(canDelete()).toBe(false);
+
+    shown.destroy();
+    download.mockReturnValue(undefined);
+    element = open(AddonStorageManagerCoursesStoragePage);
+    await vi.waitFor(() => expect(canDelete()).toBe(true));
+    download.mockRestore();
+});
+
 it('shows what is left when only a part of a course could be deleted', async () => {
     vi.spyOn(CoreNavigator.instance, 'getRouteParam').mockImplementation(
         name => ({ courseId: String(COURSE_ID), title: 'Course', isGuest: 'false' })[name] as never,
