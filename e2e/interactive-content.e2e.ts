@@ -1,5 +1,6 @@
 import type { FrameLocator } from '@playwright/test';
 import { h5pActivities, h5pAttempts, xapiStates } from '../demo-site/content/activities/h5pactivity';
+import { STUDENT_ID } from '../demo-site/content/people';
 import { getModuleId } from '../demo-site/kit/activities';
 import type { App } from './kit/app';
 import { expect, test } from './kit/test';
@@ -102,10 +103,51 @@ test('Somebody looks at another page meanwhile, leaves, and comes back to the sa
     await expect(page.getByText('Gap 1')).toBeVisible();
 });
 
-test('The site plays a package that reaches out of its folder', async ({ app }) => {
+test('Answers that the site can’t tell now are replaced only by who begins anew', async ({ app, site }) => {
+    const { page } = app;
+    const content = findContent(app);
+    const state = {
+        component: 'mod_h5pactivity',
+        context: 1,
+        user: STUDENT_ID,
+        stateid: 'state',
+        statedata: JSON.stringify({ h5p: JSON.stringify([{ chosen: 0 }, { chosen: 1 }]) }),
+        timemodified: 1,
+    };
+    site.rows(xapiStates).add(state);
+    site.faults.set('core_xapi_get_state', { status: 500 });
+
     await app.signIn();
-    await app.page.goto(getAddress(4, 3));
-    await expect(app.page.frameLocator('core-iframe iframe').getByText('Where does the water go')).toBeVisible();
+    await page.goto(getAddress(1));
+    await page.getByRole('button', { name: 'Begin anew' }).click();
+    await expect(content.getByLabel('The bittern')).not.toBeChecked();
+    await page.getByRole('button', { name: 'Back' }).click();
+
+    await page.goto(getAddress(1));
+    await expect(page.getByText('could not be loaded')).toBeVisible();
+    site.faults.clear();
+    await page.getByRole('button', { name: 'Try again' }).click();
+    await expect(content.getByLabel('The bittern')).toBeChecked();
+    expect(site.rows(xapiStates).all).toMatchObject([state]);
+});
+
+test('The site plays a package that reaches out of its folder, and is downloaded in vain only once', async ({
+    app,
+}) => {
+    const { page } = app;
+    const content = page.frameLocator('core-iframe iframe');
+    let downloads = 0;
+    page.on('request', request => (downloads += Number(new URL(request.url()).pathname.endsWith('.h5p'))));
+
+    await app.signIn();
+    await page.goto(getAddress(4, 3));
+    await expect(content.getByText('Where does the water go')).toBeVisible();
+    const before = downloads;
+    expect(before).toBeGreaterThan(0);
+    await page.getByRole('button', { name: 'Back' }).click();
+    await page.getByRole('button', { name: 'Ebb and flood' }).click();
+    await expect(content.getByText('Where does the water go')).toBeVisible();
+    expect(downloads).toBe(before);
 });
 
 test('Contents share their libraries, and the newest patch plays in all of them', async ({ app }) => {

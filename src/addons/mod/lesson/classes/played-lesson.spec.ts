@@ -9,6 +9,7 @@ import {
     LESSON_NEXTPAGE,
     LESSON_PAGE_ESSAY,
     LESSON_PAGE_MULTICHOICE,
+    LESSON_RESULTS,
     TYPE_QUESTION,
 } from '@core/site-protocol/lesson';
 import { useAccounts } from '../../../../testing/unit/account';
@@ -71,15 +72,16 @@ class River {
         return { newpageid: this.lastPage, inmediatejump: true, messages: [] };
     }
 
-    finish(): object {
+    finish(isReview: boolean): object {
         if (this.refusal) {
             return this.refusal;
         }
+        if (!isReview) {
+            this.log.push('end');
+            this.finished++;
+        }
 
-        this.log.push('end');
-        this.finished++;
-
-        return { data: [], messages: [] };
+        return { data: [{ name: LESSON_RESULTS.REVIEW, value: `view.php?pageid=${CHOICE}` }], messages: [] };
     }
 }
 
@@ -108,11 +110,11 @@ describe('Somebody who plays a lesson', () => {
     };
     const answer = async (played: PlayedLesson, pageId: number, fields: object) =>
         played.process(await played.readPage(pageId), { ...fields });
-    const loseReceipts = (): void => {
+    const loseReceipts = (functionName = 'mod_lesson_process_page'): void => {
         network.answer = (request): FakeAnswer | undefined => {
             const response = server.answer(request);
 
-            return request.body['wsfunction'] === 'mod_lesson_process_page' ? undefined : response;
+            return request.body['wsfunction'] === functionName ? undefined : response;
         };
     };
     const connect = (): void => void (network.answer = server.answer);
@@ -150,7 +152,7 @@ describe('Somebody who plays a lesson', () => {
             mod_lesson_get_content_pages_viewed: () => ({ pages: [] }),
             mod_lesson_launch_attempt: () => ({ messages: [] }),
             mod_lesson_process_page: (parameters: Record<string, string>) => river.process(parameters),
-            mod_lesson_finish_attempt: () => river.finish(),
+            mod_lesson_finish_attempt: ({ review }: Record<string, string>) => river.finish(review === '1'),
         });
         const site = await signIn();
         [siteId, db] = [site.getId(), site.getDb()];
@@ -216,6 +218,31 @@ describe('Somebody who plays a lesson', () => {
         expect(river.log).toEqual([ESSAY, 'end']);
 
         expect(await (await open()).launch()).toBeUndefined();
+    });
+
+    test('can look at an attempt again when the receipt for its end got lost', async () => {
+        const played = await begin();
+        loseReceipts('mod_lesson_finish_attempt');
+        expect(await played.finish()).toMatchObject({ offline: true });
+        played.close();
+
+        connect();
+        await AddonModLessonSync.syncLesson(LESSON, false, siteId);
+        expect(river.log).toEqual(['end']);
+        expect(await AddonModLessonOffline.getRetakeFinishedInSync(LESSON, siteId)).toMatchObject({ pageid: CHOICE });
+    });
+
+    test('begins no other attempt with an answer after this one was finished elsewhere', async () => {
+        const played = await begin();
+        const page = await played.readPage(CHOICE);
+        river.finished++;
+        const now = Date.now();
+        vi.spyOn(Date, 'now').mockReturnValue(now + 5 * 60_000);
+
+        await expect(played.process(page, RIGHT)).rejects.toThrow('finished on another device');
+        await played.finish();
+        expect(river.log).toEqual([]);
+        expect(played.getDraft(CHOICE)).toEqual(RIGHT);
     });
 
     test('has an answer sent that waits before the attempt ends', async () => {

@@ -28,6 +28,9 @@ import type {
     LessonTimer,
 } from '../services/types';
 
+/** Milliseconds after which the learner may have gone on elsewhere. */
+const PAUSE = 60_000;
+
 /** The page of an essay, and what stands in its form. */
 export interface WrittenEssay {
     data: LessonPageData;
@@ -53,6 +56,9 @@ export class PlayedLesson extends CoreAttemptSession {
 
     /** What was done elsewhere counts, too. */
     private reading?: Promise<unknown>;
+
+    /** When the site was last asked whether the attempt is still open. */
+    private lookedAt = 0;
 
     /** When the attempt began, in seconds. */
     private timestart = 0;
@@ -83,6 +89,7 @@ export class PlayedLesson extends CoreAttemptSession {
             this.offline = this.canGoOffline && (!CoreNetwork.isOnline() || (await this.hasWaiting()));
         }
         this.access = await this.ask(options => AddonModLesson.getAccessInformation(lesson.id, options));
+        this.lookedAt = Date.now();
         if (AddonModLesson.isPasswordProtected(this.access) && this.password !== undefined) {
             // Only those who know it see how the lesson works.
             this.lesson = await this.ask(options => AddonModLesson.getLessonWithPassword(lesson.id, options));
@@ -217,6 +224,12 @@ export class PlayedLesson extends CoreAttemptSession {
             return AddonModLesson.processPageOnline(lesson.id, page.id, fields, { password, siteId, review: true });
         }
 
+        if (!this.offline && Date.now() - this.lookedAt > PAUSE) {
+            // The site would take the answer for the first one of another attempt. Whoever sends it reads this.
+            await ignoreErrors(this.ask(options => AddonModLesson.getAccessInformation(lesson.id, options)));
+        }
+        this.lookedAt = Date.now();
+
         if (this.unsent?.type === TYPE_STRUCTURE) {
             // Another button may have been chosen.
             await AddonModLessonSync.discard(LESSON_STEPS.table, this.unsent, siteId);
@@ -286,7 +299,8 @@ export class PlayedLesson extends CoreAttemptSession {
         const sent = this.offline
             ? undefined
             : await AddonModLessonSync.deliverForAnswer(FINISHED_LESSONS, row, siteId);
-        if (sent) {
+        if (sent?.end) {
+            // It is offered here.
             await ignoreErrors(AddonModLessonOffline.deleteRetakeFinishedInSync(lesson.id, siteId));
         }
 

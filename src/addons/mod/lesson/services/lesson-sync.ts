@@ -85,28 +85,11 @@ export const FINISHED_LESSONS: Outbox<LessonFinishedRow, LessonSyncResult> = {
     isOrdered: true,
     getItem: row => ({ ...getItem(row), text: Translate.instant('addon.mod_lesson.congratulations') }),
 
-    async send({ lessonid, retake, outoftime }, siteId) {
-        if (await isOver(lessonid, retake, siteId)) {
-            return {};
-        }
-
-        const password = await AddonModLesson.getStoredPassword(lessonid, siteId);
-        const end = await AddonModLesson.finishRetakeOnline(lessonid, !!outoftime, { password, siteId }).catch(
-            waitForPassword,
-        );
-        const pageid = getReviewPage(end);
-        if (pageid) {
-            await ignoreErrors(AddonModLessonOffline.setRetakeFinishedInSync({ lessonid, retake, pageid }, siteId));
-        }
-
-        return { end };
+    async send(row, siteId) {
+        return (await hasEnd(row, siteId)) ? {} : { end: await finish(row, false, siteId).catch(waitForPassword) };
     },
 
-    async isOnSite({ lessonid, retake }, siteId) {
-        const options = { siteId, readingStrategy: ReadingStrategy.ONLY_NETWORK };
-
-        return (await AddonModLesson.getAccessInformation(lessonid, options)).attemptscount > retake;
-    },
+    isOnSite: hasEnd,
 };
 
 /** Sends what people do in lessons: page by page, and then the end of the attempt. */
@@ -203,11 +186,38 @@ function getItem({ lessonid, courseid }: Pick<LessonStepRow, 'lessonid' | 'cours
 }
 
 /** Whether the attempt has come to its end, here or on another device. */
-async function isOver(lessonId: number, retake: number, siteId: string): Promise<boolean> {
+async function isOver(
+    lessonId: number,
+    retake: number,
+    siteId: string,
     // It was read just before, by the player or for the synchronisation.
-    const options = { siteId, readingStrategy: ReadingStrategy.PREFER_CACHE };
+    readingStrategy = ReadingStrategy.PREFER_CACHE,
+): Promise<boolean> {
+    return (await AddonModLesson.getAccessInformation(lessonId, { siteId, readingStrategy })).attemptscount > retake;
+}
 
-    return (await AddonModLesson.getAccessInformation(lessonId, options)).attemptscount > retake;
+/** Whether the site knows of the end. What it said to it may have got lost, and it says the same to who looks at it again. */
+async function hasEnd(row: LessonFinishedRow, siteId: string): Promise<boolean> {
+    const isThere = await isOver(row.lessonid, row.retake, siteId, ReadingStrategy.ONLY_NETWORK);
+    await (isThere && ignoreErrors(finish(row, true, siteId)));
+
+    return isThere;
+}
+
+/** Ends the attempt, and remembers whether it can be looked at again. */
+async function finish(
+    { lessonid, retake, outoftime }: LessonFinishedRow,
+    review: boolean,
+    siteId: string,
+): Promise<LessonFinishResult> {
+    const password = await AddonModLesson.getStoredPassword(lessonid, siteId);
+    const end = await AddonModLesson.finishRetakeOnline(lessonid, !!outoftime, { password, review, siteId });
+    const pageid = getReviewPage(end);
+    if (pageid) {
+        await ignoreErrors(AddonModLessonOffline.setRetakeFinishedInSync({ lessonid, retake, pageid }, siteId));
+    }
+
+    return end;
 }
 
 /** The question and what was answered, for who wants to read them where the lesson can't open any more. */

@@ -149,6 +149,10 @@ export class PlayedContent {
             }
         };
 
+        // The content begins with the document. As long as nobody does anything, there is nothing to save: another device may
+        // have gone on meanwhile.
+        page.document.addEventListener('DOMContentLoaded', () => page.setTimeout(() => this.rememberState()));
+
         H5P.externalDispatcher.on('xAPI', function (event) {
             const { statement } = event.data;
             const isPart = !!statement.context?.contextActivities?.parent;
@@ -160,19 +164,26 @@ export class PlayedContent {
             played.tell({ action: H5P_MESSAGE_ACTIONS.POST_STATEMENTS, statements: [statement, ...parts] });
             played.tell({ action: H5P_MESSAGE_ACTIONS.DELETE_STATE });
             // Whoever comes back begins anew, unless something has changed since.
-            page.setTimeout(() => (played.knownState = JSON.stringify(H5P.instances[0]?.getCurrentState?.())));
+            page.setTimeout(() => played.rememberState());
         });
     }
 
     /** Whoever looks away may not come back: keeps the state, and ends what sounds. */
     pause(): void {
-        const { document, H5P } = this.page ?? {};
-        const state = H5P?.instances[0]?.getCurrentState?.();
+        const state = this.readState();
 
-        document?.querySelectorAll<HTMLMediaElement>('audio, video').forEach(media => media.pause());
+        this.page?.document.querySelectorAll<HTMLMediaElement>('audio, video').forEach(media => media.pause());
         if (state !== undefined) {
             this.saveState(state);
         }
+    }
+
+    private readState(): unknown {
+        return this.page?.H5P.instances[0]?.getCurrentState?.();
+    }
+
+    private rememberState(): void {
+        this.knownState = JSON.stringify(this.readState());
     }
 
     private saveState(data: unknown): void {

@@ -36,6 +36,9 @@ interface TrustedFileAnswer {
 @Injectable({ providedIn: 'root' })
 export class CoreH5PProvider {
     private readonly queueRunner = new CoreQueueRunner(1);
+
+    /** Contents whose packages could not be unpacked since the app began, by account and folder. */
+    private readonly broken = new Set<string>();
     private readonly h5pFramework = new CoreH5PFramework();
     private readonly h5pFS = new CoreH5PFileStorage();
     private readonly h5pValidator = new CoreH5PValidator(this.h5pFramework);
@@ -90,6 +93,13 @@ export class CoreH5PProvider {
         return this.queueRunner.run(`${siteId}:saveH5P:${fileUrl}`, () =>
             this.performSave(fileUrl, file, siteId, onProgress),
         );
+    }
+
+    /** Whether another download would be in vain: the site has to play the package. */
+    async isBroken(fileUrl: string, siteId: string): Promise<boolean> {
+        const path = await CoreFilepool.getFilePathByUrl(siteId, fileUrl);
+
+        return this.broken.has(`${siteId}/${this.h5pFS.getContentFolderName(path)}`);
     }
 
     async deleteContent(filePath: string, siteId: string): Promise<void> {
@@ -164,6 +174,10 @@ export class CoreH5PProvider {
             const data = await this.h5pValidator.processH5PFiles(packagePath, siteId);
             const contentId = await this.h5pStorage.savePackage(data, packagePath, folderName, fileUrl, siteId);
             await this.h5pCore.createContentIndex(contentId, siteId);
+        } catch (error) {
+            this.broken.add(`${siteId}/${folderName}`);
+
+            throw error;
         } finally {
             await ignoreErrors(CoreFile.removeDir(packagePath));
         }

@@ -24,7 +24,9 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { H5P_TRACK_COMPONENT } from '@core/site-protocol/h5p';
 import { NgZone } from '@core/singletons/angular';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { ignoreErrors } from '@core/utils/promises';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { isTrueOrOne } from '@core/utils/values';
 import { H5PACTIVITY_COMPONENT } from '../../component';
 import { downloadPackage } from '../../services/download-package';
@@ -155,8 +157,11 @@ export class AddonModH5PActivityIndexComponent
                 ? ignoreErrors(AddonModH5PActivity.getDeployedFile(activity, siteId))
                 : undefined,
         ]);
+        const url = file && CoreFileHelper.getFileUrl(file);
         const state =
-            file && (await CoreFilepool.getFileStateByUrl(siteId, CoreFileHelper.getFileUrl(file), file.timemodified));
+            url && !(await CoreH5P.isBroken(url, siteId))
+                ? await CoreFilepool.getFileStateByUrl(siteId, url, file.timemodified)
+                : undefined;
 
         return () => {
             Object.assign(this, { activity, access, file });
@@ -205,8 +210,7 @@ export class AddonModH5PActivityIndexComponent
         return CoreTextUtils.bytesToSize(bytes, 1);
     }
 
-    /** Plays what is there, and fetches a small package by itself. */
-    /** It can also come with its course, or by the page about the activity. */
+    /** The package can also come with its course, or by the page about the activity. */
     private async watchPackage(): Promise<void> {
         const { file, siteId } = this;
         const url = file && CoreFileHelper.getFileUrl(file);
@@ -224,6 +228,7 @@ export class AddonModH5PActivityIndexComponent
         });
     }
 
+    /** Plays what is there, and fetches a small package by itself. */
     private begin(state?: string): void {
         const { file } = this;
         const isMissing = state === CoreConstants.NOT_DOWNLOADED || state === CoreConstants.OUTDATED;
@@ -278,13 +283,14 @@ export class AddonModH5PActivityIndexComponent
     }
 
     private play(): void {
-        const { activity, access, file, site, siteId } = this;
+        const { activity, access, file, site } = this;
         if (!activity) {
             return;
         }
 
         const displayOptions = CoreH5P.decodeDisplayOptions(activity.displayoptions);
         const component = this.isTracked ? H5P_TRACK_COMPONENT : '';
+        const isStateKept = AddonModH5PActivity.isSaveStateEnabled(activity, access);
         const packageUrl = activity.package?.[0]?.fileurl;
 
         this.stateMessage = '';
@@ -299,21 +305,40 @@ export class AddonModH5PActivityIndexComponent
                           component,
                           trackingUrl: CoreXAPI.getActivityId(site, activity.context),
                           agent: CoreXAPI.getAgent(site),
-                          saveFreq: AddonModH5PActivity.isSaveStateEnabled(activity, access)
-                              ? Number(activity.savestatefreq)
-                              : 0,
-                          readState: () => ignoreErrors(AddonModH5PActivity.getContentState(activity, siteId)),
+                          saveFreq: isStateKept ? Number(activity.savestatefreq) : 0,
+                          readState: async () => (isStateKept ? this.readState(activity) : undefined),
                           about: {
                               instanceId: activity.id,
                               courseId: activity.course,
                               contextId: activity.context,
                               name: activity.name,
-                              isStateKept: AddonModH5PActivity.isSaveStateEnabled(activity, access),
+                              isStateKept,
                           } satisfies AboutTracking,
                       }
                     : undefined,
         };
         void this.logPlay(activity.id);
+    }
+
+    /** What was answered before isn't replaced only because the site can't tell it now. */
+    private async readState(activity: H5PActivityRecord): Promise<string | undefined> {
+        try {
+            return await AddonModH5PActivity.getContentState(activity, this.siteId);
+        } catch (error) {
+            const isToBeginAnew =
+                this.isDestroyed ||
+                isRefusedBySite(error) ||
+                (await promiseWorks(
+                    CoreDomUtils.showConfirm(
+                        Translate.instant('addon.mod_h5pactivity.answersmissing'),
+                        undefined,
+                        Translate.instant('addon.mod_h5pactivity.beginanew'),
+                        Translate.instant('core.tryagain'),
+                    ),
+                ));
+
+            return isToBeginAnew ? undefined : this.readState(activity);
+        }
     }
 
     private async logPlay(activityId: number): Promise<void> {

@@ -29,14 +29,10 @@ import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { LESSON_COMPONENT } from '../../component';
-import type {
-    LessonFinishedRow,
-    LessonPlaceRow,
-    LessonReviewRow,
-    LessonStepRow,
-} from '../../services/database/offline';
+import type { LessonFinishedRow, LessonPlaceRow, LessonReviewRow } from '../../services/database/offline';
 import { AddonModLessonModuleHandlerService } from '../../services/handlers/module';
 import { AddonModLessonPrefetchHandler } from '../../services/handlers/prefetch';
+import { findLastPage } from '../../services/last-page';
 import { AddonModLesson } from '../../services/lesson';
 import { AddonModLessonOffline } from '../../services/lesson-offline';
 import { AddonModLessonSync, type LessonSyncResult } from '../../services/lesson-sync';
@@ -311,23 +307,4 @@ export class AddonModLessonIndexComponent
             params: { ...params },
         });
     }
-}
-
-/** What this device remembers comes first: the site only knows which page was answered last. */
-function findLastPage(
-    { timelimit }: LessonRecord,
-    { canmanage, firstpageid, lastpageseen, leftduringtimedsession }: LessonAccessInfo,
-    steps: LessonStepRow[],
-    place?: LessonPlaceRow,
-): number {
-    const last = steps.at(-1);
-    const page =
-        place?.pageid ||
-        last?.newpageid ||
-        last?.pageid ||
-        // Time only goes on where the attempt began. The attempts of teachers never end on the site.
-        (leftduringtimedsession && !canmanage && (place || !timelimit) ? lastpageseen : 0);
-    const hasDrafts = !!place?.drafts && place.drafts !== '{}';
-
-    return page === firstpageid && !hasDrafts ? 0 : page;
 }

@@ -104,7 +104,12 @@ export class CoreH5PPlayerComponent implements OnInit, OnDestroy {
     /** What is small is there the next time. */
     private async attemptDownloadInBg(): Promise<void> {
         await this.hasState;
-        if (this.isMissing && CoreNetwork.isOnline() && CoreFilepool.shouldDownload(await this.getSize())) {
+        if (
+            this.isMissing &&
+            CoreNetwork.isOnline() &&
+            !(await CoreH5P.isBroken(this.fileUrl ?? '', this.site.getId())) &&
+            CoreFilepool.shouldDownload(await this.getSize())
+        ) {
             await this.addToQueue();
         }
     }
