@@ -8,8 +8,11 @@ import { canHavePlugins, readPlugins } from './services/siteplugins/plugin-list'
 /** Who needs a plug-in has waited for the first try already. Milliseconds. */
 const LATER_TRIES = 5000;
 
-let loading: Promise<unknown> = Promise.resolve();
-let isFirstTry = true;
+/** Missing when nothing is on its way. */
+let loading: Promise<void> | undefined;
+
+/** How long callers wait for it unless they say so themselves. */
+let patience: number | undefined;
 
 /** The site that was in trouble, so that some of its plug-ins may be missing. */
 let incompleteSite: string | undefined;
@@ -25,26 +28,33 @@ export const pluginActivityTypes = new Map<string, ActivityTypeHandler>();
  */
 export async function untilSitePluginsLoaded(limit?: number): Promise<void> {
     if (incompleteSite) {
-        begin(incompleteSite, false);
+        begin(incompleteSite, LATER_TRIES);
     }
-    limit ??= isFirstTry ? undefined : LATER_TRIES;
-
-    await (limit === undefined ? loading : Promise.race([loading, wait(limit)]));
+    if (loading) {
+        limit ??= patience;
+        await (limit === undefined ? loading : Promise.race([loading, wait(limit)]));
+    }
 }
 
 /** Brings in what each site has for the app, from signing in to signing out. */
 export function followSitePlugins(): void {
-    CoreEvents.on(CoreEvents.LOGIN, ({ siteId }) => begin(siteId, true));
+    CoreEvents.on(CoreEvents.LOGIN, ({ siteId }) => begin(siteId));
     CoreEvents.on(CoreEvents.LOGOUT, () => (incompleteSite = undefined));
 }
 
-function begin(siteId: string, isFirst: boolean): void {
+function begin(siteId: string, limit?: number): void {
     incompleteSite = undefined;
-    isFirstTry = isFirst;
-    loading = load(siteId).then(
-        isComplete => (incompleteSite = isComplete || !CoreSites.isCurrentSite(siteId) ? undefined : siteId),
-        error => (incompleteSite = isPassingTrouble(error) && CoreSites.isCurrentSite(siteId) ? siteId : undefined),
-    );
+    patience = limit;
+
+    const attempt = load(siteId)
+        .then(isComplete => !isComplete, isPassingTrouble)
+        .then(isIncomplete => {
+            if (loading === attempt) {
+                loading = undefined;
+                incompleteSite = isIncomplete && CoreSites.isCurrentSite(siteId) ? siteId : undefined;
+            }
+        });
+    loading = attempt;
 }
 
 /**

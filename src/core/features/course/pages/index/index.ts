@@ -170,8 +170,11 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     private async showTabs(course: CourseAnyRecord): Promise<void> {
         this.tabs = [this.contentsTab];
 
-        this.handlersLoad = ignoreErrors(this.loadCourseHandlers(course));
         void this.loadBasicInfo(course);
+        if (CoreNavigator.getCurrentPath().startsWith(`${this.currentPagePath}/siteplugins/`)) {
+            await untilSitePluginsLoaded();
+        }
+        this.handlersLoad = ignoreErrors(this.loadCourseHandlers(course));
         if (this.isInOtherTab()) {
             // The browser has loaded the page anew. The bar has to know the tab that is open.
             await this.handlersLoad;
@@ -204,9 +207,6 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     private async loadCourseHandlers(course: CourseAnyRecord): Promise<void> {
         // Where the app opens with a course, it doesn't know yet what the site has.
         await CoreCourseOptionsDelegate.handlersInitPromise;
-        if (CoreNavigator.getCurrentPath().startsWith(`${this.currentPagePath}/siteplugins/`)) {
-            await untilSitePluginsLoaded();
-        }
         const handlers = await CoreCourseOptionsDelegate.getHandlersToDisplay(course, false, this.isGuest);
         const tabs = handlers.map(
             ({ name, data }) =>
