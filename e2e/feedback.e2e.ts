@@ -58,12 +58,13 @@ test('People fill in a form without a connection, also after the phone ended the
 test.describe('On a tablet', () => {
     test.use(TABLET);
 
-    test('A teacher sees what came out, each response, and who has not answered', async ({ app }) => {
+    test('A teacher sees what came out, each response, and who has not answered', async ({ app, site }) => {
         const { page } = app;
 
         await app.signIn('teacher');
         await app.open('/main/home/mod_feedback/2/7001');
-        await page.getByRole('tab', { name: 'Analysis' }).click();
+        await expect(page.getByText('Submitted responses')).toBeVisible();
+        await app.openLink(`${site.url}/mod/feedback/analysis.php?id=7001`);
         await expect(page.getByText('a < b & c')).toBeVisible();
         await app.expectAccessible();
         await app.takeScreenshot('feedback-analysis');
@@ -113,3 +114,65 @@ test('Ten pages on a train whose connection comes and goes make one response, an
     expect(responses.map(({ isFinished }) => isFinished)).toEqual([true]);
     expect(Object.values(responses[0].values).filter(value => value === '3')).toHaveLength(10);
 });
+
+test('Who has to show that he is a person does so again after a refusal, and needs a connection', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const form = page.locator('page-addon-mod-feedback-form');
+    const submit = form.getByRole('button', { name: 'Submit your answers' });
+    const feedback = site.rows(feedbacks).get(2);
+    const responses = site.rows(feedbackResponses);
+
+    feedback.items.push({ typ: 'captcha', required: true, otherdata: JSON.stringify(['', '', '', 'the-public-key']) });
+    await page.route('https://www.google.com/recaptcha/**', route =>
+        route.fulfill({ contentType: 'text/javascript', body: `(${offerCaptcha.toString()})()` }),
+    );
+    await app.signIn();
+    await app.open('/main/home/mod_feedback/2/7002/form');
+    await form.getByRole('button', { name: 'I am a person: the-public-key' }).click();
+
+    // The teacher has just changed the form.
+    feedback.items[0].required = true;
+    await submit.click();
+    await page.getByText('An answer is required').waitFor();
+    await page.getByRole('button', { name: 'OK' }).click();
+
+    const wish = form.getByRole('textbox').first();
+    await wish.fill('Meetings');
+    await app.setOffline(true);
+    await expect(submit).toBeDisabled();
+    await expect(form.getByText('which needs a connection').first()).toBeVisible();
+    await app.setOffline(false);
+    await submit.click();
+    await expect(form.getByRole('alert')).toHaveText('Required');
+    await form.getByRole('button', { name: 'I am a person' }).click();
+    await submit.click();
+    await expect(form.getByText('Your answers have been submitted.')).toBeVisible();
+    expect(responses.where({ feedback: 2 })).toEqual([expect.objectContaining({ isFinished: true })]);
+});
+
+/** The service that tells people from programs, as far as the app sees it. Runs in the page. */
+function offerCaptcha(): void {
+    interface Options {
+        sitekey: string;
+        callback(answer: string): void;
+    }
+
+    let count = 0;
+    Object.assign(window, {
+        grecaptcha: {
+            ready: (callback: () => void) => callback(),
+            reset: () => undefined,
+            render(container: HTMLElement, { sitekey, callback }: Options): number {
+                const button = document.createElement('button');
+                button.textContent = `I am a person: ${sitekey}`;
+                button.onclick = () => callback(`answer ${++count}`);
+                container.append(button);
+
+                return 0;
+            },
+        },
+    });
+}

@@ -8,6 +8,7 @@ import {
     getUnfinished,
     readValues,
     requireOpen,
+    requirePerson,
     requireValid,
 } from '../kit/feedback';
 import { defineFunction } from '../kit/function';
@@ -36,7 +37,9 @@ export default defineFunction({
         const before = getUnfinished(site, feedback, user) ?? getFinished(site, feedback, user);
         const values = { ...before?.values, ...readValues(feedback, responses) };
         if (!goprevious) {
-            requireValid(feedback, getShownItems(feedback, page, values), values);
+            const items = getShownItems(feedback, page, values);
+            requirePerson(site, items, responses);
+            requireValid(feedback, items, values);
         }
 
         const rows = site.rows(feedbackResponses);

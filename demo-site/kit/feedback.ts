@@ -1,4 +1,5 @@
 import {
+    FEEDBACK_CAPTCHA_FIELD,
     FEEDBACK_CURRENT_TIME,
     FEEDBACK_INFO_MODES,
     FEEDBACK_SEPARATORS as SEPARATORS,
@@ -20,7 +21,10 @@ import type { Call } from './call';
 import { now } from './clock';
 import { contextId } from './contexts';
 import { refusal } from './errors';
+import { defineTable } from './table';
 import { bool, file, int, list, text } from './types';
+
+const usedCaptchas = defineTable<{ id: number; answer: string }>('feedback_captchas');
 
 const WITHOUT_ANSWER = ['label', 'pagebreak', 'captcha'];
 
@@ -145,7 +149,7 @@ export function readValues(feedback: Feedback, fields: { name: string; value: st
         const [, typ, id] = /^([a-z]+)_(\d+)(?:\[\d+\])?$/.exec(name) ?? [];
         const item = feedback.items[Number(id) - getItemId(feedback, 1)];
 
-        if (item?.typ === typ) {
+        if (item && item.typ === typ) {
             values.set(Number(id), [...(values.get(Number(id)) ?? []), value]);
         }
     }
@@ -180,6 +184,21 @@ export function requireValid(feedback: Feedback, items: FeedbackItem[], values: 
             throw refusal('numberoutofrange', `Number out of range: ${item.name}`);
         }
     }
+}
+
+/** Fails unless a person has just answered the captcha of the page. An answer counts once. */
+export function requirePerson(site: Site, items: FeedbackItem[], fields: { name: string; value: string }[]): void {
+    if (!items.some(({ typ }) => typ === 'captcha')) {
+        return;
+    }
+
+    const answer = fields.find(({ name }) => name === FEEDBACK_CAPTCHA_FIELD)?.value;
+    const used = site.rows(usedCaptchas);
+
+    if (!answer || used.first({ answer })) {
+        throw refusal('recaptcha', 'Please show once more that you are a person.');
+    }
+    used.add({ answer });
 }
 
 export function getUnfinished(site: Site, feedback: Feedback, user: User): FeedbackResponse | undefined {

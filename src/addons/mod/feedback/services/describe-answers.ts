@@ -1,6 +1,8 @@
 import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { AddonModFeedback } from './feedback';
-import { describeAnswer } from './item-forms';
+import { getAnswerText } from './item-forms';
 import { fillStoredValues } from './pages';
 import type { FeedbackItem, FeedbackPageResponses } from './types';
 
@@ -11,15 +13,15 @@ export async function describeAnswers(
     siteId: string,
 ): Promise<string> {
     const items = await readAnswers(feedbackId, responses, siteId);
+    const paragraphs = await Promise.all(
+        items.map(async item => {
+            const lines = [await getPlainName(item.name), await getAnswerText(item)];
 
-    return items
-        .filter(({ rawValue }) => rawValue !== '')
-        .map(item => {
-            const answer = describeAnswer(item);
+            return lines[1] && `<p>${lines.map(line => CoreTextUtils.escapeHTML(line)).join('<br>')}</p>`;
+        }),
+    );
 
-            return answer && `<p>${item.name}<br>${answer}</p>`;
-        })
-        .join('');
+    return paragraphs.join('');
 }
 
 /** The questions that a page answers, with those answers. */

@@ -49,10 +49,14 @@ export class AddonModFeedbackOfflineProvider {
 
     /** Whether the site has refused a page before this one. */
     async isHeldBack({ feedbackid, page }: FeedbackPageRow, siteId?: string): Promise<boolean> {
-        const db = await CoreSites.getSiteDb(siteId);
-        const { refused } = await sortOut(db, FEEDBACK_TABLE_NAME, await this.getPages(feedbackid, siteId));
+        return (await this.getSortedPages(feedbackid, siteId)).refused.some(earlier => earlier.page < page);
+    }
 
-        return refused.some(earlier => earlier.page < page);
+    /** The last page that waits to be sent. Nothing when the site has refused one. */
+    async getLastWaitingPage(feedbackId: number, siteId?: string): Promise<number | undefined> {
+        const { refused, waiting } = await this.getSortedPages(feedbackId, siteId);
+
+        return refused.length ? undefined : waiting.at(-1)?.page;
     }
 
     getFeedbackResponses(feedbackId: number, siteId?: string): Promise<FeedbackResponsesRow[]> {
@@ -129,6 +133,15 @@ export class AddonModFeedbackOfflineProvider {
 
     async hasFeedbackOfflineData(feedbackId: number, siteId?: string): Promise<boolean> {
         return (await this.getPages(feedbackId, siteId)).length > 0;
+    }
+
+    private async getSortedPages(
+        feedbackId: number,
+        siteId?: string,
+    ): Promise<{ waiting: FeedbackPageRow[]; refused: FeedbackPageRow[] }> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return sortOut(db, FEEDBACK_TABLE_NAME, await this.getPages(feedbackId, siteId));
     }
 
     private async store(

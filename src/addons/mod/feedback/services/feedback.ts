@@ -341,9 +341,9 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
             goprevious: goPrevious,
         });
 
-        // Without a connection, the form is to show what the site has now.
+        // Without a connection, the form is to show what the site has now. Nobody waits for that.
         await ignoreErrors(this.invalidateCurrentValuesData(feedbackId, site.getId()));
-        await ignoreErrors(this.getCurrentValues(feedbackId, { siteId: site.getId() }));
+        void ignoreErrors(this.getCurrentValues(feedbackId, { siteId: site.getId() }));
 
         return answer;
     }

@@ -1,4 +1,5 @@
 import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreUtils } from '@core/services/utils/utils';
 import {
@@ -46,8 +47,20 @@ export interface FeedbackFormItem extends FeedbackItem {
 
 const DEFAULT_LENGTH = 255;
 
+/** The forms of a page's items, without those that have none. */
+export async function getItemForms(items: FeedbackItem[], preview: boolean): Promise<FeedbackFormItem[]> {
+    const forms = items.flatMap(item => getItemForm(item, preview) ?? []);
+
+    // Lists that fold out show no markup.
+    for (const choice of forms.flatMap(({ subtype, choices = [] }) => (subtype === 'd' ? choices : []))) {
+        choice.label = await getPlainName(choice.label);
+    }
+
+    return forms;
+}
+
 /** The form of an item. Page breaks have one only in a preview, where all pages stand below each other. */
-export function getItemForm(item: FeedbackItem, preview: boolean): FeedbackFormItem | undefined {
+function getItemForm(item: FeedbackItem, preview: boolean): FeedbackFormItem | undefined {
     switch (item.typ) {
         case 'label':
             return getItemFormLabel(item);
@@ -237,18 +250,20 @@ function getResponses(item: FeedbackFormItem): FeedbackPageResponses {
     return { [name]: isGiven ? value : '' };
 }
 
-/** An answer as people read it, in HTML. */
-export function describeAnswer(item: FeedbackItem): string {
+/** An answer as people read it. */
+export async function getAnswerText(item: FeedbackItem): Promise<string> {
     if (!isMultichoice(item)) {
-        return item.typ === 'info' ? '' : CoreTextUtils.escapeHTML(String(item.rawValue ?? ''));
+        return item.typ === 'info' ? '' : String(item.rawValue ?? '');
     }
 
     const chosen = String(item.rawValue ?? '').split(SEPARATORS.LINE);
 
-    return (getItemFormMultichoice({ ...item }).choices ?? [])
-        .filter(({ value }) => value && chosen.includes(String(value)))
-        .map(({ label }) => label)
-        .join(', ');
+    return getPlainName(
+        (getItemFormMultichoice({ ...item }).choices ?? [])
+            .filter(({ value }) => value && chosen.includes(String(value)))
+            .map(({ label }) => label)
+            .join(', '),
+    );
 }
 
 /** Changes the item itself: its record belongs to the page. */

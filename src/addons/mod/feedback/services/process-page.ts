@@ -1,5 +1,6 @@
 import { CoreError } from '@core/classes/errors/error';
 import { ReadingStrategy } from '@core/classes/site/types';
+import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { FEEDBACK_CAPTCHA_FIELD } from '@core/site-protocol/feedback';
 import { Translate } from '@core/singletons/translate';
 import type { FeedbackPageRow } from './database/offline';
@@ -48,6 +49,13 @@ export async function processPage(
     return result;
 }
 
+/** Whether the device has all pages, so that the site gets a whole response with the next connection. */
+export async function isFinishedOffline(feedbackId: number, options: ActivityWsOptions): Promise<boolean> {
+    const page = await AddonModFeedbackOffline.getLastWaitingPage(feedbackId, options.siteId);
+
+    return page !== undefined && (await findNextPage(feedbackId, page, options)).completed;
+}
+
 /** Resolves with the site's answer to the last page, or with nothing when it gets one of them later. */
 async function deliverInOrder(
     rows: FeedbackPageRow[],
@@ -69,7 +77,7 @@ async function deliverInOrder(
 async function findNextPage(
     feedbackId: number,
     page: number,
-    { cmId, siteId, goPrevious }: FeedbackProcessPageOptions,
+    { cmId, siteId, goPrevious }: Omit<FeedbackProcessPageOptions, 'courseId'>,
 ): Promise<FeedbackProcessPageResult> {
     const result = { jumpto: page, completed: false, offline: true };
     const readOptions = { cmId, siteId, readingStrategy: ReadingStrategy.PREFER_CACHE };

@@ -44,7 +44,7 @@ const FEW = 20;
                             </ul>
                         }
                         @default {
-                            <ul>
+                            <ul [class.numbers]="item.templateName === 'numeric'">
                                 @for (answer of getShown(item); track $index) {
                                     <li dir="auto">{{ answer }}</li>
                                 }

@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
+import { distinctUntilChanged, map, skip, type Subscription } from 'rxjs';
 import type { ShowContent } from '@core/classes/loader/loader';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
@@ -24,6 +25,7 @@ import { findAnalysisWarning, type FeedbackAnalysisItem, readAnalysis } from '..
 import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedback';
 import { AddonModFeedbackSync, type FeedbackSyncResult } from '../../services/feedback-sync';
 import { AddonModFeedbackModuleHandlerService } from '../../services/handlers/module';
+import { isFinishedOffline } from '../../services/process-page';
 import type { FeedbackAccessInfo, FeedbackRecord } from '../../services/types';
 import { AddonModFeedbackAnalysisComponent } from '../analysis/analysis';
 
@@ -64,13 +66,17 @@ export class AddonModFeedbackIndexComponent
 
     /** Where the user goes on. Nothing when that is the beginning. */
     goPage?: number;
-    completedCount = 0;
-    itemsCount = 0;
+
+    /** Unknown until the site has told them. */
+    completedCount?: number;
+    itemsCount?: number;
     items: FeedbackAnalysisItem[] = [];
 
     /** Why there is nothing to see of a group. */
     warning = '';
 
+    /** Whether the whole form waits on the device. */
+    protected isFinishedHere = false;
     protected firstSelectedTab = 0;
 
     /** Answering goes on without what has come out so far. */
@@ -85,8 +91,8 @@ export class AddonModFeedbackIndexComponent
             const items = analysis ? await readAnalysis(analysis) : [];
 
             return () => {
-                this.completedCount = analysis?.completedcount ?? 0;
-                this.itemsCount = analysis?.itemscount ?? 0;
+                this.completedCount = analysis?.completedcount;
+                this.itemsCount = analysis?.itemscount;
                 this.items = items;
                 this.warning = (analysis && findAnalysisWarning(analysis)) ?? '';
             };
@@ -95,6 +101,7 @@ export class AddonModFeedbackIndexComponent
 
     private readonly route = inject(ActivatedRoute);
     private submittedObserver?: ListenerHandle;
+    private routeSubscription?: Subscription;
 
     /** Whether the user is in the form, or was: what is shown here may be different then. */
     private hasAnswered = false;
@@ -129,12 +136,22 @@ export class AddonModFeedbackIndexComponent
             this.siteId,
         );
 
+        // A link can lead to the other tab. Whoever comes back to the page stays where he was.
+        this.routeSubscription = route.queryParams
+            .pipe(
+                map(({ tab }) => String(tab)),
+                distinctUntilChanged(),
+                skip(1),
+            )
+            .subscribe(tab => void this.showTab(tab));
+
         await this.loadContent(false, true);
     }
 
     override ngOnDestroy(): void {
         super.ngOnDestroy();
         this.submittedObserver?.off();
+        this.routeSubscription?.unsubscribe();
     }
 
     override ionViewDidEnter(): void {
@@ -180,15 +197,16 @@ export class AddonModFeedbackIndexComponent
         // It opens and closes, and people answer on the site, too.
         const options = { cmId, readingStrategy: ReadingStrategy.PREFER_NETWORK };
         const access = await AddonModFeedback.getFeedbackAccessInformation(feedback.id, options);
-        const [groupInfo, goPage] = await Promise.all([
+        const [groupInfo, goPage, isFinishedHere] = await Promise.all([
             access.canviewanalysis ? CoreGroups.getActivityGroupInfo(cmId) : undefined,
             access.cancomplete && access.cansubmit && access.isopen
                 ? ignoreErrors(AddonModFeedback.getResumePage(feedback.id, options), 0)
                 : 0,
+            ignoreErrors(isFinishedOffline(feedback.id, { cmId }), false),
         ]);
 
         return () => {
-            Object.assign(this, { access, feedback, groupInfo });
+            Object.assign(this, { access, feedback, groupInfo, isFinishedHere });
             this.goPage = goPage || undefined;
             this.description = feedback.intro;
             this.loader.choice.groupId = groupInfo
@@ -217,8 +235,12 @@ export class AddonModFeedbackIndexComponent
         this.hasAnswered = false;
         this.showLoading = true;
         await this.refreshContent();
-        if (this.showAnalysis) {
-            await this.tabs?.selectByIndex(Math.max(TABS.indexOf(tab), 0));
+        await this.showTab(tab);
+    }
+
+    private async showTab(tab: string): Promise<void> {
+        if (this.showAnalysis && TABS.includes(tab)) {
+            await this.tabs?.selectByIndex(TABS.indexOf(tab));
         }
     }
 }

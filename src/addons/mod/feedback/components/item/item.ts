@@ -4,7 +4,6 @@ import { CoreRecaptchaComponent } from '@core/components/recaptcha/recaptcha';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
-import { CorePlainNamePipe } from '@core/pipes/plain-name';
 import { CoreUtils } from '@core/services/utils/utils';
 import { FEEDBACK_COMPONENT } from '../../component';
 import type { FeedbackFormItem } from '../../services/item-forms';
@@ -12,15 +11,7 @@ import type { FeedbackFormItem } from '../../services/item-forms';
 /** A question of a form, or a text between questions. */
 @Component({
     selector: 'addon-mod-feedback-item',
-    imports: [
-        BASIC_PARTS,
-        CoreFormatTextDirective,
-        CorePlainNamePipe,
-        CoreRecaptchaComponent,
-        FORM_PARTS,
-        FormsModule,
-        LIST_PARTS,
-    ],
+    imports: [BASIC_PARTS, CoreFormatTextDirective, CoreRecaptchaComponent, FORM_PARTS, FormsModule, LIST_PARTS],
     templateUrl: './item.html',
     styleUrl: './item.scss',
 })
@@ -43,6 +34,13 @@ export class AddonModFeedbackItemComponent {
 
     /** As it is on the screen, for the list of choices, which takes its name from no other element. */
     protected question?: string;
+
+    /** A list that folds out would hide its choices in a preview. */
+    protected get control(): string {
+        const { templateName } = this.item;
+
+        return this.preview && templateName === 'multichoice-d' ? 'multichoice-r' : templateName;
+    }
 
     protected get labelId(): string {
         return `feedback-item-${this.item.id}`;

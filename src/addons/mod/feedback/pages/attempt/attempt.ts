@@ -25,7 +25,7 @@ import type { FeedbackAttempt } from '../../services/types';
         PAGE_PARTS,
     ],
     templateUrl: './attempt.html',
-    styles: '.answer { color: var(--core-text); white-space: pre-line; overflow-wrap: anywhere; }',
+    styles: '.answer { color: var(--core-text); overflow-wrap: anywhere; } span { white-space: pre-line; }',
 })
 export class AddonModFeedbackAttemptPage {
     attempt?: FeedbackAttempt;

@@ -1,10 +1,12 @@
 import {
     Component,
     DestroyRef,
+    type ElementRef,
     inject,
     type OnDestroy,
     type OnInit,
     type QueryList,
+    ViewChild,
     ViewChildren,
 } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
@@ -17,7 +19,7 @@ import { PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreContentLinksHelper } from '@core/features/contentlinks/services/contentlinks-helper';
 import { CoreCourse } from '@core/features/course/services/course';
-import type { CourseModuleRecord } from '@core/features/course/services/types';
+import type { ActivityWsOptions, CourseModuleRecord } from '@core/features/course/services/types';
 import type { CanLeave } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
@@ -29,12 +31,13 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { PageDraft } from '../../classes/page-draft';
 import { AddonModFeedbackItemComponent } from '../../components/item/item';
 import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedback';
 import { AddonModFeedbackSync } from '../../services/feedback-sync';
 import { AddonModFeedbackModuleHandlerService } from '../../services/handlers/module';
-import { type FeedbackFormItem, getItemForm, getPageItemsResponses } from '../../services/item-forms';
+import { type FeedbackFormItem, getItemForms, getPageItemsResponses } from '../../services/item-forms';
 import type {
     FeedbackAccessInfo,
     FeedbackPageResponses,
@@ -56,6 +59,7 @@ import type {
     styleUrl: './form.scss',
 })
 export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
+    @ViewChild('column') protected column?: ElementRef<HTMLElement>;
     @ViewChildren(AddonModFeedbackItemComponent) protected questions?: QueryList<AddonModFeedbackItemComponent>;
 
     cmId!: number;
@@ -175,8 +179,9 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
                 await this.updateAccess(result);
                 this.result = result;
                 this.logAnalytics();
-            } else {
-                await this.loader.choose({ page: result.jumpto });
+                this.focusTop();
+            } else if (await this.loader.choose({ page: result.jumpto })) {
+                this.focusTop();
             }
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
@@ -262,13 +267,15 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             void ignoreErrors(AddonModFeedback.getItems(feedback.id, options));
         }
 
-        const shown = preview ? 0 : (page ?? (await AddonModFeedback.getResumePage(feedback.id, options)));
+        const shown = preview ? 0 : (page ?? (await this.findResumePage(feedback.id, options)));
         const { items, hasprevpage, hasnextpage } = preview
             ? {
                   ...(await AddonModFeedback.getItems(feedback.id, options)),
                   ...{ hasprevpage: false, hasnextpage: false },
               }
             : await AddonModFeedback.getPageItemsWithValues(feedback.id, shown, options);
+
+        const forms = await getItemForms(items, preview);
 
         return () => {
             void this.draft?.save();
@@ -277,13 +284,26 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             this.currentPage = shown;
             this.hasPrevPage = hasprevpage;
             this.hasNextPage = hasnextpage;
-            this.items = items.flatMap(item => getItemForm(item, preview) ?? []);
+            this.items = forms;
             this.originalData = preview ? undefined : getPageItemsResponses(this.items);
             this.draft = preview
                 ? undefined
                 : new PageDraft(feedback.id, courseId, siteId, shown, () => getPageItemsResponses(this.items));
             this.logAnalytics();
         };
+    }
+
+    /** Whoever can't be told where he was begins at the first page, which has his answers. */
+    private async findResumePage(feedbackId: number, options: ActivityWsOptions): Promise<number> {
+        try {
+            return await AddonModFeedback.getResumePage(feedbackId, options);
+        } catch (error) {
+            if (isRefusedBySite(error)) {
+                throw error;
+            }
+
+            return 0;
+        }
     }
 
     private async logView(): Promise<void> {
@@ -323,6 +343,11 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
                 this.access,
             );
         }
+    }
+
+    /** The keyboard and screen readers go on at the first question of the new page. */
+    private focusTop(): void {
+        setTimeout(() => this.column?.nativeElement.focus({ preventScroll: true }));
     }
 
     /** What is missing may be far below. */
