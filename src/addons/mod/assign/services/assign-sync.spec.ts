@@ -1,9 +1,7 @@
 import { ReadingStrategy } from '@core/classes/site/types';
 import type { FileEntry } from '@core/native/file-system';
-import { CoreFileTransfer } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
 import { CoreFileSession } from '@core/services/file-session';
-import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
@@ -11,6 +9,8 @@ import { CoreSync } from '@core/services/sync';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { ignoreErrors } from '@core/utils/promises';
 import { useAccounts } from '../../../../testing/unit/account';
+import { offline } from '../../../../testing/unit/offline';
+import { FakeUploads } from '../../../../testing/unit/uploads';
 import { openFiles } from '../../../../testing/unit/files';
 import { ASSIGN_COMPONENT } from '../component';
 import { AddonModAssignSubmissionOnlineTextHandler, ONLINE_TEXT_FIELD } from '../submission/onlinetext/handler';
@@ -32,22 +32,14 @@ type Form = Record<string, string>;
 type PrepareSyncData = NonNullable<AssignSubmissionPluginHandler['prepareSyncData']>;
 
 describe('Work on assignments that waits', () => {
-    const transfer = {
-        onProgress: () => undefined,
-        async upload(uri: string) {
-            uploads.push(await CoreFile.readFile(uri));
-
-            return { response: JSON.stringify([{ itemid: 77 }]) };
-        },
-    };
+    const uploads = new FakeUploads();
     const { app, network, server, signIn } = useAccounts([
         { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
-        { provide: CoreFileTransfer, useValue: { create: () => transfer } },
+        uploads.provider,
     ]);
 
     /** What the site has got, by the names of its functions. */
     let sent: string[];
-    let uploads: string[];
 
     /** The site's own state. */
     let onSite: {
@@ -108,14 +100,6 @@ describe('Work on assignments that waits', () => {
             outcomes: { 1000: 2 },
             plugindata: { assignfeedbackcomments_editor: { text: '<p>Well done</p>', format: 1 } },
         } satisfies AssignGrading);
-    const offline = async <T>(act: () => Promise<T>): Promise<T> => {
-        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
-        try {
-            return await act();
-        } finally {
-            connection.mockRestore();
-        }
-    };
     /** The site does it, and the answer is lost on its way. */
     const loseReceiptOf = async <T>(name: string, act: () => Promise<T>): Promise<T> => {
         const { answer } = network;
@@ -165,7 +149,7 @@ describe('Work on assignments that waits', () => {
                     text: form['plugindata[onlinetext_editor][text]'] ?? onSite.text,
                     place: form['plugindata[place]'] ?? onSite.place,
                     ...(form['plugindata[files_filemanager]'] === '77' && {
-                        files: uploads.slice(-1),
+                        files: uploads.files.slice(-1),
                         filestime: timemodified,
                     }),
                     status: 'draft',
@@ -201,7 +185,7 @@ describe('Work on assignments that waits', () => {
     });
 
     beforeEach(() => {
-        [sent, uploads, grades, network.answer] = [[], [], {}, server.answer];
+        [sent, uploads.files, grades, network.answer] = [[], [], {}, server.answer];
         onSite = { text: '', files: [], filestime: 100, status: 'new', timemodified: 100 };
     });
 

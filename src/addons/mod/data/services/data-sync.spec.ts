@@ -1,10 +1,10 @@
-import { CoreFileTransfer } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
-import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../../testing/unit/account';
+import { offline } from '../../../../testing/unit/offline';
+import { FakeUploads } from '../../../../testing/unit/uploads';
 import { openFiles } from '../../../../testing/unit/files';
 import { getEmptyFieldForm } from '../classes/field-form';
 import { AddonModDataOffline } from './data-offline';
@@ -29,33 +29,17 @@ interface SiteEntry {
 }
 
 describe('What people do with entries', () => {
-    const transfer = {
-        onProgress: () => undefined,
-        async upload(uri: string) {
-            uploads.push(await CoreFile.readFile(uri));
-
-            return { response: JSON.stringify([{ itemid: 77 }]) };
-        },
-    };
+    const uploads = new FakeUploads();
     const { app, network, server, signIn } = useAccounts([
         { provide: CORE_SITE_SCHEMAS, useValue: [ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA], multi: true },
-        { provide: CoreFileTransfer, useValue: { create: () => transfer } },
+        uploads.provider,
     ]);
 
     let sent: string[];
-    let uploads: string[];
     let entries: SiteEntry[];
     let siteId: string;
     let userId: number;
 
-    const offline = async <T>(act: () => Promise<T>): Promise<T> => {
-        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
-        try {
-            return await act();
-        } finally {
-            connection.mockRestore();
-        }
-    };
     /** The site does it, and the answer is lost on its way. */
     const loseReceipt = async (name: string, act: () => Promise<unknown>): Promise<void> => {
         network.answer = request => {
@@ -92,7 +76,7 @@ describe('What people do with entries', () => {
             const values = [0, 1, 2].map(index => JSON.parse(form[`data[${index}][value]`] || '""') as unknown);
 
             Object.assign(entry, { name: values[0], timemodified: entry.timemodified + 1 });
-            entry.photo = values[1] === 77 ? uploads.at(-1) : undefined;
+            entry.photo = values[1] === 77 ? uploads.files.at(-1) : undefined;
         };
 
         Object.assign(server.functions, {
@@ -143,7 +127,7 @@ describe('What people do with entries', () => {
     });
 
     beforeEach(() => {
-        [sent, uploads] = [[], []];
+        [sent, uploads.files] = [[], []];
         entries = [{ id: HERON, timemodified: 100, approved: false, name: 'Heron' }];
         network.answer = server.answer;
     });

@@ -1,11 +1,11 @@
-import { CoreNetwork } from '@core/services/network';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { FORUM_ALL_PARTICIPANTS } from '@core/site-protocol/forum';
 import { CoreFile } from '@core/services/file';
 import type { FileEntry } from '@core/native/file-system';
 import type { FileItem } from '@core/services/file-helper';
-import { CoreFileTransfer } from '@core/native/file-transfer';
 import { useAccounts } from '../../../../testing/unit/account';
+import { offline } from '../../../../testing/unit/offline';
+import { FakeUploads } from '../../../../testing/unit/uploads';
 import { openFiles } from '../../../../testing/unit/files';
 import { AddonModForumDiscussionsSource } from '../classes/discussions-source';
 import { type ForumOfflineDiscussionRow, OFFLINE_SITE_SCHEMA } from './database/offline';
@@ -25,22 +25,14 @@ interface SentPost {
 }
 
 describe('What people write in forums', () => {
-    const transfer = {
-        onProgress: () => undefined,
-        async upload(uri: string) {
-            uploads.push(await CoreFile.readFile(uri));
-
-            return { response: JSON.stringify([{ itemid: 77 }]) };
-        },
-    };
+    const uploads = new FakeUploads();
     const { app, network, server, signIn } = useAccounts([
         { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
-        { provide: CoreFileTransfer, useValue: { create: () => transfer } },
+        uploads.provider,
     ]);
 
     /** What the site has got. */
     let sent: SentPost[];
-    let uploads: string[];
     let siteId: string;
 
     const readOptions = (parameters: Record<string, string>): Record<string, string> =>
@@ -56,13 +48,6 @@ describe('What people write in forums', () => {
         AddonModForum.replyPost({ ...common, postid, discussionid: DISCUSSION, message, files });
     const start = (message: string, groupIds: number[]): Promise<NewDiscussions> =>
         AddonModForum.addNewDiscussion({ ...common, message, options: { discussionsubscribe: true } }, groupIds);
-    const offline = async <T>(write: () => Promise<T>): Promise<T> => {
-        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
-        const result = await write();
-        connection.mockRestore();
-
-        return result;
-    };
     const syncReplies = () => AddonModForumSync.syncItem(AddonModForumSync.getDiscussionSyncId(DISCUSSION));
 
     beforeAll(async () => {
@@ -93,7 +78,7 @@ describe('What people write in forums', () => {
     });
 
     beforeEach(() => {
-        [sent, uploads, network.answer] = [[], [], server.answer];
+        [sent, uploads.files, network.answer] = [[], [], server.answer];
     });
 
     test('A reply without a connection waits, can be changed, and is sent once with its files', async () => {
@@ -107,7 +92,7 @@ describe('What people write in forums', () => {
 
         await Promise.all([syncReplies(), AddonModForumSync.syncSite(siteId, true)]);
         expect(sent).toMatchObject([{ parent: 1, message: 'Hello', options: { attachmentsid: '77' } }]);
-        expect(uploads).toEqual(['tweet']);
+        expect(uploads.files).toEqual(['tweet']);
         expect(await AddonModForumOffline.getDiscussionReplies(DISCUSSION)).toEqual([]);
         expect(await AddonModForumOffline.getFiles(row)).toEqual([]);
     });

@@ -1,13 +1,13 @@
-import { CoreFileTransfer } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
-import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
 import { useAccounts } from '../../../../testing/unit/account';
+import { offline } from '../../../../testing/unit/offline';
+import { FakeUploads } from '../../../../testing/unit/uploads';
 import { openFiles } from '../../../../testing/unit/files';
 import { OFFLINE_SITE_SCHEMA, SUBMISSIONS_TABLE } from './database/workshop';
 import { deleteSubmission, evaluateSubmission, saveAssessment, saveSubmission } from './hand-over';
@@ -23,22 +23,14 @@ const WORKSHOP = 12;
 type Form = Record<string, string>;
 
 describe('Work in workshops that waits', () => {
-    const transfer = {
-        onProgress: () => undefined,
-        async upload(uri: string) {
-            uploads.push(await CoreFile.readFile(uri));
-
-            return { response: JSON.stringify([{ itemid: 77 }]) };
-        },
-    };
+    const uploads = new FakeUploads();
     const { app, network, server, signIn } = useAccounts([
         { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
-        { provide: CoreFileTransfer, useValue: { create: () => transfer } },
+        uploads.provider,
     ]);
 
     /** What the site has got. */
     let sent: string[];
-    let uploads: string[];
 
     /** The site's own state. */
     let submissions: WorkshopSubmission[];
@@ -47,14 +39,6 @@ describe('Work in workshops that waits', () => {
     let siteId: string;
 
     const find = (id: string): WorkshopSubmission => submissions.find(submission => String(submission.id) === id)!;
-    const offline = async <T>(act: () => Promise<T>): Promise<T> => {
-        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
-        try {
-            return await act();
-        } finally {
-            connection.mockRestore();
-        }
-    };
     /** The site does it, and the answer is lost on its way. */
     const loseReceiptOf = async <T>(name: string, act: () => Promise<T>): Promise<T> => {
         network.answer = request => {
@@ -102,7 +86,7 @@ describe('Work in workshops that waits', () => {
             ...(form['attachmentsid'] === '1' && { attachmentfiles: [] }),
             ...(form['attachmentsid'] === '77' && {
                 attachmentfiles: [
-                    { filename: 'photo.txt', filesize: uploads.at(-1)!.length, fileurl: `${server.url}/photo` },
+                    { filename: 'photo.txt', filesize: uploads.files.at(-1)!.length, fileurl: `${server.url}/photo` },
                 ],
             }),
         });
@@ -169,7 +153,7 @@ describe('Work in workshops that waits', () => {
     });
 
     beforeEach(() => {
-        [sent, uploads, submissions, answers] = [[], [], [], []];
+        [sent, uploads.files, submissions, answers] = [[], [], [], []];
         [phase, network.answer] = [AddonModWorkshopPhase.PHASE_ASSESSMENT, server.answer];
     });
 
@@ -189,7 +173,7 @@ describe('Work in workshops that waits', () => {
 
         await Promise.all([sync(), sync()]);
         expect(sent).toEqual(['add']);
-        expect(uploads).toEqual(['a heron']);
+        expect(uploads.files).toEqual(['a heron']);
         expect(submissions).toMatchObject([{ content: 'Second' }]);
         expect(await AddonModWorkshopOffline.getSubmissions(WORKSHOP)).toEqual([]);
     });
