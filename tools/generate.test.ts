@@ -74,3 +74,16 @@ test('Every configured language gets its direction, its parent and the names of 
     assert.equal(read('pt-br')['core.parentlanguage'], 'pt');
     assert.equal(read('pt-br')['assets.countries.PL'], 'Polônia');
 });
+
+test('Languages that browsers don’t know bring the words of their dates', () => {
+    put('src/translations/gl.json', '{}');
+    put('src/translations/de.json', '{}');
+
+    const files = generateLanguages(root);
+    const read = (code: string): Record<string, string> => JSON.parse(files[`assets/lang/${code}.json`]);
+    const { months, ago } = JSON.parse(read('gl')['core.dateswords']);
+
+    assert.equal(months.alone[0], 'xaneiro');
+    assert.deepEqual(ago.day, ['hai {0} día', 'hai {0} días']);
+    assert.equal(read('de')['core.dateswords'], undefined);
+});

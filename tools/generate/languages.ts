@@ -1,5 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { readDatesWords } from '../../src/core/utils/dates-locale';
+import { readDurationWords } from '../../src/core/utils/durations';
 import { getIntlLocale } from '../../src/core/utils/intl-locale';
 import type { GeneratedFiles } from '../generate';
 import { readEnglishTexts } from '../texts';
@@ -19,6 +21,9 @@ const COUNTRIES = `
 
 const RIGHT_TO_LEFT = ['ar', 'ckb', 'fa', 'he', 'ur'];
 
+/** Chromium doesn't know how they write dates. */
+const UNKNOWN_TO_BROWSERS = ['az', 'eu', 'gl', 'hy', 'km', 'lo', 'mn', 'sq', 'tg', 'uz'];
+
 /** Americans name the month before the day. */
 const AMERICAN_TEXTS: Texts = {
     'core.strftimedatetime': '%B %d, %Y, %I:%M %p',
@@ -31,8 +36,8 @@ const AMERICAN_TEXTS: Texts = {
 
 /**
  * Joins the English texts into the file that the app loads, and gives each other configured language one with its
- * translations, parent, the names of countries, and the language and direction of its texts: what a language lacks, the app
- * shows in English. "languages.json" names those that have translations.
+ * translations, parent, the names of countries, the language and direction of its texts, and the words of dates where
+ * browsers lack them: what a language lacks, the app shows in English. "languages.json" names those that have translations.
  */
 export default function generateLanguages(root: string): GeneratedFiles {
     const { config } = JSON.parse(readFileSync(join(root, 'src/assets/config.json'), 'utf8'));
@@ -67,6 +72,9 @@ function describe(code: string, textLanguage: string): Texts {
         'core.textlanguage': textLanguage,
         'core.thisdirection': RIGHT_TO_LEFT.includes(textLanguage) ? 'rtl' : 'ltr',
         'core.parentlanguage': parent,
+        ...(UNKNOWN_TO_BROWSERS.includes(textLanguage) && {
+            'core.dateswords': JSON.stringify({ ...readDatesWords(textLanguage), ...readDurationWords(textLanguage) }),
+        }),
         ...Object.fromEntries(Object.entries(countries).filter(([key, name]) => known[key] !== name)),
     };
 }

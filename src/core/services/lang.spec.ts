@@ -91,7 +91,7 @@ describe('CoreLang', () => {
         expect([root.dir, dayjs().locale()]).toEqual(['ltr', 'en-gb']);
 
         // Nobody has translated them yet.
-        await CoreLang.changeCurrentLanguage('km');
+        await CoreLang.changeCurrentLanguage('szl');
         expect([root.lang, root.dir, dayjs().locale()]).toEqual(['en', 'ltr', 'en-gb']);
 
         await CoreLang.changeCurrentLanguage('ar');

@@ -22,6 +22,9 @@ const PARENT_KEY = 'core.parentlanguage';
 /** The language that the texts of a language are in: English where nobody has translated them. */
 const TEXT_LANGUAGE_KEY = 'core.textlanguage';
 
+/** How a language that browsers don't know writes dates and durations. */
+const DATES_WORDS_KEY = 'core.dateswords';
+
 /** Where keys of custom texts began in older apps, and where they begin now. The order counts. */
 const LEGACY_KEYS = [
     ['zq.core', 'core'],
@@ -52,9 +55,11 @@ export class CoreLangProvider {
         Translate.setFallbackLang(this.fallbackLanguage);
         Translate.use(this.defaultLanguage);
         Translate.onLangChange.subscribe(({ lang }) => {
-            const textLanguage = getLoadedTable(lang)?.[TEXT_LANGUAGE_KEY] ?? lang;
+            const texts = getLoadedTable(lang);
+            const textLanguage = texts?.[TEXT_LANGUAGE_KEY] ?? lang;
+            const datesWords = texts?.[DATES_WORDS_KEY];
 
-            setDatesLocale(textLanguage);
+            setDatesLocale(textLanguage, datesWords ? JSON.parse(datesWords) : undefined);
             document.documentElement.lang = textLanguage;
             document.documentElement.dir = Translate.instant('core.thisdirection').includes('rtl') ? 'rtl' : 'ltr';
         });

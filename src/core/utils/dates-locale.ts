@@ -15,6 +15,20 @@ export interface DatesLocale {
     formats: Record<'LT' | 'LTS' | 'L' | 'LL' | 'LLL' | 'LLLL', string>;
 }
 
+/** The months by themselves, and as they stand beside a day: "май" but "5 мая". */
+interface MonthNames {
+    alone: string[];
+    besideDay: string[];
+}
+
+/** How a language writes dates. */
+export interface DatesWords extends Omit<DatesLocale, 'name' | 'months' | 'monthsShort' | 'meridiem' | 'ordinal'> {
+    months: MonthNames;
+    monthsShort: MonthNames;
+    /** Before noon, and after it. */
+    dayPeriods: string[];
+}
+
 interface WeekInfo {
     /** 7 is Sunday. */
     firstDay: number;
@@ -27,12 +41,42 @@ const TIME = { hour: 'numeric', minute: '2-digit' } as const;
 /** A single digit each shows which parts of a format are padded. */
 const SAMPLE = new Date(2001, 1, 3, 4, 5, 6);
 
-/**
- * Describes how a language writes dates, in the words that the browser knows.
- *
- * @param name How dayjs is to call it.
- */
-export function makeDatesLocale(name: string, getIntlLocale: () => string): DatesLocale {
+/** @param name How dayjs is to call the language. */
+export function makeDatesLocale(name: string, words: DatesWords): DatesLocale {
+    const toNames =
+        ({ alone, besideDay }: MonthNames): DatesLocale['months'] =>
+        (date, format) =>
+            (/D/.test(format.replace(/\[[^\]]*\]/g, '')) ? besideDay : alone)[date.month()];
+
+    return makeLazily<DatesLocale>({
+        name: () => name,
+        months: () => toNames(words.months),
+        monthsShort: () => toNames(words.monthsShort),
+        weekdays: () => words.weekdays,
+        weekdaysShort: () => words.weekdaysShort,
+        weekdaysMin: () => words.weekdaysMin,
+        weekStart: () => words.weekStart,
+        yearStart: () => words.yearStart,
+        meridiem: () => (hour, _, isLowerCase) => {
+            const period = words.dayPeriods[hour < 12 ? 0 : 1];
+
+            return isLowerCase ? period.toLowerCase() : period.toUpperCase();
+        },
+        ordinal: () => number => String(number),
+        formats: () => words.formats,
+    });
+}
+
+/** The words that the browser knows. Each is read when it is first asked for. */
+export const getDatesWords = (getIntlLocale: () => string): DatesWords => makeLazily(getReaders(getIntlLocale));
+
+/** All of them at once. */
+export const readDatesWords = (intlLocale: string): DatesWords =>
+    Object.fromEntries(
+        Object.entries(getReaders(() => intlLocale)).map(([name, read]) => [name, read()]),
+    ) as unknown as DatesWords;
+
+function getReaders(getIntlLocale: () => string): { [Name in keyof DatesWords]: () => DatesWords[Name] } {
     const getLocale = (): string => `${getIntlLocale()}-u-ca-gregory-nu-latn`;
     const weekdays = (weekday: 'long' | 'short' | 'narrow'): string[] => {
         const format = new Intl.DateTimeFormat(getLocale(), { weekday });
@@ -40,31 +84,25 @@ export function makeDatesLocale(name: string, getIntlLocale: () => string): Date
         // The month begins with a Sunday.
         return range(7).map(day => format.format(new Date(2001, 6, 1 + day)));
     };
-    const dayPeriods = (): string[] => {
-        const hours = new Intl.DateTimeFormat(getLocale(), { hour: 'numeric', hour12: true });
 
-        return [9, 21].map(hour => getPart(hours, new Date(2001, 0, 1, hour), 'dayPeriod'));
-    };
-
-    return makeLazily<DatesLocale>({
-        name: () => name,
-        months: () => makeMonths(getLocale(), 'long'),
-        monthsShort: () => makeMonths(getLocale(), 'short'),
+    return {
+        months: () => readMonths(getLocale(), 'long'),
+        monthsShort: () => readMonths(getLocale(), 'short'),
         weekdays: () => weekdays('long'),
         weekdaysShort: () => weekdays('short'),
-        weekdaysMin: () => weekdays('narrow'),
+        weekdaysMin: () => {
+            const letters = weekdays('narrow');
+
+            // A number above the days of a month says nothing.
+            return /\d/.test(letters[0]) ? weekdays('short') : letters;
+        },
         weekStart: () => getWeekInfo(getIntlLocale()).firstDay % 7,
         yearStart: () => getWeekInfo(getIntlLocale()).minimalDays,
-        meridiem: () => {
-            const periods = dayPeriods();
+        dayPeriods: () => {
+            const hours = new Intl.DateTimeFormat(getLocale(), { hour: 'numeric', hour12: true });
 
-            return (hour, _, isLowerCase) => {
-                const period = periods[hour < 12 ? 0 : 1];
-
-                return isLowerCase ? period.toLowerCase() : period.toUpperCase();
-            };
+            return [9, 21].map(hour => getPart(hours, new Date(2001, 0, 1, hour), 'dayPeriod'));
         },
-        ordinal: () => number => String(number),
         formats: () => ({
             LT: toTokens(getLocale(), TIME),
             LTS: toTokens(getLocale(), { ...TIME, second: '2-digit' }),
@@ -73,7 +111,7 @@ export function makeDatesLocale(name: string, getIntlLocale: () => string): Date
             LLL: toTokens(getLocale(), { ...DATE, ...TIME }),
             LLLL: toTokens(getLocale(), { ...DATE, ...TIME, weekday: 'long' }),
         }),
-    });
+    };
 }
 
 /** Makes each member when it is first asked for. Browsers need a tenth of the app's start for all these formats. */
@@ -85,8 +123,7 @@ function makeLazily<T extends object>(makers: { [Name in keyof T]: () => T[Name]
     });
 }
 
-/** Some languages write a month in another form beside a day: "май" but "5 мая". */
-function makeMonths(locale: string, month: 'long' | 'short'): DatesLocale['months'] {
+function readMonths(locale: string, month: 'long' | 'short'): MonthNames {
     const formatAlone = new Intl.DateTimeFormat(locale, { month });
     const formatBesideDay = new Intl.DateTimeFormat(locale, { month, day: 'numeric' });
     const dates = range(12).map(index => new Date(2001, index, 1));
@@ -98,7 +135,7 @@ function makeMonths(locale: string, month: 'long' | 'short'): DatesLocale['month
         return /^\d*$/.test(name) ? alone[index] : name;
     });
 
-    return (date, format) => (/D/.test(format.replace(/\[[^\]]*\]/g, '')) ? besideDay : alone)[date.month()];
+    return { alone, besideDay };
 }
 
 function toTokens(locale: string, options: Intl.DateTimeFormatOptions): string {

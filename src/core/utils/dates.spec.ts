@@ -1,4 +1,6 @@
-import { dayjs, setDatesLocale } from './dates';
+import { dayjs, formatUnit, setDatesLocale } from './dates';
+import { readDatesWords } from './dates-locale';
+import { readDurationWords } from './durations';
 
 describe('dates', () => {
     beforeEach(() => setDatesLocale('en'));
@@ -31,6 +33,22 @@ describe('dates', () => {
         setDatesLocale(language);
 
         expect(dayjs('2024-02-29T04:05:06').format(format)).toBe(text);
+    });
+
+    it('speak a language that the browser doesn’t know, once they have its words', () => {
+        const write = (): string[] => [
+            dayjs('2024-02-09T14:05:06').format('LLLL | MMMM YYYY | D MMM | dd | h A'),
+            dayjs('2024-02-09').startOf('week').format('YYYY-MM-DD'),
+            ...[-400, -1, 1, 3].map(days => dayjs().add(days, 'day').fromNow()),
+            formatUnit(1, 'minute'),
+            formatUnit(5, 'hour', 'narrow'),
+        ];
+
+        setDatesLocale('de');
+        const german = write();
+        setDatesLocale('xx', { ...readDatesWords('de'), ...readDurationWords('de') });
+
+        expect(write()).toEqual(german);
     });
 
     it('begin weeks on the day that the language does', () => {

@@ -2,7 +2,8 @@ import dayjs, { type Dayjs, type PluginFunc } from 'dayjs/esm';
 import isoWeek from 'dayjs/esm/plugin/isoWeek';
 import localizedFormat from 'dayjs/esm/plugin/localizedFormat';
 import weekOfYear from 'dayjs/esm/plugin/weekOfYear';
-import { makeDatesLocale } from './dates-locale';
+import { type DatesWords, getDatesWords, makeDatesLocale } from './dates-locale';
+import { type DurationUnit, type DurationWords, fillPhrase } from './durations';
 import { getIntlLocale } from './intl-locale';
 import { getSiteTime } from './site-clock';
 
@@ -16,24 +17,30 @@ declare module 'dayjs/esm' {
     }
 }
 
-type DurationUnit = 'second' | 'minute' | 'hour' | 'day' | 'month' | 'year';
-
 /** Counts that make the next unit take over. */
 const LIMITS: Partial<Record<DurationUnit, number>> = { second: 60, minute: 60, hour: 24, day: 30, month: 12 };
 
 const FALLBACK_LOCALE = 'en-gb';
 
 let getLocale = (): string => FALLBACK_LOCALE;
+let durationWords: DurationWords | undefined;
 let timezone: string | undefined;
 
-/** Makes dates speak a language of the app from now on. English is British where no country is named. */
-export function setDatesLocale(language: string): void {
+/**
+ * Makes dates speak a language of the app from now on. English is British where no country is named.
+ *
+ * @param words For a language that browsers don't know.
+ */
+export function setDatesLocale(language: string, words?: DatesWords & DurationWords): void {
     const name = language === 'en' ? 'en-gb' : language;
     let locale: string | undefined;
     // Not before the first date is written: browsers take long to find out which languages they know.
     getLocale = () => (locale ??= findSupportedLocale(getIntlLocale(name)));
 
-    dayjs.locale(makeDatesLocale(name, getLocale) as unknown as Parameters<typeof dayjs.locale>[0]);
+    durationWords = words;
+    dayjs.locale(
+        makeDatesLocale(name, words ?? getDatesWords(getLocale)) as unknown as Parameters<typeof dayjs.locale>[0],
+    );
 }
 
 function findSupportedLocale(locale: string): string {
@@ -55,7 +62,9 @@ export async function setDatesTimezone(name: string): Promise<void> {
 
 /** Writes a count with its unit: "3 minutes". */
 export function formatUnit(count: number, unit: DurationUnit, unitDisplay: 'long' | 'narrow' = 'long'): string {
-    return new Intl.NumberFormat(getLocale(), { style: 'unit', unit, unitDisplay }).format(count);
+    return durationWords
+        ? fillPhrase(durationWords[unitDisplay][unit], count)
+        : new Intl.NumberFormat(getLocale(), { style: 'unit', unit, unitDisplay }).format(count);
 }
 
 const addTokens: PluginFunc = (_, { prototype }) => {
@@ -92,8 +101,12 @@ const addRelativeTime: PluginFunc = (_, { prototype }) => {
         const count = (unit: DurationUnit): number => Math.round(this.diff(now, unit, true));
         const unit = units.find(name => Math.abs(count(name)) < LIMITS[name]!) ?? 'year';
 
-        return withoutDirection
-            ? formatUnit(Math.abs(count(unit)), unit)
+        if (withoutDirection) {
+            return formatUnit(Math.abs(count(unit)), unit);
+        }
+
+        return durationWords
+            ? fillPhrase(durationWords[count(unit) > 0 ? 'ahead' : 'ago'][unit], Math.abs(count(unit)))
             : new Intl.RelativeTimeFormat(getLocale()).format(count(unit), unit);
     };
 };

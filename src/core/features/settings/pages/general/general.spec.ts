@@ -10,7 +10,7 @@ const getButtons = () => [...document.querySelectorAll<HTMLElement>('ion-alert b
 
 it.each([
     ['en', ['en', 'en-us', 'de']],
-    ['km', ['en', 'en-us', 'de', 'km']],
+    ['szl', ['en', 'en-us', 'de', 'szl']],
 ])('offers languages that have texts, beside the one in use: %s', async (language, offered) => {
     vi.spyOn(CoreLang.instance, 'getCurrentLanguage').mockResolvedValue(language);
     const page = new CoreSettingsGeneralPage();
@@ -19,7 +19,7 @@ it.each([
 
     const codes = page.languages.map(({ code }) => code);
 
-    expect(['en', 'en-us', 'de', 'km'].filter(code => codes.includes(code))).toEqual(offered);
+    expect(['en', 'en-us', 'de', 'szl'].filter(code => codes.includes(code))).toEqual(offered);
 });
 
 it('changes the language for good after ten seconds, unless the user goes back', async () => {
