@@ -158,7 +158,7 @@ describe('What people write in forums', () => {
         const get = (group: number) => sent.filter(({ parent }) => parent === -group).map(({ message }) => message);
         expect(get(12)).toEqual(['We meet at the weir']);
         expect(get(11).sort()).toEqual(['Another one', 'We meet at the weir']);
-        expect(uploads).toEqual(['here', 'here']);
+        expect(uploads.files).toEqual(['here', 'here']);
         expect(sent.flatMap(({ options }) => Object.keys(options))).not.toContain('allGroups');
     });
 
