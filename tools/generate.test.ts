@@ -85,5 +85,5 @@ test('Languages that browsers don’t know bring the words of their dates', () =
 
     assert.equal(months.alone[0], 'xaneiro');
     assert.deepEqual(ago.day, ['hai {0} día', 'hai {0} días']);
-    assert.equal(read('de')['core.dateswords'], undefined);
+    assert.equal(read('de')['core.dateswords'], '');
 });

@@ -72,9 +72,9 @@ function describe(code: string, textLanguage: string): Texts {
         'core.textlanguage': textLanguage,
         'core.thisdirection': RIGHT_TO_LEFT.includes(textLanguage) ? 'rtl' : 'ltr',
         'core.parentlanguage': parent,
-        ...(UNKNOWN_TO_BROWSERS.includes(textLanguage) && {
-            'core.dateswords': JSON.stringify({ ...readDatesWords(textLanguage), ...readDurationWords(textLanguage) }),
-        }),
+        'core.dateswords': UNKNOWN_TO_BROWSERS.includes(textLanguage)
+            ? JSON.stringify({ ...readDatesWords(textLanguage), ...readDurationWords(textLanguage) })
+            : '',
         ...Object.fromEntries(Object.entries(countries).filter(([key, name]) => known[key] !== name)),
     };
 }
