@@ -48,6 +48,15 @@ test('Links open on top of the tab in use, also from the settings', async ({ app
 
     await page.getByRole('button', { name: 'Back' }).click();
     await expect(page).toHaveURL(/\/main\/more$/);
+
+    // A course that is open already shows the part that they name, also from behind one of its activities.
+    await app.openLink(`${site.url}/course/view.php?id=2&section=3`);
+    await page.getByText('Water level log').click();
+    await expect(page.getByRole('heading', { name: 'Water level log' })).toBeVisible();
+    await app.openLink(`${site.url}/course/view.php?id=2&section=1`);
+    await expect(page.getByRole('heading', { name: 'What makes a wetland' })).toBeVisible();
+    await app.openLink(`${site.url}/user/index.php?id=2`);
+    await expect(page.getByText('Tomás Herrera')).toBeVisible();
 });
 
 test('A link can belong to another account, or to a site that is new on the device', async ({ app, site, oldSite }) => {

@@ -79,6 +79,9 @@ test('People keep a picture and a recording on the site, which arrive once whate
     await add(page, 'Record sound');
     await page.getByRole('button', { name: 'Record', exact: true }).click();
     await expect(page.getByRole('timer')).toHaveText('00:01');
+    // The way back leads out of the recording, and not out of the page below it.
+    await page.goBack({ timeout: 500 }).catch(() => undefined);
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
     await page.getByRole('button', { name: 'Pause' }).click();
     await page.getByRole('button', { name: 'Go on' }).click();
     await expect(page.getByRole('timer')).toHaveText('00:02');

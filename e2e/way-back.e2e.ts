@@ -34,6 +34,7 @@ test('An activity that is loaded anew leads up to its course, and on to the firs
     await getBackButton(app).click();
     await expect(page).toHaveURL(/\/course\/2\/contents/);
     await expect(page.getByText('Why mud remembers', { exact: true }).first()).toBeVisible();
+    await expect(page).toHaveTitle('Wetland Ecology – Tavisk App');
 
     // The browser's own way back still leads to the page before.
     await page.goBack();

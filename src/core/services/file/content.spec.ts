@@ -123,6 +123,7 @@ describe('the content of files on the device', () => {
         ['report', undefined, 'report(1)'],
         ['constructor', undefined, 'constructor'],
         ['a%20b/..%2Fc.pdf', undefined, 'a b..c.pdf'],
+        ['100% "done" #2.pdf', undefined, "100% 'done' #2.pdf"],
     ])('gets a free name in a folder: "%s"', async (name, extension, freeName) => {
         await CoreFile.writeFile('names/photo.jpg', '');
         await CoreFile.writeFile('names/photo(1).jpg', '');

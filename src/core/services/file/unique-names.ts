@@ -25,8 +25,14 @@ export function cleanFileName(fileName: string, defaultExtension?: string): stri
     return withExtension(cleanText(CoreMimetypeUtils.removeExtension(fileName)), extension);
 }
 
+/** People give files names like "100 % done #2", and find them by these on the site. */
 export function cleanText(name: string): string {
-    return CoreTextUtils.removeSpecialCharactersForFiles(CoreTextUtils.decodeURIComponent(name));
+    return (
+        CoreTextUtils.decodeURIComponent(name)
+            // Browsers send these as "%22".
+            .replaceAll('"', "'")
+            .replace(/[\x00-\x1f\x7f\\/:*?<>|]/g, '')
+    );
 }
 
 function withExtension(name: string, extension?: string): string {

@@ -199,6 +199,23 @@ describe('courses', () => {
         expect(CoreCourse.currentViewIsCourse(COURSE_ID)).toBe(expected);
     });
 
+    test('A link within an open course leads to its section or tab', async () => {
+        Router.resetConfig([{ path: 'course/:courseId', loadChildren: () => getCourseRoutes(app.injector) }]);
+        await CoreNavigator.navigate(`/course/${COURSE_ID}/contents`);
+        const heard = vi.fn();
+        const listener = CoreEvents.on(CoreEvents.SELECT_COURSE_TAB, heard);
+
+        await CoreCourse.openCourse({ id: COURSE_ID }, { params: { sectionNumber: 2 } });
+        await CoreCourse.openCourse({ id: COURSE_ID }, { params: { selectedTab: 'CoreUserParticipants' } });
+        listener.off();
+
+        expect(heard.mock.calls.map(([data]) => data)).toEqual([
+            { courseId: COURSE_ID, sectionNumber: 2 },
+            { courseId: COURSE_ID, name: 'CoreUserParticipants' },
+        ]);
+        expect(CoreNavigator.getCurrentPath()).toBe(`/course/${COURSE_ID}/contents`);
+    });
+
     test('The modules opened last come first, each once', async () => {
         const heard: object[] = [];
         const listener = CoreEvents.on(CoreEvents.COURSE_MODULE_VIEWED, data => heard.push(data), siteId);

@@ -494,10 +494,19 @@ export class CoreCourseProvider {
     // Going there.
 
     async openCourse(course: CourseAnyRecord, navOptions: NavigationOptions = {}): Promise<void> {
-        await CoreNavigator.navigateToSitePath(`course/${course.id}`, {
-            ...navOptions,
-            params: { ...navOptions.params, course },
-        });
+        const { selectedTab: name, sectionId, sectionNumber } = navOptions.params ?? {};
+        const isShown = this.currentViewIsCourse(course.id);
+
+        if (!isShown) {
+            await CoreNavigator.navigateToSitePath(`course/${course.id}`, {
+                ...navOptions,
+                params: { ...navOptions.params, course },
+            });
+        }
+        if (isShown || name || sectionId || sectionNumber) {
+            // A page that was open already, also below another one, doesn't look at its address again.
+            CoreEvents.trigger(CoreEvents.SELECT_COURSE_TAB, { name, sectionId, sectionNumber, courseId: course.id });
+        }
     }
 
     /** Whether one of the course's tabs is shown. */

@@ -8,10 +8,6 @@ export class CoreMainMenuDeepLinkManager {
     private path = CoreNavigator.getRouteParam('redirectPath');
     private readonly options = CoreNavigator.getRouteParam<NavigationOptions>('redirectOptions');
 
-    hasDeepLinkToTreat(): boolean {
-        return !!this.url || !!this.path;
-    }
-
     /** Does nothing from the second time on. */
     treatLink(): void {
         const { url, path } = this;

@@ -16,9 +16,10 @@ export function keepWindowTitle(): void {
 
     document.addEventListener(
         'ionViewDidEnter',
-        ({ target }) => {
+        () => {
             observer.disconnect();
-            for (const header of (target as Element).querySelectorAll('ion-header')) {
+            // Not only its own: a page can lie within another that has the title.
+            for (const header of document.querySelectorAll('.ion-page:not(.ion-page-hidden) ion-header')) {
                 observer.observe(header, { childList: true, characterData: true, subtree: true });
             }
             update();

@@ -445,8 +445,10 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
             .some(({ hasContent, modules }) => hasContent && modules?.length);
     }
 
-    private sectionRequested({ name, sectionId, sectionNumber }: CoreEventsData['select_course_tab']): void {
-        const section = name ? undefined : this.findSection(this.sections, sectionId, sectionNumber);
+    private sectionRequested(request: CoreEventsData['select_course_tab']): void {
+        const { name, sectionId, sectionNumber, courseId = this.course?.id } = request;
+        const isHere = !name && courseId === this.course?.id;
+        const section = isHere && this.findSection(this.sections, sectionId, sectionNumber);
         if (section) {
             this.sectionChanged(section);
         }

@@ -2,6 +2,7 @@ import { ChangeDetectorRef, Component, inject, type OnDestroy, type OnInit, View
 import { ActivatedRoute } from '@angular/router';
 import { map } from 'rxjs';
 import { CoreLoader, type Load, type ShowContent } from '@core/classes/loader/loader';
+import { CoreSilentError } from '@core/classes/errors/silenterror';
 import { PageLoadWatcher } from '@core/classes/page-load-watcher';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
@@ -150,6 +151,8 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
                     params: { course },
                     replace: true,
                 });
+
+                throw new CoreSilentError();
             }
 
             throw error;

@@ -94,7 +94,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     private handlersLoad: Promise<void> = Promise.resolve();
     private readonly depthPath = CoreNavigator.getRouteFullPath(this.route.snapshot).replace(/(\/deep)+/, '');
     private readonly listeners: ListenerHandle[] = [
-        CoreEvents.on(CoreEvents.SELECT_COURSE_TAB, data => this.selectTab(data)),
+        CoreEvents.on(CoreEvents.SELECT_COURSE_TAB, data => void this.selectTab(data)),
         CoreEvents.on(CoreEvents.MANUAL_COMPLETION_CHANGED, data => this.completionChanged(data)),
         CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, ({ courseId }) => void this.moduleViewed(courseId)),
         CoreEvents.on<string, MyCoursesUpdatedData>(
@@ -223,10 +223,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         const name = this.firstTabName;
         this.firstTabName = undefined;
         if (name && tabs.some(tab => tab.name === name)) {
-            // The first one would call the user back while it is on its way. Then the bar has to know the new tabs.
-            await this.tabsComponent?.ready();
-            await nextTick();
-            this.selectTab({ name });
+            await this.selectTab({ name });
         }
     }
 
@@ -239,7 +236,15 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         this.title = CoreCourseFormatDelegate.getCourseTitle(course, this.sections ?? []);
     }
 
-    private selectTab({ name, sectionId, sectionNumber }: CoreEventsData['select_course_tab']): void {
+    private async selectTab({ name, sectionId, sectionNumber }: CoreEventsData['select_course_tab']): Promise<void> {
+        // Each tab of the main menu can have a course open.
+        if (!CoreNavigator.isRouteActive(this.route)) {
+            return;
+        }
+
+        // The first tab would call the user back while it is on its way. Then the bar has to know the new tabs.
+        await this.tabsComponent?.ready();
+        await nextTick();
         if (name) {
             const index = this.tabs.findIndex(tab => tab.name === name);
             if (index >= 0) {
