@@ -1,3 +1,4 @@
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreFile } from '@core/services/file';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
@@ -7,6 +8,7 @@ import { offline } from '../../../../testing/unit/offline';
 import { FakeUploads } from '../../../../testing/unit/uploads';
 import { openFiles } from '../../../../testing/unit/files';
 import { getEmptyFieldForm } from '../classes/field-form';
+import { AddonModData } from './data';
 import { AddonModDataOffline } from './data-offline';
 import { AddonModDataSync } from './data-sync';
 import { ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA } from './database/data';
@@ -191,6 +193,17 @@ describe('What people do with entries', () => {
 
         await sync();
         expect(entries).toMatchObject([{ name: 'Heron | Reiher', photo: 'wings' }]);
+    });
+
+    test('What was only seen in a list can be changed without a connection', async () => {
+        entries.push({ id: 8, timemodified: 100, approved: false, name: 'Egret' });
+        await AddonModData.getEntries(DATABASE.id, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
+
+        await offline(async () => {
+            const { entry } = await AddonModDataHelper.fetchEntry(DATABASE, [NAME, PHOTO], 8, { asWritten: true });
+
+            expect(entry.contents[NAME.id].content).toBe('Egret');
+        });
     });
 
     test('A new photo is sent also when its words are on the site already', async () => {

@@ -1,11 +1,11 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
-import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreCourse } from '@core/features/course/services/course';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
@@ -86,12 +86,15 @@ export class AddonModDataHelperProvider {
         );
     }
 
-    /** @param asWritten To change it: in all its languages, where the site can be asked. */
+    /**
+     * @param asWritten To change it: in all its languages, where the site can be asked.
+     * @param options Also of the list in which the user has seen it: without a connection it has to do.
+     */
     async fetchEntry(
         database: DatabaseActivity,
         fields: DatabaseField[],
         entryId: number,
-        { asWritten = false, ...options }: ActivityWsOptions & { asWritten?: boolean } = {},
+        { asWritten = false, ...options }: DatabaseEntriesOptions & { asWritten?: boolean } = {},
     ): Promise<DatabaseEntryResult> {
         const { id, coursemodule: cmId } = database;
         const rows = await AddonModDataOffline.getEntryActions(id, entryId, options.siteId);
@@ -103,7 +106,7 @@ export class AddonModDataHelperProvider {
         const result =
             entryId < 0
                 ? { entry: await this.createEntry(database, entryId, options.siteId) }
-                : await AddonModData.getEntry(id, entryId, { cmId, ...options }, asWritten && CoreNetwork.isOnline());
+                : await this.readEntry(id, entryId, { cmId, ...options }, asWritten && CoreNetwork.isOnline());
 
         return { ...result, entry: await this.applyOfflineActions(result.entry, rows, fields, options.siteId) };
     }
@@ -233,6 +236,44 @@ export class AddonModDataHelperProvider {
         });
 
         return { course, cmId: id };
+    }
+
+    /** The list, as far as the user has seen it, has all but the ratings. */
+    private async readEntry(
+        dataId: number,
+        entryId: number,
+        options: DatabaseEntriesOptions,
+        asWritten: boolean,
+    ): Promise<DatabaseEntryResult> {
+        try {
+            return await AddonModData.getEntry(dataId, entryId, options, asWritten);
+        } catch (error) {
+            const entry = CoreUtils.isWebServiceError(error)
+                ? undefined
+                : await ignoreErrors(this.findListed(dataId, entryId, options));
+            if (!entry) {
+                throw error;
+            }
+
+            return { entry };
+        }
+    }
+
+    private async findListed(
+        dataId: number,
+        entryId: number,
+        options: DatabaseEntriesOptions,
+    ): Promise<DatabaseEntry | undefined> {
+        const readingStrategy = ReadingStrategy.ONLY_CACHE;
+
+        for (let page = 0; ; page++) {
+            const { entries } = await AddonModData.getEntries(dataId, { ...options, page, readingStrategy });
+            const entry = entries.find(({ id }) => id === entryId);
+
+            if (entry || !entries.length) {
+                return entry;
+            }
+        }
     }
 
     private async store(

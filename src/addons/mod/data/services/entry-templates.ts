@@ -29,17 +29,18 @@ export function fillList(
     return { html, slots: filler.slots };
 }
 
-export function fillEntry(setting: Setting, entry: DatabaseEntry): FilledTemplate {
+/** @param group In whose list the user has found it. */
+export function fillEntry(setting: Setting, entry: DatabaseEntry, group: number): FilledTemplate {
     const filler = new TemplateFiller(setting.database, setting.fields);
 
-    return { html: filler.fill('SINGLE', getParts(setting, entry, false), entry), slots: filler.slots };
+    return { html: filler.fill('SINGLE', getParts(setting, entry, false, { group }), entry), slots: filler.slots };
 }
 
 function getParts(
     { access, database }: Setting,
     entry: DatabaseEntry,
     isInList: boolean,
-    place: Record<string, number | string> = {},
+    place: Record<string, number | string>,
 ): TemplateParts {
     const actions = getActions(database, access, entry, isInList);
 

@@ -33,8 +33,8 @@ export class AddonModDataActionComponent implements OnInit {
     @Input({ required: true }) access!: DatabaseAccessInfo;
     @Input() isInList = false;
 
-    /** Of the entry's page: where it stands in which list. */
-    @Input() place: Record<string, number | string> = {};
+    /** Where it stands in which list, as the pages of entries take it. */
+    @Input({ required: true }) place!: Record<string, number | string>;
 
     protected readonly commentsEnabled = !CoreComments.areCommentsDisabledInSite();
     protected readonly tagsEnabled = CoreTag.areTagsAvailableInSite();
@@ -74,7 +74,11 @@ export class AddonModDataActionComponent implements OnInit {
         return {
             more: show,
             moreurl: show,
-            edit: { icon: 'fas-pen', label: 'addon.mod_data.editentry', run: () => this.open(`edit/${entry.id}`) },
+            edit: {
+                icon: 'fas-pen',
+                label: 'addon.mod_data.editentry',
+                run: () => this.open(`edit/${entry.id}`, { group: this.place['group'] }),
+            },
             delete: entry.deleted
                 ? {
                       icon: 'fas-rotate-left',

@@ -257,7 +257,10 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
         if (entryId) {
             stored = await this.findStored(database.id, entryId);
-            ({ entry } = await AddonModDataHelper.fetchEntry(database, fields, entryId, { siteId, asWritten: true }));
+            ({ entry } = await AddonModDataHelper.fetchEntry(database, fields, entryId, {
+                ...{ siteId, groupId: this.groupId },
+                asWritten: true,
+            }));
         }
 
         const draftId = `data_entry_${entryId ?? 'new'}`;

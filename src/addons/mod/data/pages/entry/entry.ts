@@ -17,7 +17,6 @@ import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { DATA_COMMENTS } from '@core/site-protocol/data';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
@@ -42,9 +41,6 @@ interface Place {
 
 interface FoundEntry {
     entryId: number;
-
-    /** As the list has it. */
-    listed?: DatabaseEntry;
     offset?: number;
     hasPrevious: boolean;
     hasNext: boolean;
@@ -178,15 +174,9 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
         ]);
         const access = await AddonModData.getDatabaseAccessInformation(database.id, { cmId, groupId: place.groupId });
         const found = await this.findEntry(database, fields, place);
-        const { entry, ratinginfo } = await AddonModDataHelper.fetchEntry(database, fields, found.entryId).catch(
-            (error: unknown) => {
-                // The list has all but the ratings.
-                if (found.listed && !CoreUtils.isWebServiceError(error)) {
-                    return { entry: found.listed, ratinginfo: undefined };
-                }
-                throw error;
-            },
-        );
+        const { entry, ratinginfo } = await AddonModDataHelper.fetchEntry(database, fields, found.entryId, {
+            ...{ groupId: place.groupId, sort: this.sort, order: this.order },
+        });
         const rows = await AddonModDataOffline.getEntryActions(database.id, found.entryId);
 
         return () => {
@@ -195,7 +185,7 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
             this.hasPrevious = found.hasPrevious;
             this.hasNext = found.hasNext;
             this.stored = rows.at(0);
-            this.template = fillEntry({ database, fields, access }, entry);
+            this.template = fillEntry({ database, fields, access }, entry, place.groupId);
             this.showsComments =
                 entry.id > 0 &&
                 !!database.comments &&
@@ -236,7 +226,6 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
 
         return {
             entryId: listed[index].id,
-            listed: listed[index],
             offset: page * PER_PAGE + index - offlineEntries.length,
             hasPrevious: page > 0 || index > 0,
             hasNext:
