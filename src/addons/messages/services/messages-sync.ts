@@ -178,7 +178,12 @@ export class AddonMessagesSyncProvider extends CoreOutboxSyncProvider<MessagesSy
 
 export const AddonMessagesSync = makeSingleton(AddonMessagesSyncProvider);
 
-const find = (messages: ConversationMessage[], html: string, time: number, lastId: number): number | undefined =>
+const find = (
+    messages: ConversationMessage[],
+    html: string,
+    time: number,
+    lastId: number,
+): Promise<number | undefined> =>
     findSent(
         messages.map(({ id = 0, text, timecreated }) => ({ id, html: text, time: timecreated / 1000 })),
         { html, time: time / 1000 },

@@ -236,22 +236,33 @@ describe('work that waits to be sent', () => {
         expect(await db.countRecords('sync', { component: 'sent posts 5' })).toBe(0);
     });
 
-    test('Two of the same words that both have lost their receipts are two', async () => {
+    test('Of two that say the same, each finds its own on the site', async () => {
+        const files: number[] = [];
         const notes: Outbox<Post> = {
             ...posts,
             isOrdered: false,
-            send: async ({ content }) => (site.push(content) && cut()) as never,
+            send: async () => cut(),
             isOnSite: async ({ content }, _siteId, lastId) => site.indexOf(content, lastId) + 1 || undefined,
         };
-        const getSync = () => Object.assign(new TalkSync(), { outboxes: [notes] });
+        const send = (): Promise<unknown> =>
+            Object.assign(new TalkSync(), { outboxes: [notes] })
+                .syncItem(5)
+                .catch(() => undefined);
 
         await write('Yes', 1);
         await write('Yes', 2);
-        await expect(getSync().syncItem(5)).rejects.toThrow('Cut off');
-        site.pop();
-        notes.send = async ({ content }) => ({ newId: site.push(content) });
-        await getSync().syncItem(5);
-        expect(site).toEqual(['Yes', 'Yes']);
+        // Neither arrives, then the first without a receipt.
+        await send();
+        notes.send = async ({ content, created }) => {
+            site.push(content);
+            files.push(created);
+            cut();
+        };
+        await send();
+        notes.send = async ({ content, created }) => ({ newId: site.push(content) + 0 * files.push(created) });
+        await send();
+        expect(files).toEqual([1, 2]);
+        expect(await getWaiting()).toEqual([]);
     });
 
     test('A refusal of what the site has already is none: the request came twice', async () => {

@@ -1,3 +1,5 @@
+import { CoreFile } from '@core/services/file';
+import { CoreFileHelper, type FileItem } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
 
 /** How much the site's time on the device may be wrong, in seconds. */
@@ -8,19 +10,31 @@ interface Text {
 
     /** When it was written, in seconds of the site. */
     time: number;
+
+    /** People say the same of different pictures. Without it files don't count. */
+    files?: readonly FileItem[];
 }
 
 /**
  * Finds a text that was sent to the site, for `isOnSite` of an outbox. The site may have added markup and other breaks. What
  * it had confirmed before is another one with the same words.
  */
-export function findSent(onSite: (Text & { id: number })[], sent: Text, lastId: number): number | undefined {
-    return onSite
-        .filter(
-            ({ id, html, time }) => id > lastId && time >= sent.time - CLOCK_TOLERANCE && hasSameWords(html, sent.html),
-        )
-        .map(({ id }) => id)
-        .sort((a, b) => a - b)[0];
+export async function findSent(
+    onSite: (Text & { id: number })[],
+    { files, html, time }: Text,
+    lastId: number,
+): Promise<number | undefined> {
+    const same = onSite
+        .filter(text => text.id > lastId && text.time >= time - CLOCK_TOLERANCE && hasSameWords(text.html, html))
+        .sort((a, b) => a.id - b.id);
+
+    for (const text of same) {
+        if (!files || !text.files || (await hasSameFiles(files, text.files))) {
+            return text.id;
+        }
+    }
+
+    return undefined;
 }
 
 /** Whatever markup and breaks the site has added. */
@@ -31,6 +45,20 @@ export function hasSameWords(a: string, b: string): boolean {
 /** Whether two versions of a text say the same and have the same pictures and links, whatever the markup around them. */
 export function isSameContent(a: string, b: string): boolean {
     return hasSameWords(a, b) && getSources(a) === getSources(b);
+}
+
+/** By their names and sizes. */
+export async function hasSameFiles(own: readonly FileItem[], onSite: readonly FileItem[] = []): Promise<boolean> {
+    const describe = async (files: readonly FileItem[]): Promise<string> =>
+        JSON.stringify(
+            (
+                await Promise.all(
+                    files.map(async file => `${CoreFile.getFileName(file)}/${await CoreFileHelper.getFileSize(file)}`),
+                )
+            ).sort(),
+        );
+
+    return own.length === onSite.length && (await describe(own)) === (await describe(onSite));
 }
 
 /** File names: their addresses differ from one reading to the next. */

@@ -143,15 +143,13 @@ describe('Work on assignments that waits', () => {
             }),
             mod_assign_save_submission: (form: Form) => {
                 sent.push('save');
+                const file = uploads.get(form['plugindata[files_filemanager]']);
                 const timemodified = onSite.timemodified + 10;
                 onSite = {
                     ...onSite,
                     text: form['plugindata[onlinetext_editor][text]'] ?? onSite.text,
                     place: form['plugindata[place]'] ?? onSite.place,
-                    ...(form['plugindata[files_filemanager]'] === '77' && {
-                        files: uploads.files.slice(-1),
-                        filestime: timemodified,
-                    }),
+                    ...(file && { files: [file], filestime: timemodified }),
                     status: 'draft',
                     timemodified,
                 };

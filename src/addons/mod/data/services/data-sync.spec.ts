@@ -37,6 +37,7 @@ describe('What people do with entries', () => {
         uploads.provider,
     ]);
 
+    let nextId = 50;
     let sent: string[];
     let entries: SiteEntry[];
     let siteId: string;
@@ -71,14 +72,17 @@ describe('What people do with entries', () => {
             ...{ ...entry, userid: userId, dataid: DATABASE.id, timecreated: Date.now() / 1000 },
             contents: [
                 { fieldid: 1, content: name, files: [] },
-                { fieldid: 2, content: photo ?? '', files: [] },
+                {
+                    ...{ fieldid: 2, content: photo ?? '' },
+                    files: photo ? [{ filename: `${photo}.txt`, filesize: photo.length, fileurl: '' }] : [],
+                },
             ],
         });
         const change = (entry: SiteEntry, form: Form): void => {
             const values = [0, 1, 2].map(index => JSON.parse(form[`data[${index}][value]`] || '""') as unknown);
 
             Object.assign(entry, { name: values[0], timemodified: entry.timemodified + 1 });
-            entry.photo = values[1] === 77 ? uploads.files.at(-1) : undefined;
+            entry.photo = uploads.get(values[1]);
         };
 
         Object.assign(server.functions, {
@@ -94,7 +98,7 @@ describe('What people do with entries', () => {
                     : { exception: 'dml_missing_record_exception', errorcode: 'invalidrecord', message: 'No entry' };
             },
             mod_data_add_entry: (form: Form) => {
-                const entry = { id: 50 + sent.length, timemodified: 100, approved: false, name: '' };
+                const entry = { id: nextId++, timemodified: 100, approved: false, name: '' };
                 sent.push('add');
                 change(entry, form);
                 entries.push(entry);
@@ -185,6 +189,26 @@ describe('What people do with entries', () => {
             { name: 'Stork', photo: 'nest' },
         ]);
         expect(await getReasons()).toEqual([]);
+    });
+
+    test('Of two with the same words, neither loses its picture when only one has arrived', async () => {
+        await offline(() => save(-Date.now(), 'Duck', 'wings'));
+        await offline(() => save(1 - Date.now(), 'Duck', 'feet'));
+        network.answer = request => {
+            if (request.body['wsfunction'] !== 'mod_data_add_entry') {
+                return server.answer(request);
+            }
+            if (!sent.length) {
+                server.answer(request);
+            }
+
+            return undefined;
+        };
+        await sync().catch(() => undefined);
+        network.answer = server.answer;
+
+        await sync();
+        expect(entries.map(({ photo }) => photo).sort()).toEqual(['feet', 'wings', undefined]);
     });
 
     test('A name that was left alone without a connection keeps its other languages', async () => {

@@ -10,6 +10,7 @@ import type { WorkOfScreen } from '@core/features/course/classes/main-activity-c
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { CoreRatingOffline } from '@core/features/rating/services/rating-offline';
 import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
+import type { FileItem } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUtils } from '@core/services/utils/utils';
@@ -78,11 +79,15 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
                 entries
                     .filter(({ userid }) => userid === userId)
                     .map(({ contents, id, timecreated }) => ({
-                        id,
-                        html: describeContents(fields, contents),
-                        time: timecreated,
+                        ...{ id, html: describeContents(fields, contents), time: timecreated },
+                        files: fields.flatMap(({ id: fieldId, type }) =>
+                            type === 'textarea' ? [] : (contents[fieldId]?.files ?? []),
+                        ),
                     })),
-                { html: await describeValues(row, siteId), time: timemodified / 1000 },
+                {
+                    ...{ html: await describeValues(row, siteId), time: timemodified / 1000 },
+                    files: await readFiles(row, siteId),
+                },
                 lastId,
             );
         }
@@ -215,6 +220,16 @@ async function describeValues(row: DatabaseOfflineRow, siteId: string): Promise<
     const fields = hasValues(row) ? await AddonModData.getFields(row.dataid, { siteId }) : [];
 
     return describeContents(fields, getContents(fields, readValues(row)));
+}
+
+async function readFiles(row: DatabaseOfflineRow, siteId: string): Promise<FileItem[]> {
+    const files = await Promise.all(
+        readValues(row)
+            .filter(({ subfield }) => subfield === DATA_SUBFIELDS.FILE)
+            .map(({ fieldid, value }) => AddonModDataOffline.getStoredFiles(row, fieldid, value, siteId)),
+    );
+
+    return files.flat();
 }
 
 /** Puts the files of fields into draft areas. The values name these, then. */

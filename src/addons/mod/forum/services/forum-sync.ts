@@ -84,8 +84,14 @@ export const REPLIES: Outbox<ForumOfflineReplyRow> = {
         return findSent(
             posts
                 .filter(({ parentid, author }) => parentid === row.postid && author.id === row.userid)
-                .map(({ id, message, timecreated }) => ({ id, html: message, time: Number(timecreated) })),
-            { html: row.message, time: row.timecreated / 1000 },
+                .map(({ id, attachments = [], message, timecreated }) => ({
+                    ...{ id, html: message },
+                    ...{ time: Number(timecreated), files: attachments },
+                })),
+            {
+                ...{ html: row.message, time: row.timecreated / 1000 },
+                files: await AddonModForumOffline.getFiles(row, siteId),
+            },
             lastId,
         );
     },

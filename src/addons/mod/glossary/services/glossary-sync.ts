@@ -62,11 +62,14 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
         return findSent(
             entries
                 .filter(({ userid }) => userid === row.userid)
-                .map(({ id, concept, definition, timecreated }) => ({
+                .map(({ id, attachments = [], concept, definition, timecreated }) => ({
                     ...{ id, html: concept + definition },
-                    time: timecreated,
+                    ...{ time: timecreated, files: attachments },
                 })),
-            { html: CoreTextUtils.escapeHTML(row.concept) + row.definition, time: row.timecreated / 1000 },
+            {
+                ...{ html: CoreTextUtils.escapeHTML(row.concept) + row.definition, time: row.timecreated / 1000 },
+                files: await AddonModGlossaryOffline.getFiles(row, siteId),
+            },
             lastId,
         );
     },

@@ -1,10 +1,9 @@
 import type { Outbox, OutboxItem } from '@core/classes/outbox/outbox';
 import { getBegunRows } from '@core/classes/outbox/rows';
-import { hasSameWords } from '@core/classes/outbox/same-text';
+import { hasSameFiles, hasSameWords } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
-import { CoreFile } from '@core/services/file';
-import { CoreFileHelper, type FileItem, type RemoteFileInfo } from '@core/services/file-helper';
+import type { FileItem } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
@@ -328,20 +327,6 @@ async function getFilesWarning(row: WorkshopRow, siteId: string): Promise<string
     const { name } = await getWorkshop(row, siteId);
 
     return Translate.instant('addon.mod_workshop.fileslost', { $a: await getPlainName(name) });
-}
-
-/** By their names and sizes. */
-async function hasSameFiles(own: FileItem[], onSite: RemoteFileInfo[] = []): Promise<boolean> {
-    const describe = async (files: FileItem[]): Promise<string> =>
-        JSON.stringify(
-            (
-                await Promise.all(
-                    files.map(async file => `${CoreFile.getFileName(file)}/${await CoreFileHelper.getFileSize(file)}`),
-                )
-            ).sort(),
-        );
-
-    return own.length === onSite.length && (await describe(own)) === (await describe(onSite));
 }
 
 function readOwnAgain({ workshopid }: WorkshopRow, siteId: string): Promise<unknown>[] {

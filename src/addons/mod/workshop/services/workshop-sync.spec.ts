@@ -84,7 +84,7 @@ describe('Work in workshops that waits', () => {
             timemodified: 100 + sent.length,
             // 1 is an empty area, and 0 none at all.
             ...(form['attachmentsid'] === '1' && { attachmentfiles: [] }),
-            ...(form['attachmentsid'] === '77' && {
+            ...(uploads.get(form['attachmentsid']) && {
                 attachmentfiles: [
                     { filename: 'photo.txt', filesize: uploads.files.at(-1)!.length, fileurl: `${server.url}/photo` },
                 ],
