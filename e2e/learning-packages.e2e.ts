@@ -69,6 +69,26 @@ test('Somebody begins a package, loses the connection and the app, and goes on w
     await expect(app.page.getByText('Nothing changes in it.')).toBeVisible();
 });
 
+test('Somebody comes back to an open package after finishing it elsewhere', async ({ app, site }) => {
+    const { page } = app;
+    const lesson = findLesson(app);
+    await app.signIn();
+    await page.goto(getAddress(site, 'Safe on the water'));
+    await page.getByRole('button', { name: 'Start' }).click();
+    await lesson.getByRole('button', { name: 'Next' }).click();
+    await expect.poll(() => getSaved(site, 'cmi.core.lesson_location')).toEqual(['1: 1']);
+
+    const elsewhere = { 'cmi.core.lesson_location': '3', 'cmi.core.lesson_status': 'completed' };
+    for (const [element, value] of Object.entries(elsewhere)) {
+        Object.assign(site.rows(scormTracks).first({ element })!, { value });
+    }
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await expect(lesson.getByText('Step 4 of 4')).toBeVisible();
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect(page.getByText('Done', { exact: true })).toBeVisible();
+    expect(getSaved(site, 'cmi.core.lesson_location')).toEqual(['1: 3']);
+});
+
 test('A link leads to a part in another table of contents, whose lesson has a window of its own', async ({
     app,
     site,

@@ -67,6 +67,7 @@ test('A learner walks through a lesson without a connection, also after the phon
     const attempts = site.rows(lessonAttempts).where({ lesson: 1, user: STUDENT_ID });
     expect(attempts.map(({ page }) => page)).toEqual([1002, 1002, 1003, 1006, 1005, 1009, 1010, 1011]);
     expect(attempts.at(-1)?.useranswer).toContain('Cold &amp; &lt;wonderful&gt;');
+    await expect(player().getByText('Your current grade is 75 out of 100')).toBeVisible();
 
     await press('Back to the activity');
     await app.page.getByRole('button', { name: 'Look at the attempt again' }).click();

@@ -11,7 +11,7 @@ import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { ignoreErrors } from '@core/utils/promises';
 import { SCORM_COMPONENT } from '../component';
 import type { ScormAttemptRow } from '../services/database/offline';
-import type { AboutTracks } from '../services/keep-tracks';
+import { type AboutTracks, stopKeeping } from '../services/keep-tracks';
 import { AddonModScorm, type ScormOptions } from '../services/scorm';
 import { determineAttemptAndMode } from '../services/scorm/attempts';
 import { createToc } from '../services/scorm/toc';
@@ -201,6 +201,25 @@ export class PlayedPackage {
                     this.send();
                 }
             });
+    }
+
+    /** Ends the visit if somebody has gone on with the attempt elsewhere. Resolves with whether it was so. */
+    async endIfOutdated(): Promise<boolean> {
+        const { attempt, row, scorm, siteId } = this;
+        if (!row || !this.isSentAtOnce || !CoreNetwork.isOnline()) {
+            return false;
+        }
+
+        const isOutdated = await ignoreErrors(AddonModScormSync.isOutdated(scorm.id, attempt, siteId), false);
+        if (!isOutdated || this.isClosed) {
+            return false;
+        }
+
+        stopKeeping(row);
+        this.isUntouched = true;
+        await this.close();
+
+        return true;
     }
 
     /** The pages are gone. Sends the rest. */

@@ -20,6 +20,13 @@ declare module '@core/singletons/events' {
     }
 }
 
+/** Attempts of which nothing more is kept, by the times at which they came onto the device. */
+const outdated = new Set<number>();
+
+/** Has what a package still says passed over: somebody has gone on with the attempt elsewhere. */
+export const stopKeeping = ({ timecreated }: Pick<ScormAttemptRow, 'timecreated'>): void =>
+    void outdated.add(timecreated);
+
 /** One after the other, so that nothing old takes the place of something newer. */
 let keeping: Promise<unknown> = Promise.resolve();
 
@@ -33,6 +40,10 @@ export function keepTracks(result: ProgramResult<ScoTracks, AboutTracks>): Promi
 
 async function keep({ siteId, about, data }: ProgramResult<ScoTracks, AboutTracks>): Promise<void> {
     const { scormid, courseid, cmId, isForcedComplete } = about;
+    if (outdated.has(about.timecreated)) {
+        return;
+    }
+
     const tracks = readTracks(data.tracks);
 
     if (tracks.length) {

@@ -12,7 +12,7 @@ import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { SCORM_COMPONENT } from '../component';
-import { type ScormTrackRow, UNSENT_TABLE_NAME, type UnsentScormRow } from './database/offline';
+import { type ScormAttemptRow, type ScormTrackRow, UNSENT_TABLE_NAME, type UnsentScormRow } from './database/offline';
 import { AddonModScorm } from './scorm';
 import { AddonModScormOffline, toSentTrack } from './scorm-offline';
 import { canContinue, findNumbers } from './scorm-sync/places';
@@ -114,6 +114,20 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         if (row) {
             await this.deliver(UNSENT_ATTEMPTS, row, siteId);
         }
+    }
+
+    /** Whether somebody has gone on elsewhere with an attempt that is open here, and of which the site lacks nothing. */
+    async isOutdated(scormId: number, attempt: number, siteId: string): Promise<boolean> {
+        const readRow = async (): Promise<ScormAttemptRow | undefined> =>
+            (await AddonModScormOffline.getAttempts(scormId, siteId)).find(row => row.attempt === attempt);
+        const row = await readRow();
+        const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+        const onSite = await AddonModScorm.getScormUserDataOnline(scormId, attempt, options);
+        const unsent = await AddonModScormOffline.getScormStoredData(scormId, attempt, true, siteId);
+        // Something may have been saved meanwhile.
+        const isSame = JSON.stringify(row) === JSON.stringify(await readRow());
+
+        return !!row && isSame && !unsent.length && !canContinue(onSite, row);
     }
 
     protected override async performSync(syncId: string | number, siteId: string): Promise<ScormSyncResult> {

@@ -15,6 +15,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { LESSON_EOL, LESSON_RESULTS, TYPE_QUESTION } from '@core/site-protocol/lesson';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { getSiteClock } from '@core/utils/site-clock';
@@ -26,7 +27,7 @@ import { AddonModLessonMenuModalPage } from '../../components/menu-modal/menu-mo
 import { AddonModLessonQuestionComponent } from '../../components/question/question';
 import { AddonModLessonModuleHandlerService } from '../../services/handlers/module';
 import { AddonModLessonHelper, type LessonPageButton, type LessonQuestion } from '../../services/lesson-helper';
-import { getReviewPage } from '../../services/lesson-sync';
+import { AddonModLessonSyncProvider, getReviewPage, type LessonSyncResult } from '../../services/lesson-sync';
 import type {
     LessonFinishResult,
     LessonMessage,
@@ -98,6 +99,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
     private isReview = false;
     private firstReviewPage = 0;
     private ongoing?: Promise<void>;
+    private syncObserver?: ListenerHandle;
 
     /** The pages of the lesson, if the teacher shows them, and its media. */
     protected get hasMenu(): boolean {
@@ -143,12 +145,18 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         this.isReview = !!CoreNavigator.getRouteBooleanParam('review');
         this.firstReviewPage = CoreNavigator.getRouteNumberParam('pageId') ?? 0;
         this.played = this.makeAttempt(CoreNavigator.getRouteParam('password'));
+        this.syncObserver = CoreEvents.on(
+            AddonModLessonSyncProvider.AUTO_SYNCED,
+            data => this.hearOfEnd(data as LessonSyncResult & { lessonId: number }),
+            this.siteId,
+        );
         await this.start();
     }
 
     ngOnDestroy(): void {
         this.close();
         this.timer.destroy();
+        this.syncObserver?.off();
     }
 
     ionViewDidEnter(): void {
@@ -415,20 +423,31 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
     }
 
     private async finishRetake(outOfTime = false, essay?: WrittenEssay): Promise<void> {
-        const end = await this.played.finish(outOfTime, essay);
-        const { [LESSON_RESULTS.REVIEW]: _review, [LESSON_RESULTS.NEXT_ACTIVITY]: next, ...others } = end.data;
+        this.showEnd(await this.played.finish(outOfTime, essay));
 
         this.timer.stop();
         this.autoSave.leavePage();
+        this.forceLeave = true;
+        // What waits goes now.
+        this.played.close();
+        void this.content?.scrollToTop();
+    }
+
+    /** The attempt has reached the site after all, whose own words count. */
+    private hearOfEnd({ end, lessonId }: LessonSyncResult & { lessonId: number }): void {
+        if (end && this.eolData?.offline && lessonId === this.lesson?.id) {
+            this.showEnd(end);
+        }
+    }
+
+    private showEnd(end: LessonFinishResult): void {
+        const { [LESSON_RESULTS.REVIEW]: _review, [LESSON_RESULTS.NEXT_ACTIVITY]: next, ...others } = end.data;
+
         this.eolData = end;
         this.messages = end.messages;
         this.results = Object.values(others).flatMap(({ message }) => message || []);
         this.nextActivity = String(next?.value ?? '');
         this.reviewPage = getReviewPage(end);
-        this.forceLeave = true;
-        // What waits goes now.
-        this.played.close();
-        void this.content?.scrollToTop();
     }
 
     /** The keyboard goes on at the top of the new page, and who can't see it hears where they are. */

@@ -44,6 +44,7 @@ const FAREWELL = 3000;
     ],
     templateUrl: './player.html',
     styleUrl: './player.scss',
+    host: { '(document:visibilitychange)': 'lookedAway()' },
 })
 export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
     @ViewChild(CoreIframeComponent) protected iframe?: CoreIframeComponent;
@@ -96,6 +97,13 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
 
     ionViewDidLeave(): void {
         void this.played?.close();
+    }
+
+    /** A package that lay open while its reader went on elsewhere would go on where it was, and replace what was done there. */
+    protected async lookedAway(): Promise<void> {
+        if (!document.hidden && this.isPlaying && (await this.played?.endIfOutdated())) {
+            await this.start(this.current?.id);
+        }
     }
 
     /** Most packages save in the moment in which they are closed. */
