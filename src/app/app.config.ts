@@ -13,6 +13,8 @@ import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 
 import { corePageTransition } from '@core/classes/page-transition';
 import { getDatabaseProviders } from '@core/services/database';
+import { CoreSitesProvider } from '@core/services/sites';
+import { SITES_CONTRACT } from '@core/services/sites/contract';
 import { CoreEmulatorHelper } from '@core/features/emulator/services/emulator-helper';
 import { provideTranslations } from '@core/singletons/translate';
 import { LOAD_FEATURES } from '@core/utils/feature';
@@ -44,6 +46,7 @@ export const appConfig: ApplicationConfig = {
         getInitializerProviders(),
         provideAppInitializer(() => CoreEmulatorHelper.startFilesWorker()),
         getDatabaseProviders(),
+        { provide: SITES_CONTRACT, useExisting: CoreSitesProvider },
         features,
         { provide: LOAD_FEATURES, useValue: async () => (await import('../../generated/features')).features },
         // Behind the routes of these features.

@@ -4,9 +4,9 @@ import { imports } from './imports';
 
 /**
  * Files that import each other in a ring come all or not at all: whoever uses one of them loads all, and a change to one can
- * break any other. Accounts, requests and dialogs still make up such a ring. It may shrink, never grow.
+ * break any other. The largest that is left is that of stored files. It may shrink, never grow.
  */
-const LARGEST_RING = 40;
+const LARGEST_RING = 14;
 
 it('no more files import each other in a ring than did before', () => {
     const largest = findRings().reduce((a, b) => (b.length > a.length ? b : a), []);

@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
 import { CoreConstants } from '@core/constants';
 import { CoreConfig, CoreConfigProvider } from '@core/services/config';
-import { CoreSites } from '@core/services/sites';
+import { Sites } from '@core/services/sites/contract';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -74,7 +74,7 @@ export class CoreAnalyticsService extends CoreDelegate<AnalyticsHandler> {
     /** Never rejects, so nobody needs to wait for it. */
     async logEvent(event: AnalyticsEvent): Promise<void> {
         try {
-            const site = CoreSites.getCurrentSite();
+            const site = Sites.getCurrentSite();
 
             if (!site || !(await CoreConfig.get<number | boolean>(CoreConstants.SETTINGS_ANALYTICS_ENABLED, true))) {
                 return;

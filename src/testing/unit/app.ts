@@ -21,6 +21,8 @@ import { CoreDevice } from '@core/native/device';
 import { CoreFileSystem } from '@core/native/file-system';
 import { CoreNativeNetwork } from '@core/native/network';
 import { CoreSecureStore } from '@core/native/secure-store';
+import { CoreSitesProvider } from '@core/services/sites';
+import { SITES_CONTRACT } from '@core/services/sites/contract';
 import { CoreEvents } from '@core/singletons/events';
 import { setSingletonsInjector } from '@core/singletons/singletons';
 import { provideTranslations, Translate } from '@core/singletons/translate';
@@ -62,6 +64,7 @@ export function useApp(providers: (Provider | EnvironmentProviders)[] = []): Tes
                 { provide: CoreFileSystem, useExisting: FileMock },
                 { provide: CoreNativeNetwork, useExisting: NetworkMock },
                 { provide: CoreSecureStore, useExisting: SecureStoreMock },
+                { provide: SITES_CONTRACT, useExisting: CoreSitesProvider },
                 ...providers,
             ],
         });

@@ -1,7 +1,7 @@
 import { firstValueFrom, map, type Observable } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import type { CoreSiteError } from '@core/classes/errors/siteerror';
-import { CoreSites } from '@core/services/sites';
+import { Sites } from '@core/services/sites/contract';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreWS } from '@core/services/ws';
 import { PUBLIC_CONFIG_FUNCTION } from '@core/services/ws/errors';
@@ -27,7 +27,7 @@ export class SiteConfiguration {
             .readObservable<ConfigAnswer>(
                 CONFIG_FUNCTION,
                 {},
-                { cacheKey: CONFIG_FUNCTION, ...CoreSites.getReadingStrategyPreSets(readingStrategy) },
+                { cacheKey: CONFIG_FUNCTION, ...Sites.getReadingStrategyPreSets(readingStrategy) },
             )
             .pipe(map(({ settings }) => (name ? findSetting(settings, name) : toConfig(settings))));
     }
@@ -50,7 +50,7 @@ export class SiteConfiguration {
                     saveToCache: true,
                     reusePending: true,
                     cacheKey: PUBLIC_CONFIG_FUNCTION,
-                    ...CoreSites.getReadingStrategyPreSets(readingStrategy),
+                    ...Sites.getReadingStrategyPreSets(readingStrategy),
                 },
                 () => this.requestPublicConfig(),
             ),

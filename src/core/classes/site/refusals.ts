@@ -1,5 +1,5 @@
 import type { CoreWSError } from '@core/classes/errors/wserror';
-import { CoreSites } from '@core/services/sites';
+import { Sites } from '@core/services/sites/contract';
 import { REFUSED_USER_ERROR_CODES, UNFINISHED_ACCOUNT_ERROR_CODES } from '@core/site-protocol/errors';
 import { CoreEvents } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
@@ -48,7 +48,7 @@ export async function announceRefusal(
 /** Makes the user sign in again, unless that has happened since the call was sent. */
 async function endSession(site: CoreSite, refusedToken = ''): Promise<void> {
     const siteId = site.getId();
-    const account = await ignoreErrors(CoreSites.getSite(siteId));
+    const account = await ignoreErrors(Sites.getSite(siteId));
 
     if (!account || account.isLoggedOut() || account.getToken() !== refusedToken) {
         return;
@@ -56,9 +56,9 @@ async function endSession(site: CoreSite, refusedToken = ''): Promise<void> {
 
     // Many calls can fail together.
     account.setLoggedOut(true);
-    await ignoreErrors(CoreSites.setSiteLoggedOut(siteId, true));
+    await ignoreErrors(Sites.setSiteLoggedOut(siteId, true));
 
-    if (CoreSites.isCurrentSite(siteId)) {
+    if (Sites.isCurrentSite(siteId)) {
         CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, {}, siteId);
     }
 }

@@ -1,5 +1,5 @@
 import type { CoreDatabaseTable, TableCachingConfig } from '@core/classes/database/database-table';
-import { CoreSites } from '@core/services/sites';
+import { Sites } from '@core/services/sites/contract';
 import { type AsyncInstance, asyncInstance } from '@core/utils/async-instance';
 import type { CoreSite } from './site';
 
@@ -13,7 +13,7 @@ export function createSiteTable<Row extends object>(
     primaryKeyColumns?: string[],
 ): SiteTable<Row> {
     const table: SiteTable<Row> = asyncInstance(async () =>
-        CoreSites.getSiteTable<Row>(name, {
+        Sites.getSiteTable<Row>(name, {
             siteId: site.getId(),
             // Fails without a database. The service would take the current site's.
             database: site.getDb(),

@@ -1,5 +1,5 @@
 import type { SitePublicConfig } from '@core/classes/site/types';
-import { CoreSites } from '@core/services/sites';
+import { Sites } from '@core/services/sites/contract';
 import { CoreUserNullSupportConfig } from './null-support-config';
 import { CoreUserSupportConfig } from './support-config';
 
@@ -18,7 +18,7 @@ export class CoreUserGuestSupportConfig extends CoreUserSupportConfig {
     /** Asks the site. Gives a null configuration when it doesn't answer; never fails. */
     static async forSite(siteUrl: string): Promise<CoreUserSupportConfig> {
         try {
-            return new CoreUserGuestSupportConfig(siteUrl, await CoreSites.getSitePublicConfig(siteUrl));
+            return new CoreUserGuestSupportConfig(siteUrl, await Sites.getSitePublicConfig(siteUrl));
         } catch {
             return new CoreUserNullSupportConfig();
         }

@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { CronHandler } from '@core/services/cron';
-import { CoreSites } from '@core/services/sites';
+import { Sites } from '@core/services/sites/contract';
 import { makeSingleton } from '@core/singletons/singletons';
 import { allPromises } from '@core/utils/promises';
 
@@ -13,10 +13,10 @@ export class CoreSiteInfoCronHandlerService implements CronHandler {
     name = 'CoreSiteInfoCronHandler';
 
     async execute(siteId?: string, force?: boolean): Promise<void> {
-        const siteIds = siteId ? [siteId] : await CoreSites.getSitesIds();
-        const isAskedFor = (id: string): boolean => !force && performance.now() < START && CoreSites.isCurrentSite(id);
+        const siteIds = siteId ? [siteId] : await Sites.getSitesIds();
+        const isAskedFor = (id: string): boolean => !force && performance.now() < START && Sites.isCurrentSite(id);
 
-        await allPromises(siteIds.filter(id => !isAskedFor(id)).map(id => CoreSites.updateSiteInfo(id)));
+        await allPromises(siteIds.filter(id => !isAskedFor(id)).map(id => Sites.updateSiteInfo(id)));
     }
 
     getInterval(): number {

@@ -6,7 +6,7 @@ import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreUserGuestSupportConfig } from '@core/classes/support/guest-support-config';
 import { CoreUserNullSupportConfig } from '@core/classes/support/null-support-config';
 import type { CoreUserSupportConfig } from '@core/classes/support/support-config';
-import { CoreSites } from '@core/services/sites';
+import { Sites } from '@core/services/sites/contract';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
@@ -28,8 +28,8 @@ export function isTemporaryStatus(status: number): boolean {
 
 /** What to tell somebody whose call did not reach the site. */
 export function getCannotConnectMessage(): string {
-    return CoreSites.isLoggedIn()
-        ? Translate.instant('core.siteunavailablehelp', { site: CoreSites.getCurrentSite()?.getURL() })
+    return Sites.isLoggedIn()
+        ? Translate.instant('core.siteunavailablehelp', { site: Sites.getCurrentSite()?.getURL() })
         : Translate.instant('core.sitenotfoundhelp');
 }
 

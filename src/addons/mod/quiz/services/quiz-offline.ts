@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { OFFLINE_ATTACHMENTS } from '@core/features/question/constants';
 import { CoreQuestionBehaviourDelegate } from '@core/features/question/services/behaviour-delegate';
 import { CoreQuestion } from '@core/features/question/services/question';
 import { CoreQuestionDelegate } from '@core/features/question/services/question-delegate';
@@ -9,7 +10,6 @@ import { CoreTimeUtils } from '@core/services/utils/time';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
-import { OFFLINE_ATTACHMENTS } from '../../../qtype/essay/services/handlers/essay';
 import { QUIZ_COMPONENT } from '../component';
 import {
     ATTEMPTS_TABLE_NAME,

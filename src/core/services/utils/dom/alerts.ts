@@ -2,7 +2,7 @@ import type { AlertButton, AlertOptions } from '@ionic/core';
 import { Md5 } from 'ts-md5';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreLang } from '@core/services/lang';
-import { CoreSites } from '@core/services/sites';
+import { Sites } from '@core/services/sites/contract';
 import { AlertController } from '@core/singletons/ionic';
 import { Translate } from '@core/singletons/translate';
 import { cleanHtml } from '@core/utils/clean-html';
@@ -75,7 +75,7 @@ export class Alerts {
     }
 
     private async filterText(message: string): Promise<string> {
-        const site = CoreSites.getCurrentSite();
+        const site = Sites.getCurrentSite();
 
         return site?.isVersionGreaterEqualThan(SITE_FILTERS_TEXTS) ? message : CoreLang.filterMultilang(message);
     }

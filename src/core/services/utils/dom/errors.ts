@@ -5,7 +5,7 @@ import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreSilentError } from '@core/classes/errors/silenterror';
 import { CoreConstants } from '@core/constants';
 import { CoreNetwork } from '@core/services/network';
-import { CoreSites } from '@core/services/sites';
+import { Sites } from '@core/services/sites/contract';
 import type { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { UNFINISHED_ACCOUNT_ERROR_CODES } from '@core/site-protocol/errors';
@@ -82,7 +82,7 @@ export function getErrorHtml(
 /** Whether the app has opened a page for what the site wants first, such as a new password. No alert has to say it too. */
 export function isToldByPage(error: unknown): boolean {
     const errorcode = (error as { errorcode?: string } | null)?.errorcode;
-    const site = CoreSites.getCurrentSite();
+    const site = Sites.getCurrentSite();
     const { PASSWORD_CHANGE, POLICY } = UNFINISHED_ACCOUNT_ERROR_CODES;
 
     return (

@@ -1,10 +1,10 @@
+import { OFFLINE_ATTACHMENTS } from '@core/features/question/constants';
 import { CoreQuestion } from '@core/features/question/services/question';
 import { CoreQuestionDelegate } from '@core/features/question/services/question-delegate';
 import { CoreQuestionHelper } from '@core/features/question/services/question-helper';
 import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { QUESTION_FIELDS } from '@core/site-protocol/question';
-import { OFFLINE_ATTACHMENTS } from '../../../../qtype/essay/services/handlers/essay';
 import type { SlotAnswers } from '../quiz-offline';
 
 /** Fields that hold another number each time: where the files of an answer lie, before and after they are sent. */

@@ -1,8 +1,8 @@
+import { OFFLINE_ATTACHMENTS } from '@core/features/question/constants';
 import { CoreQuestion } from '@core/features/question/services/question';
 import { CoreQuestionDelegate } from '@core/features/question/services/question-delegate';
 import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
 import { QUESTION_TYPES } from '@core/site-protocol/question';
-import { OFFLINE_ATTACHMENTS } from '../../../../qtype/essay/services/handlers/essay';
 import { QUIZ_COMPONENT } from '../../component';
 import type { QuizRecord } from '../types';
 

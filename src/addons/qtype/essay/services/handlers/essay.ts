@@ -1,5 +1,6 @@
 import { Injectable, type Type } from '@angular/core';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
+import { OFFLINE_ATTACHMENTS } from '@core/features/question/constants';
 import { CoreQuestion } from '@core/features/question/services/question';
 import type { QuestionTypeHandler } from '@core/features/question/services/question-delegate';
 import { CoreQuestionHelper } from '@core/features/question/services/question-helper';
@@ -19,9 +20,6 @@ export interface EssayAllowedOptions {
     text: boolean;
     attachments: boolean;
 }
-
-/** Of an answer that waits on the device: its files, an `OfflineFilesSummary` in JSON. The site never gets it. */
-export const OFFLINE_ATTACHMENTS = 'attachments_offline';
 
 const TEXT_FIELD = 'textarea[name*=_answer]';
 const ATTACHMENTS_AREA = 'div[id*=filemanager]';
