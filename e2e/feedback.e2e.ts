@@ -47,10 +47,11 @@ test('People fill in a form without a connection, also after the phone ended the
     await expect(form().getByText('Your answers are on this device.')).toBeVisible();
     expect(getResponses()).toEqual([]);
     await app.takeScreenshot('feedback-offline');
-    await form().getByRole('button', { name: 'Continue' }).click();
 
     await app.setOffline(false);
-    await expect.poll(() => getResponses().length, { timeout: 60_000 }).toBe(1);
+    await app.open('/main/home/mod_feedback/2/7001');
+    await expect(app.page.getByText('Done: Submit feedback')).toBeVisible({ timeout: 60_000 });
+    expect(getResponses()).toHaveLength(1);
     expect(getResponses()[0].values).toMatchObject({ 1002: '1', 1005: '2', 1006: '12', 1009: 'Wet' });
     expect(getResponses()[0].values[1007] ?? '').toBe('');
 });

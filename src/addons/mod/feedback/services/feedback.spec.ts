@@ -15,6 +15,7 @@ const [COMING, REASON, GUESTS] = [1, 3, 5];
 const YES = { multichoice_1: 1 };
 const NO = { multichoice_1: 2 };
 const AGO = 100;
+const PEOPLE = Array.from({ length: 30 }, (_, userid) => ({ userid, fullname: `Person ${userid}` }));
 
 const refuse = (errorcode: string): object => ({ exception: 'core_exception', errorcode, message: errorcode });
 const getNow = (): number => Math.floor(Date.now() / 1000);
@@ -113,6 +114,11 @@ describe('The pages of a form', () => {
                 form.finished.length
                     ? { completed: { timemodified: form.finished.at(-1)?.time } }
                     : refuse('invalidrecord'),
+            // It counts people whom it doesn't show.
+            mod_feedback_get_non_respondents: ({ page, perpage }: Record<string, string>) => ({
+                users: PEOPLE.slice(Number(page) * Number(perpage), (Number(page) + 1) * Number(perpage)),
+                total: PEOPLE.length * 10,
+            }),
             mod_feedback_process_page: (parameters: Record<string, string>) => form.take(parameters),
         });
         const site = await signIn();
@@ -190,5 +196,9 @@ describe('The pages of a form', () => {
 
         expect(form.values).toEqual({ [COMING]: '1' });
         expect(await getRefusals()).toEqual([expect.stringContaining('on another device')]);
+    });
+
+    test('Lists end where the site shows nobody more, whatever it counts', async () => {
+        expect((await AddonModFeedback.getAllNonRespondents(form.id)).users).toEqual(PEOPLE);
     });
 });

@@ -19,7 +19,6 @@ import type {
     FeedbackAnalysis,
     FeedbackAttempt,
     FeedbackItem,
-    FeedbackNonRespondent,
     FeedbackNonRespondents,
     FeedbackPageItems,
     FeedbackPageResponses,
@@ -118,36 +117,30 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
         feedbackId: number,
         options: FeedbackGroupOptions = {},
     ): Promise<FeedbackNonRespondents & { page: number }> {
-        const users: FeedbackNonRespondent[] = [];
+        const answers = await readPages(
+            page => this.getNonRespondents(feedbackId, { ...options, page }),
+            ({ users, total }) => [[users, total]],
+        );
 
-        for (let page = 0; ; page++) {
-            const answer = await this.getNonRespondents(feedbackId, { ...options, page });
-            users.push(...answer.users);
-
-            // A site can count people that it doesn't show.
-            if (users.length >= answer.total || !answer.users.length) {
-                return { page, users, total: answer.total };
-            }
-        }
+        return {
+            page: answers.length - 1,
+            users: answers.flatMap(({ users }) => users),
+            total: answers[answers.length - 1].total,
+        };
     }
 
     async getAllResponsesAnalysis(
         feedbackId: number,
         options: FeedbackGroupOptions = {},
     ): Promise<FeedbackResponsesAnalysis & { page: number }> {
-        const attempts: FeedbackAttempt[] = [];
-        const anonattempts: FeedbackAttempt[] = [];
+        const answers = await this.readResponses(feedbackId, options);
 
-        for (let page = 0; ; page++) {
-            const answer = await this.getResponsesAnalysis(feedbackId, { ...options, page });
-            const { totalattempts, totalanonattempts } = answer;
-            attempts.push(...answer.attempts);
-            anonattempts.push(...answer.anonattempts);
-
-            if (!hasMore(answer, attempts.length, anonattempts.length)) {
-                return { page, attempts, totalattempts, anonattempts, totalanonattempts };
-            }
-        }
+        return {
+            ...answers[answers.length - 1],
+            page: answers.length - 1,
+            attempts: answers.flatMap(({ attempts }) => attempts),
+            anonattempts: answers.flatMap(({ anonattempts }) => anonattempts),
+        };
     }
 
     /** Finds a response among all that were given. */
@@ -156,27 +149,16 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
         attemptId: number,
         options: FeedbackGroupOptions = {},
     ): Promise<FeedbackAttempt> {
-        const read = (page: number): Promise<FeedbackResponsesAnalysis> =>
-            this.getResponsesAnalysis(feedbackId, { ...options, page });
-        const first = await read(0);
-        const size = Math.max(first.attempts.length, first.anonattempts.length);
-        const count = size && Math.ceil(Math.max(first.totalattempts, first.totalanonattempts) / size);
-        let answers = [first];
+        const find = ({ attempts, anonattempts }: FeedbackResponsesAnalysis): FeedbackAttempt | undefined =>
+            [...attempts, ...anonattempts].find(({ id }) => id === attemptId);
+        const answers = await this.readResponses(feedbackId, options, answer => !!find(answer));
+        const [attempt] = answers.flatMap(answer => find(answer) ?? []);
 
-        for (let page = 1; ; page += PAGES_AT_ONCE) {
-            const found = answers
-                .flatMap(({ attempts, anonattempts }) => [...attempts, ...anonattempts])
-                .find(({ id }) => id === attemptId);
-            if (found) {
-                return found;
-            }
-            if (page >= count) {
-                throw new CoreError('Attempt not found.');
-            }
-
-            const length = Math.min(PAGES_AT_ONCE, count - page);
-            answers = await Promise.all(Array.from({ length }, (_, index) => read(page + index)));
+        if (!attempt) {
+            throw new CoreError('Attempt not found.');
         }
+
+        return attempt;
     }
 
     /** When the site has last heard of the user's unfinished answers, in seconds. 0 when there are none. */
@@ -409,6 +391,21 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
         );
     }
 
+    private readResponses(
+        feedbackId: number,
+        options: FeedbackGroupOptions,
+        isLast?: (answer: FeedbackResponsesAnalysis) => boolean,
+    ): Promise<FeedbackResponsesAnalysis[]> {
+        return readPages(
+            page => this.getResponsesAnalysis(feedbackId, { ...options, page }),
+            ({ attempts, totalattempts, anonattempts, totalanonattempts }) => [
+                [attempts, totalattempts],
+                [anonattempts, totalanonattempts],
+            ],
+            isLast,
+        );
+    }
+
     private readData<Answer>(
         functionName: string,
         feedbackId: number,
@@ -450,11 +447,28 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
 
 export const AddonModFeedback = makeSingleton(AddonModFeedbackProvider);
 
-/** Whether there are more responses than so many. A page without any is the last one, whatever the site counts. */
-function hasMore(
-    { attempts, anonattempts, totalattempts, totalanonattempts }: FeedbackResponsesAnalysis,
-    named: number,
-    anonymous: number,
-): boolean {
-    return attempts.length + anonattempts.length > 0 && (named < totalattempts || anonymous < totalanonattempts);
+/**
+ * Reads the pages of an answer, several at once after the first.
+ *
+ * @param getLists What a page lists, with the number of all entries on the site. It can count some that it never shows.
+ * @param isLast Whether the caller needs no page after this one.
+ */
+async function readPages<Answer>(
+    read: (page: number) => Promise<Answer>,
+    getLists: (answer: Answer) => [unknown[], number][],
+    isLast: (answer: Answer) => boolean = () => false,
+): Promise<Answer[]> {
+    const answers = [await read(0)];
+    const lengths = getLists(answers[0]).map(([{ length }, total]) => length && Math.ceil(total / length));
+    const count = Math.max(...lengths);
+    const isEmpty = (answer: Answer): boolean => getLists(answer).every(([{ length }]) => !length);
+
+    while (answers.length < count && !answers.some(answer => isLast(answer) || isEmpty(answer))) {
+        const next = Array.from({ length: Math.min(PAGES_AT_ONCE, count - answers.length) }, (_, index) =>
+            read(answers.length + index),
+        );
+        answers.push(...(await Promise.all(next)));
+    }
+
+    return answers;
 }

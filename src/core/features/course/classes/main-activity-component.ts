@@ -212,8 +212,8 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
             return this.fetchContent(refresh, sync, showErrors);
         }
 
-        if (sync) {
-            await this.syncActivity(showErrors);
+        if (sync && (await this.syncActivity(showErrors))) {
+            await this.fetchNewCompletion();
         }
         void ignoreErrors(work.service.tellWarnings(work.syncId, this.siteId));
 
@@ -246,16 +246,20 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
 
         try {
             await work.service.prefetchAfterUpdate(handler, this.module, this.courseId);
-            if (this.showCompletion) {
-                // What was done may complete it.
-                await CoreCourse.invalidateModule(this.module.id);
-                await ignoreErrors(this.fetchModule());
-            }
+            await this.fetchNewCompletion();
             void this.showLoadingAndFetch(false, false);
 
             return true;
         } catch {
             return false;
+        }
+    }
+
+    /** What was done may complete the activity. */
+    private async fetchNewCompletion(): Promise<void> {
+        if (this.showCompletion) {
+            await CoreCourse.invalidateModule(this.module.id);
+            await ignoreErrors(this.fetchModule());
         }
     }
 

@@ -185,6 +185,8 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             }
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
+            // The device keeps them: whoever leaves now loses nothing.
+            this.originalData = responses;
             this.questions?.forEach(question => question.resetCaptcha());
         } finally {
             await modal.dismiss();
