@@ -29,6 +29,9 @@ test('People read a forum on the bus and answer, and the answer is there when th
     await app.setOffline(true);
     await page.getByText('Is this a bittern?').click();
     await expect(discussion.getByText('Reeds don’t blink.')).toBeVisible();
+    await discussion.getByRole('button', { name: 'Show who has rated' }).first().click();
+    await expect(page.locator('core-rating-ratings ion-item').first()).toContainText('Daniel Lindqvist');
+    await page.getByRole('button', { name: 'Close' }).click();
     await discussion.getByRole('button', { name: 'Order of posts' }).press('Enter');
     await page.getByRole('radio', { name: 'By thread' }).click();
     await expect(discussion.locator('addon-mod-forum-post').nth(3)).toContainText('Thank you, Liam.');
