@@ -16,6 +16,12 @@ export async function readSubwikiList(wiki: WikiRecord, subwikis: WikiSubwiki[])
 
     const getGroup = (id: number): string =>
         (id ? groups.find(group => group.id === id)?.name : '') || Translate.instant('addon.mod_wiki.notingroup');
+    await ignoreErrors(
+        CoreUser.meet(
+            subwikis.map(({ userid }) => userid),
+            wiki.course,
+        ),
+    );
     const entries = await Promise.all(
         subwikis.map(async (subwiki): Promise<WikiSubwikiListEntry> => {
             const { userid, groupid } = subwiki;

@@ -30,9 +30,10 @@ const countCalls = (name: string): number => network.requests.filter(({ body }) 
 beforeAll(() => {
     server.functions = {
         core_user_get_users_by_field: values => [describeUser(Number(values['values[0]']))],
-        core_user_get_course_user_profiles: values => [
-            { ...describeUser(Number(values['userlist[0][userid]'])), roles: [{ shortname: 'student' }] },
-        ],
+        core_user_get_course_user_profiles: values =>
+            Object.keys(values)
+                .filter(name => name.endsWith('[userid]'))
+                .map(name => ({ ...describeUser(Number(values[name])), roles: [{ shortname: 'student' }] })),
         core_enrol_get_enrolled_users: values =>
             [31, 32, 33]
                 .slice(Number(values['options[0][value]']))
@@ -94,6 +95,17 @@ describe('People', () => {
 
         expect(await CoreUser.getProfile(13, undefined, true)).toMatchObject({ fullname: 'Known' });
         expect(countCalls('core_user_get_users_by_field')).toBe(0);
+    });
+
+    it('are asked for together where a list names many', async () => {
+        await signIn();
+        await CoreUser.storeUser(61, 'Known');
+        await CoreUser.meet([61, 62, 63, 62, 0], 5);
+
+        expect(await Promise.all([61, 62, 63].map(id => CoreUser.getUserFullNameWithDefault(id, 5)))).toEqual([
+            ...['Known', 'User 62', 'User 63'],
+        ]);
+        expect(countCalls('core_user_get_course_user_profiles')).toBe(1);
     });
 
     it.each([

@@ -168,13 +168,32 @@ export class CoreUserProvider {
         users: { id?: number | string; fullname?: string; profileimageurl?: string }[],
         siteId?: string,
     ): Promise<void> {
-        const usedSiteId = siteId ?? CoreSites.getCurrentSiteId();
+        const db = await CoreSites.getSiteDb(siteId);
 
-        await Promise.all(
+        await db.insertRecords(
+            USERS_TABLE_NAME,
             users
                 .filter(({ id }) => Number(id))
-                .map(user => this.storeUser(Number(user.id), user.fullname ?? '', user.profileimageurl, usedSiteId)),
+                .map(({ fullname = '', id, profileimageurl }) => ({ id: Number(id), fullname, profileimageurl })),
         );
+    }
+
+    /** Asks for all whom the user hasn't met yet at once. Lists then have their names. */
+    async meet(userIds: number[], courseId: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        const known = new Set((await site.getDb().getAllRecords<{ id: number }>(USERS_TABLE_NAME)).map(({ id }) => id));
+        const userlist = [...new Set(userIds)]
+            .filter(id => id > 0 && !known.has(id))
+            .map(userid => ({ userid, courseid: courseId }));
+
+        if (userlist.length) {
+            const users = await site.read<UserProfileRecord[]>(
+                'core_user_get_course_user_profiles',
+                { userlist },
+                { getFromCache: false, saveToCache: false },
+            );
+            await this.storeUsers(users, site.getId());
+        }
     }
 
     async deleteStoredUser(userId: number, siteId?: string): Promise<void> {

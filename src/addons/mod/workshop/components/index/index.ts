@@ -302,6 +302,12 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
             AddonModWorkshop.getGradesReport(workshop.id, groupId, page, { cmId: this.module.id }),
             AddonModWorkshopOffline.getSubmissionEvaluations(workshop.id),
         ]);
+        await ignoreErrors(
+            CoreUser.meet(
+                grades.map(({ userid }) => userid),
+                courseId,
+            ),
+        );
         const items = await Promise.all(
             grades.map(async row => {
                 const { gradinggrade, reviewedby, reviewerof, submissionid, userid } = row;
