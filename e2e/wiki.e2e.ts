@@ -94,6 +94,10 @@ test('People begin a wiki of their own, and find a page again that the site refu
     await page.getByRole('button', { name: 'Open', exact: true }).click();
     await expect(form.getByText('Wet, after all.')).toBeVisible();
     expect(site.rows(wikiPages).all.at(-1)).toMatchObject({ title: 'First day', content: '<p>Dry.</p>' });
+    await form.getByRole('textbox', { name: 'Title of the new page' }).fill('Second day');
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(form).toHaveCount(0);
+    expect(site.rows(wikiPages).all.at(-1)).toMatchObject({ title: 'Second day', content: '<p>Wet, after all.</p>' });
 });
 
 test('A wiki is downloaded whole, and later only what has changed', async ({ app, site }) => {

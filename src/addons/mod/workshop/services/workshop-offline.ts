@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { sortOut } from '@core/classes/outbox/rows';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
@@ -24,6 +25,13 @@ type New<Row> = Omit<Row, 'timemodified'>;
 /** Keeps what people do in workshops, with its files, until the site has it. */
 @Injectable({ providedIn: 'root' })
 export class AddonModWorkshopOfflineProvider {
+    /** Rows of a table without those that the site has refused: notices tell of them. */
+    async getWaiting<Row extends object>(table: string, workshopid: number): Promise<Row[]> {
+        const db = await CoreSites.getSiteDb();
+
+        return (await sortOut(db, table, await this.read<Row>(table, { workshopid }))).waiting;
+    }
+
     // The user's own submission.
 
     getSubmissions(workshopid: number, siteId?: string): Promise<WorkshopSubmissionRow[]> {

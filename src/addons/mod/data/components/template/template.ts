@@ -67,7 +67,10 @@ export class AddonModDataTemplateComponent implements OnChanges, OnDestroy {
 
             if (ref) {
                 Object.entries(inputs).forEach(([name, value]) => ref.setInput(name, value));
-                place.replaceChildren(ref.location.nativeElement as Node);
+                const piece = ref.location.nativeElement as HTMLElement;
+                // The text around it may run in the direction of another language.
+                piece.dir = document.dir;
+                place.replaceChildren(piece);
                 this.refs.push(ref);
             }
         });

@@ -60,7 +60,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     pageTitle = '';
     content = '';
 
-    /** The title is the user's to choose. */
+    /** The title is the user's to choose from the start. Later it can be changed as long as the page waits: it may be taken. */
     canEditTitle = false;
 
     /** Somebody else has changed the page meanwhile. */

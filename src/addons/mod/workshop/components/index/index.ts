@@ -26,6 +26,14 @@ import { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { WORKSHOP_COMPONENT } from '../../component';
+import {
+    ASSESSMENTS_TABLE,
+    EVALUATE_SUBMISSIONS_TABLE,
+    SUBMISSIONS_TABLE,
+    type WorkshopAssessmentRow,
+    type WorkshopSubmissionEvaluationRow,
+    type WorkshopSubmissionRow,
+} from '../../services/database/workshop';
 import { WORKSHOP_CHANGED } from '../../services/events';
 import { AddonModWorkshopModuleHandlerService } from '../../services/handlers/module';
 import { canAssess, canSubmit, describeGrade, getTasks } from '../../services/rules';
@@ -219,7 +227,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         const [access, phases, rows] = await Promise.all([
             AddonModWorkshop.getWorkshopAccessInformation(id, options),
             ignoreErrors(AddonModWorkshop.getUserPlanPhases(id, options), []),
-            AddonModWorkshopOffline.getSubmissions(id),
+            AddonModWorkshopOffline.getWaiting<WorkshopSubmissionRow>(SUBMISSIONS_TABLE, id),
         ]);
         const tasks = getTasks(phases);
         const assesses = phase >= PHASE_ASSESSMENT && canAssess(workshop, access, tasks);
@@ -283,7 +291,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     private async readReviews(workshopId: number): Promise<ShownReview[]> {
         const [reviews, rows] = await Promise.all([
             AddonModWorkshopHelper.getReviews(workshopId, { cmId: this.module.id }),
-            AddonModWorkshopOffline.getAssessments(workshopId),
+            AddonModWorkshopOffline.getWaiting<WorkshopAssessmentRow>(ASSESSMENTS_TABLE, workshopId),
         ]);
 
         return reviews.map(review => ({
@@ -300,7 +308,10 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
 
         const [{ grades, totalcount }, evaluations] = await Promise.all([
             AddonModWorkshop.getGradesReport(workshop.id, groupId, page, { cmId: this.module.id }),
-            AddonModWorkshopOffline.getSubmissionEvaluations(workshop.id),
+            AddonModWorkshopOffline.getWaiting<WorkshopSubmissionEvaluationRow>(
+                EVALUATE_SUBMISSIONS_TABLE,
+                workshop.id,
+            ),
         ]);
         await ignoreErrors(
             CoreUser.meet(
