@@ -8,8 +8,8 @@ export default defineConfig({
     forbidOnly: !!process.env.CI,
     // Most tests wait for something most of the time.
     workers: '75%',
+    // For the trace: a test that fails once has failed.
     retries: 1,
-    // Machines with more to do than this can be late once. What failed is named in the report all the same.
     // Slow machines run several browsers at once.
     timeout: 120_000,
     expect: { timeout: 20_000 },

@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test';
 import { calendarEvents } from '../demo-site/content/calendar';
 import { COURSES } from '../demo-site/content/courses';
 import { expect, TABLET, test } from './kit/test';
@@ -62,6 +63,27 @@ test('Somebody sees what is due, is reminded of it, and plans something without 
                 .map(({ name }) => name),
         )
         .toEqual(['Buy rubber boots']);
+});
+
+test('An event that somebody was writing is there again when the app was closed, and only in its own form', async ({
+    app,
+}) => {
+    const form = (): Locator => app.page.locator('page-addon-calendar-edit-event');
+    await app.signIn();
+    await app.open('/main/home/calendar/edit/0');
+    await form().getByRole('textbox', { name: 'Name' }).fill('Buy boots');
+    await form().getByRole('textbox', { name: 'Place' }).fill('The shop by the weir');
+    await form().locator('[contenteditable="true"]').fill('Size 42');
+    await app.page.waitForTimeout(1500);
+
+    await app.kill();
+    await app.open('/main/home/calendar/edit/1');
+    await expect(form().getByRole('textbox', { name: 'Name' })).toHaveValue('College open day');
+    await expect(form().getByRole('textbox', { name: 'Description' })).not.toContainText('42');
+    await app.open('/main/home/calendar/edit/0');
+    await expect(form().getByRole('textbox', { name: 'Name' })).toHaveValue('Buy boots');
+    await expect(form().getByRole('textbox', { name: 'Place' })).toHaveValue('The shop by the weir');
+    await expect(form().getByRole('textbox', { name: 'Description' })).toContainText('Size 42');
 });
 
 test('Somebody is reminded of the end of a course, at a time of their own', async ({ app }) => {

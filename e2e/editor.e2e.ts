@@ -1,5 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
 import { posts } from '../demo-site/content/activities/forum';
+import { surveyAnswers } from '../demo-site/content/activities/survey';
+import { COURSES } from '../demo-site/content/courses';
+import { getModuleId } from '../demo-site/kit/activities';
 import { expect, test } from './kit/test';
 
 test('What people have written is there again when the app was closed in the middle, and goes out as they see it', async ({
@@ -41,4 +44,35 @@ test('What people have written is there again when the app was closed in the mid
     await expect
         .poll(() => site.rows(posts).all.at(-1)?.message)
         .toBe('<p>I saw <strong>two</strong> birds:</p><ul><li>a coot</li><li>a heron</li></ul>');
+});
+
+test('A survey that was half answered when the app was closed goes on there, and leaves nothing once it is sent', async ({
+    app,
+    site,
+}) => {
+    let { page } = app;
+    const path = `/main/home/mod_survey/${COURSES.german}/${getModuleId('survey', 1)}`;
+    const getWords = (): Locator => page.getByRole('textbox').filter({ visible: true });
+    await app.signIn();
+    await app.open(path);
+    await page.getByRole('radio', { name: 'Half an hour' }).click();
+    await getWords().fill('The weather');
+    await page.waitForTimeout(1000);
+    await app.kill();
+    page = app.page;
+    await app.open(path);
+    await expect(getWords()).toHaveValue('The weather');
+    await expect(page.getByRole('radio', { name: 'Half an hour' })).toBeChecked();
+
+    for (const statement of await page.getByRole('radio', { name: 'Often', exact: true }).all()) {
+        await statement.click();
+    }
+    await page.getByRole('button', { name: 'Send my answers' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByText('You have answered this survey')).toBeVisible();
+
+    site.rows(surveyAnswers).remove({});
+    await app.open(path);
+    await page.locator('ion-refresher').last().dispatchEvent('ionRefresh');
+    await expect(getWords()).toHaveValue('');
 });

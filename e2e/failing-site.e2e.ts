@@ -80,6 +80,8 @@ const LOADED = [
     ['calendar/index?upcoming=true', 'core_calendar_get_calendar_upcoming_view', 'College open day'],
     ['calendar/day', 'core_calendar_get_calendar_day_view', 'Return the binoculars'],
     ['calendar/event/1', 'core_calendar_get_calendar_event_by_id', 'College open day'],
+    [`mod_quiz/3/${getModuleId('quiz', 12)}`, 'mod_quiz_get_quizzes_by_courses', 'Start the quiz'],
+    [`mod_survey/7/${getModuleId('survey', 1)}`, 'mod_survey_get_surveys_by_courses', 'I say something aloud.'],
 ];
 
 test('What is shown stays when it cannot be read again, which is said, and can be tried again', async ({
@@ -172,8 +174,13 @@ test('Without a connection, people see what they have seen, and are told what th
         await app.open(`/main/home/${screen}`);
         await expect.soft(page.getByText(seen).filter({ visible: true }).first(), screen).toBeVisible();
     }
-    for (const screen of ['courses/list?mode=all', 'course/3', 'user/profile?userId=4']) {
+    for (const screen of ['courses/list?mode=all', 'course/6', 'user/profile?userId=4']) {
         await app.open(`/main/home/${screen}`);
         await expect.soft(page.locator('ion-button', { hasText: 'Try again' }).first(), screen).toBeInViewport();
     }
+
+    // Whoever waits there needs not tap.
+    await page.getByRole('alertdialog').getByRole('button').click();
+    await app.setOffline(false);
+    await expect(page.getByText('Try again')).toHaveCount(0);
 });

@@ -82,8 +82,8 @@ const TESTS: Step[] = [
         count: () => {
             const { stats } = readJson<'stats', Record<string, number>>('e2e.json');
 
-            // What passes at the second try only is listed as flaky: the test or the app isn't sure of itself.
-            return { passed: stats.expected + stats.flaky, failed: stats.unexpected, skipped: stats.skipped };
+            // What passes at the second try only is a fault to find, of the test or the app: that try has left a trace.
+            return { passed: stats.expected, failed: stats.unexpected + stats.flaky, skipped: stats.skipped };
         },
     },
 ];

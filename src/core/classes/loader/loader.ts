@@ -73,6 +73,9 @@ export class CoreLoader<Choice extends object = object> {
     /** Whether there is something to show, perhaps from an earlier load. */
     isLoaded = false;
 
+    /** Whether that is only what the page can do without the site's answer. */
+    isFallBack = false;
+
     /** Whether the newest load has failed. */
     hasFailed = false;
 
@@ -217,8 +220,8 @@ export class CoreLoader<Choice extends object = object> {
         return read ? this.run(async load => read(this.choice, load)) : this.load();
     }
 
-    /** Tries again what has failed. */
-    async retry(): Promise<void> {
+    /** Tries again what has failed. @param isQuiet The app does it by itself. */
+    async retry(isQuiet = false): Promise<void> {
         if (this.failedChoice && this.failedChoice !== this.choice) {
             await this.choose(this.failedChoice);
 
@@ -226,7 +229,7 @@ export class CoreLoader<Choice extends object = object> {
         }
 
         this.isWaiting ||= !this.isLoaded;
-        await this.expectNews(() => this.load({ isRefresh: this.isLoaded }));
+        await this.expectNews(() => this.load({ isRefresh: this.isLoaded, isQuiet }));
     }
 
     /** Something has changed on the site: what is shown is read again now, or when the user comes back to the page. */
@@ -252,7 +255,7 @@ export class CoreLoader<Choice extends object = object> {
     }
 
     /** Who asks for news is told when the site gave none, and what the device had is shown. */
-    private async expectNews(load: () => Promise<boolean>): Promise<boolean> {
+    async expectNews(load: () => Promise<boolean>): Promise<boolean> {
         const site = CoreSites.getCurrentSite();
         const before = site?.oldAnswers;
         const isRead = await load();
@@ -295,7 +298,7 @@ export class CoreLoader<Choice extends object = object> {
         const isOther = choice !== this.shownChoice;
 
         this.isLoaded = true;
-        this.hasFailed = this.hasMoreFailed = false;
+        this.isFallBack = this.hasFailed = this.hasMoreFailed = false;
         this.shownChoice = choice;
         this.failedChoice = undefined;
         this.parts.forEach(part => {
@@ -315,11 +318,11 @@ export class CoreLoader<Choice extends object = object> {
     private fail(choice: Choice): void {
         this.hasFailed = true;
         this.failedChoice = choice;
-        if (this.isLoaded) {
+        if (this.isLoaded && !this.isFallBack) {
             this.choice = this.shownChoice;
         } else if (this.options.fallBack) {
             this.options.fallBack();
-            this.isLoaded = true;
+            this.isLoaded = this.isFallBack = true;
         }
     }
 

@@ -76,6 +76,13 @@ describe('requests of a site', () => {
         expect(count).toBe(2);
     });
 
+    it('ask again for what was stored while the clock of the device was a month ahead', async () => {
+        const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 30 * 86_400_000);
+        await get();
+        clock.mockRestore();
+        expect((await get()).count).toBe(2);
+    });
+
     it.each([
         { strategy: ReadingStrategy.ONLY_CACHE, fresh: [1], expired: [1], none: 'fails' },
         { strategy: ReadingStrategy.PREFER_CACHE, fresh: [1], expired: [1], none: [1] },

@@ -186,7 +186,9 @@ export class SiteRequests {
         return (
             row && {
                 answer: new SiteAnswer(row.data),
-                isFresh: Date.now() <= row.expirationTime + this.site.getExpirationDelay(preSets.updateFrequency),
+                // Also where the device's clock was put back since.
+                isFresh:
+                    Math.abs(Date.now() - row.expirationTime) <= this.site.getExpirationDelay(preSets.updateFrequency),
                 isWrong: !row.expirationTime,
             }
         );

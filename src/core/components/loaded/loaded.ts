@@ -47,17 +47,14 @@ import { PAGE_PARTS } from '@core/components/parts';
             [message]="waitingText | translate"
             [fullscreen]="!isInline || spacious"
         >
-            @if (by.hasFailed && (by.isLoaded || (isInline && !spacious))) {
-                <div class="core-loaded-failure" role="status">
-                    <p>{{ 'core.errorloadingcontent' | translate }}</p>
-                    <ion-button fill="clear" [core-action]="() => by.retry()">
-                        {{ 'core.tryagain' | translate }}
-                    </ion-button>
-                </div>
-            } @else if (by.hasFailed) {
-                <core-load-error [retry]="() => by.retry()" />
+            @if (by.hasFailed) {
+                <core-load-error
+                    [byHand]="by.isLoaded && !by.isFallBack"
+                    [inline]="hasContent || (isInline && !spacious)"
+                    [retry]="isQuiet => by.retry(isQuiet)"
+                />
             }
-            <div class="core-loaded-content" [hidden]="!by.isLoaded">
+            <div class="core-loaded-content" [hidden]="!hasContent">
                 @if (more === 'top') {
                     <ng-container [ngTemplateOutlet]="moreTemplate" />
                 }
@@ -108,6 +105,8 @@ export class CoreLoadedComponent implements OnDestroy, OnInit {
 
     @ViewChild('refresherTemplate', { static: true }) protected refresherTemplate!: TemplateRef<unknown>;
 
+    private readonly outer = inject(CoreLoadedComponent, { optional: true, skipSelf: true });
+    private readonly inner = new Set<CoreLoadedComponent>();
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private refresherView?: EmbeddedViewRef<unknown>;
     private readonly view = new IntersectionObserver(entries => this.by.setSeen(!!entries.at(-1)?.isIntersecting));
@@ -116,7 +115,17 @@ export class CoreLoadedComponent implements OnDestroy, OnInit {
         return this.inline || this.by.isPart;
     }
 
+    /** When all that stands in for the content has failed, too, one notice says it. */
+    protected get hasContent(): boolean {
+        const { isFallBack, isLoaded } = this.by;
+        const isBare =
+            isFallBack && !!this.inner.size && [...this.inner].every(({ by }) => by.hasFailed && !by.isLoaded);
+
+        return isLoaded && !isBare;
+    }
+
     ngOnInit(): void {
+        this.outer?.inner.add(this);
         if (this.isInline) {
             return;
         }
@@ -129,6 +138,7 @@ export class CoreLoadedComponent implements OnDestroy, OnInit {
     }
 
     ngOnDestroy(): void {
+        this.outer?.inner.delete(this);
         this.view.disconnect();
         this.refresherView?.rootNodes.forEach((node: ChildNode) => node.remove());
         this.refresherView?.destroy();

@@ -90,6 +90,8 @@ export class CoreLoadingComponent implements OnChanges, OnDestroy, OnInit {
 
     ngOnDestroy(): void {
         endLoading(this);
+        // Whoever waits for the page must not wait for ever.
+        this.loaded.resolve();
     }
 
     /** Resolves once the content is shown. */

@@ -1,11 +1,15 @@
 import { CoreMarkRequiredComponent } from '@core/components/mark-required/mark-required';
 import { CoreTimeUtils } from '@core/services/utils/time';
-import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, type DoCheck, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { ActivatedRoute } from '@angular/router';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { readForPage } from '@core/features/course/classes/route-records';
 import { CoreCourses } from '@core/features/courses/services/courses';
+import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { openReminderMenu } from '@core/features/reminders/components/set-reminder-menu/open-reminder-menu';
 import { CoreReminders, CoreRemindersService } from '@core/features/reminders/services/reminders';
@@ -40,6 +44,15 @@ interface NewReminder {
     label: string;
 }
 
+/** What the form's draft holds. */
+interface FormOnDevice {
+    data: Omit<CalendarEventFormData, 'description'>;
+    start: string;
+    end: string;
+    reminders: NewReminder[];
+    known?: string;
+}
+
 /** In the order in which people choose them: their own events are the most. */
 const { CATEGORY, COURSE, GROUP, SITE, USER } = AddonCalendarEventType;
 const TYPES = [USER, GROUP, COURSE, CATEGORY, SITE];
@@ -52,7 +65,7 @@ const DATE_FORMAT = 'YYYY-MM-DDTHH:mm';
     selector: 'page-addon-calendar-edit-event',
     imports: [
         CoreEditorRichTextEditorComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreMarkRequiredComponent,
         FORM_PARTS,
         FormsModule,
@@ -62,16 +75,32 @@ const DATE_FORMAT = 'YYYY-MM-DDTHH:mm';
     templateUrl: './edit-event.html',
     styleUrl: './edit-event.scss',
 })
-export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
+export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy, OnInit {
     @ViewChild('editEventForm') protected form?: ElementRef<HTMLFormElement>;
 
     eventId?: number;
     courseId = 0;
-    loaded = false;
     eventTypes: AddonCalendarEventType[] = [];
     courses: Choice[] = [];
     categories: Choice[] = [];
     groups: Choice[] = [];
+
+    protected readonly loader: CoreLoader = new CoreLoader({
+        read: () => readForPage(this.loader, this.route, () => this.readEvent()),
+        errorText: 'addon.calendar.errorloadevent',
+    });
+
+    /** Kinds of events, courses and groups. Without them people can write events for themselves. */
+    protected readonly choices = this.loader.addPart({
+        read: () => this.readChoices(),
+        forget: () =>
+            Promise.allSettled([
+                AddonCalendar.invalidateEvents(),
+                CoreCourses.invalidateUserCourses(),
+                CoreCourses.invalidateCoursesByField(),
+                CoreCourses.invalidateCategories(0, true),
+            ]),
+    });
 
     /** Of a new event. */
     reminders: NewReminder[] = [];
@@ -105,6 +134,7 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
     protected isTried = false;
     protected readonly earliest = CoreTimeUtils.getDatetimeDefaultMin();
     protected readonly latest = CoreTimeUtils.getDatetimeDefaultMax();
+    private readonly route = inject(ActivatedRoute);
     private readonly siteId = CoreSites.getCurrentSiteId();
 
     /** Changes are told by it. Nothing once the event is saved. */
@@ -113,7 +143,10 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
     /** The event as the form began with it. */
     private known?: string;
 
-    async ngOnInit(): Promise<void> {
+    /** What was typed outlives the app. The description looks after itself. */
+    private draft?: TextDraft;
+
+    ngOnInit(): void {
         this.eventId = CoreNavigator.getRouteNumberParam('eventId') || undefined;
         this.courseId = CoreNavigator.getRouteNumberParam('courseId') || 0;
 
@@ -123,43 +156,39 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
         this.data.courseid = this.courseId || null;
 
         CoreSync.blockOperation(AddonCalendarSync.component, CALENDAR_SYNC_ID, 'edit', this.siteId);
-        await Promise.all([this.initReminders(), this.fetchData()]);
-        this.originalData = this.readForm();
+    }
+
+    ngDoCheck(): void {
+        this.draft?.keep(this.hasChanged() ? this.getValues() : undefined);
     }
 
     ngOnDestroy(): void {
+        this.draft?.save();
         this.unblockSync();
+    }
+
+    /** Tells the drafts of different events apart. */
+    protected get draftId(): string {
+        return `calendar_event_${this.eventId ?? 'new'}`;
     }
 
     async canLeave(): Promise<boolean> {
         if (
-            AddonCalendarHelper.hasEventDataChanged(this.readForm(), this.originalData) &&
+            this.hasChanged() &&
             !(await promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'))))
         ) {
             return false;
         }
 
         CoreForms.triggerFormCancelledEvent(this.form, this.siteId);
+        this.forgetDraft();
 
         return true;
     }
 
-    async refreshData(refresher?: HTMLIonRefresherElement): Promise<void> {
-        await ignoreErrors(
-            Promise.all([
-                AddonCalendar.invalidateEvents(),
-                CoreCourses.invalidateUserCourses(),
-                CoreCourses.invalidateCoursesByField(),
-                CoreCourses.invalidateCategories(0, true),
-            ]),
-        );
-        await this.loadChoices().catch(error => CoreDomUtils.showErrorModalDefault(error, 'Error getting data.'));
-        void refresher?.complete();
-    }
-
     async groupCourseSelected(): Promise<void> {
         this.data.groupid = null;
-        await this.loadGroups();
+        this.groups = await this.readGroups();
     }
 
     async addReminder(event: Event): Promise<void> {
@@ -208,6 +237,7 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
             });
 
             CoreForms.triggerFormSubmittedEvent(this.form, sent, this.siteId);
+            this.forgetDraft();
             void CoreDomUtils.showSaved(sent);
             await this.returnToList(event.id);
         } finally {
@@ -239,30 +269,49 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
         await CoreNavigator.back();
     }
 
-    private async fetchData(): Promise<void> {
-        try {
-            const { eventId } = this;
+    private async readEvent(): Promise<ShowContent> {
+        const { courseId, draftId, eventId, siteId } = this;
+        const draft = new TextDraft(['course', courseId, `${draftId}_form`, undefined], siteId);
+        const [reminderTime] = await Promise.all([CoreReminders.getDefaultNotificationTime(), draft.load()]);
+        const row = eventId && (await ignoreErrors(AddonCalendarOffline.getEvent(eventId)));
+        const event = eventId && !row ? this.toFormData(await AddonCalendar.getEventById(eventId)) : undefined;
 
-            if (eventId) {
-                const row = await ignoreErrors(AddonCalendarOffline.getEvent(eventId));
-                if (row) {
-                    const { id: _, timecreated, userid, ...data } = row;
-                    this.loadEventData(data);
-                } else {
-                    const event = this.toFormData(await AddonCalendar.getEventById(eventId));
-                    this.known = describe(event);
-                    this.loadEventData(event);
-                }
+        return () => {
+            if (row) {
+                const { id: _, timecreated, userid, ...data } = row;
+                this.loadEventData(data);
+            } else if (event) {
+                this.known = describe(event);
+                this.loadEventData(event);
+            } else if (reminderTime !== CoreRemindersService.DISABLED) {
+                this.reminders = [{ label: getLabel(reminderTime, true) }];
             }
+            this.originalData = this.readForm();
+            this.useDraft(draft);
+        };
+    }
 
-            await this.loadChoices();
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.calendar.errorloadevent', true);
-            this.originalData = undefined;
-            await CoreNavigator.back();
-        }
+    private useDraft(draft: TextDraft): void {
+        const { data, ...others } = draft.getValues<FormOnDevice>();
 
-        this.loaded = true;
+        Object.assign(this, others, { draft });
+        Object.assign(this.data, data);
+    }
+
+    private getValues(): FormOnDevice {
+        const { data, start, end, reminders, known } = this;
+        const { description: _, ...others } = data;
+
+        return { data: others, start, end, reminders, known };
+    }
+
+    private hasChanged(): boolean {
+        return AddonCalendarHelper.hasEventDataChanged(this.readForm(), this.originalData);
+    }
+
+    private forgetDraft(): void {
+        this.draft?.replace('');
+        this.draft = undefined;
     }
 
     private loadEventData(data: CalendarEventFormData): void {
@@ -297,43 +346,37 @@ export class AddonCalendarEditEventPage implements CanLeave, OnDestroy, OnInit {
         };
     }
 
-    private async loadChoices(): Promise<void> {
+    private async readChoices(): Promise<ShowContent> {
         const allowed = await AddonCalendar.getAllowedEventTypes(this.courseId);
-        this.eventTypes = TYPES.filter(type => allowed.includes(type));
-        if (!this.eventTypes.includes(this.data.eventtype)) {
-            this.data.eventtype = this.eventTypes[0] ?? USER;
-        }
-
-        const [courses, categories] = await Promise.all([
+        const [courses, categories, groups] = await Promise.all([
             allowed.some(type => type === COURSE || type === GROUP) ? getCourses(allowed.includes(SITE)) : [],
             allowed.includes(CATEGORY) ? CoreCourses.getCategories(0, true) : [],
-            this.loadGroups(),
+            this.readGroups(),
+        ]);
+        const names = await Promise.all([
+            toChoices(courses.map(({ id, fullname }) => ({ id, name: fullname }))),
+            toChoices(categories),
         ]);
 
-        this.courses = await Promise.all(
-            courses.map(async ({ id, fullname }) => ({ id, name: await getPlainName(fullname) })),
-        );
-        this.courses.sort((a, b) => compareNames(a.name, b.name));
-        this.categories = await Promise.all(
-            categories.map(async ({ id, name }) => ({ id, name: await getPlainName(name) })),
-        );
+        return () => {
+            const { data, originalData } = this;
+
+            this.groups = groups;
+            [this.courses, this.categories] = names;
+            this.courses.sort((a, b) => compareNames(a.name, b.name));
+            this.eventTypes = TYPES.filter(type => allowed.includes(type));
+            if (!this.eventTypes.includes(data.eventtype)) {
+                data.eventtype = this.eventTypes[0] ?? USER;
+                // Nobody has changed it.
+                Object.assign(originalData ?? {}, { eventtype: data.eventtype });
+            }
+        };
     }
 
-    private async loadGroups(): Promise<void> {
+    private async readGroups(): Promise<Choice[]> {
         const { groupcourseid } = this.data;
-        const groups = groupcourseid ? await CoreGroups.getUserGroupsInCourse(groupcourseid) : [];
 
-        this.groups = await Promise.all(
-            groups.map(async ({ id, name }) => ({ id: Number(id), name: await getPlainName(name) })),
-        );
-    }
-
-    private async initReminders(): Promise<void> {
-        const time = await CoreReminders.getDefaultNotificationTime();
-
-        if (!this.eventId && time !== CoreRemindersService.DISABLED) {
-            this.reminders = [{ label: getLabel(time, true) }];
-        }
+        return toChoices(groupcourseid ? await CoreGroups.getUserGroupsInCourse(groupcourseid) : []);
     }
 
     private readForm(): CalendarEventFormData {
@@ -373,6 +416,10 @@ function describe({
         location ? `<p>${CoreTextUtils.escapeHTML(location)}</p>` : '',
         description,
     ].join('');
+}
+
+function toChoices(records: { id: number; name: string }[]): Promise<Choice[]> {
+    return Promise.all(records.map(async ({ id, name }) => ({ id: Number(id), name: await getPlainName(name) })));
 }
 
 /** Who writes events for everybody needs no place in a course to write some for it. */

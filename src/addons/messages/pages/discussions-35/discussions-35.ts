@@ -1,8 +1,8 @@
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import type { Subscription } from 'rxjs';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreMainMenuDeepLinkManager } from '@core/features/mainmenu/classes/deep-link-manager';
@@ -11,12 +11,10 @@ import { CoreSearchBoxComponent } from '@core/features/search/components/search-
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CoreScreen } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { Translate } from '@core/singletons/translate';
-import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { ignoreErrors } from '@core/utils/promises';
 import { type DiscussionPlace, onNewMessages, openDiscussion } from '../../classes/open-discussion';
 import { AddonMessagesConversationRowsComponent } from '../../components/conversation-rows/conversation-rows';
 import { AddonMessagesFoundMessagesComponent } from '../../components/found-messages/found-messages';
@@ -32,8 +30,7 @@ import type { ConversationSummary, FoundMessage, LegacyDiscussion } from '../../
     imports: [
         AddonMessagesConversationRowsComponent,
         AddonMessagesFoundMessagesComponent,
-        CoreEmptyBoxComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreMainMenuUserButtonComponent,
         CoreSearchBoxComponent,
         CoreSplitViewComponent,
@@ -46,8 +43,16 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
     protected discussions: ConversationSummary[] = [];
-    protected loaded = false;
-    protected loadingMessage = '';
+    protected readonly loader = new CoreLoader({
+        choice: { query: '' },
+        read: ({ query }) => (query ? this.search(query) : this.readDiscussions()),
+        forget: () =>
+            Promise.allSettled([
+                AddonMessages.invalidateDiscussionsCache(this.siteId),
+                AddonMessages.invalidateUnreadConversationCounts(this.siteId),
+            ]),
+        errorText: 'addon.messages.errorwhileretrievingdiscussions',
+    });
 
     /** What is open beside the list. */
     protected selected: DiscussionPlace = {};
@@ -64,7 +69,7 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
 
     async ngOnInit(): Promise<void> {
         this.listen();
-        await this.fetchData();
+        await this.loader.begin();
 
         const first = this.discussions.at(0);
         if (!this.selected.userId && first?.lastmessagedate && CoreScreen.isTablet) {
@@ -78,35 +83,8 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
         this.subscriptions.forEach(subscription => subscription.unsubscribe());
     }
 
-    protected async refreshData(refresher?: HTMLIonRefresherElement, refreshUnreadCounts = true): Promise<void> {
-        await ignoreErrors(
-            allPromises([
-                AddonMessages.invalidateDiscussionsCache(this.siteId),
-                refreshUnreadCounts && AddonMessages.invalidateUnreadConversationCounts(this.siteId),
-            ]),
-        );
-        await this.fetchData();
-        void refresher?.complete();
-    }
-
     protected async searchMessage(query: string): Promise<void> {
-        this.loadingMessage = Translate.instant('core.searching');
-        this.loaded = false;
-        try {
-            const { messages } = await AddonMessages.searchMessages(query, undefined, 0, undefined, this.siteId);
-
-            [this.results, this.query] = [messages, query];
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.errorwhileretrievingmessages', true);
-        } finally {
-            this.loaded = true;
-        }
-    }
-
-    protected async clearSearch(): Promise<void> {
-        this.results = undefined;
-        this.loaded = false;
-        await this.fetchData();
+        await this.loader.choose({ query });
     }
 
     protected async gotoDiscussion(
@@ -123,25 +101,24 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
         await CoreNavigator.navigateToSitePath(`${MESSAGES_PAGE_NAME}/${OLD_CONTACTS_PAGE_NAME}`, { params });
     }
 
-    private async fetchData(): Promise<void> {
-        this.loadingMessage = Translate.instant('core.loading');
-        try {
-            await Promise.all([
-                this.fetchDiscussions(),
-                // Only for the badge of the menu.
-                AddonMessages.getUnreadConversationCounts(this.siteId),
-            ]);
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.errorwhileretrievingdiscussions', true);
-        } finally {
-            this.loaded = true;
-        }
+    private async search(query: string): Promise<ShowContent> {
+        const { messages } = await AddonMessages.searchMessages(query, undefined, 0, undefined, this.siteId);
+
+        return () => {
+            this.results = messages;
+            this.query = query;
+        };
     }
 
-    private async fetchDiscussions(): Promise<void> {
+    private async readDiscussions(): Promise<ShowContent> {
+        // Only for the badge of the menu.
+        void ignoreErrors(AddonMessages.getUnreadConversationCounts(this.siteId));
         const discussions = Object.entries(await AddonMessages.getDiscussions(this.siteId)).map(toConversation);
 
-        this.discussions = discussions.sort((a, b) => (b.lastmessagedate ?? 0) - (a.lastmessagedate ?? 0));
+        return () => {
+            this.results = undefined;
+            this.discussions = discussions.sort((a, b) => (b.lastmessagedate ?? 0) - (a.lastmessagedate ?? 0));
+        };
     }
 
     private listen(): void {
@@ -166,7 +143,7 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
                 const userId = CoreNavigator.getRouteNumberParam('userId', { params });
                 this.selected = userId ? { userId } : this.selected;
             }),
-            onNewMessages(siteId, () => this.loaded && !this.results && void this.refreshData()),
+            onNewMessages(siteId, () => void this.loader.setOutdated()),
         ];
     }
 
@@ -180,7 +157,7 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
         if (discussion?.lastmessagedate) {
             setLastMessage(discussion, data);
         } else if (data.userId && (data.message || data.timecreated)) {
-            void this.refreshData();
+            void this.loader.setOutdated();
         }
     }
 }

@@ -1,6 +1,7 @@
 import { Component, type OnDestroy, ViewChild } from '@angular/core';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreSearchBoxComponent } from '@core/features/search/components/search-box/search-box';
@@ -34,7 +35,7 @@ const noResults = <Result>(): Results<Result> => ({ results: [], canLoadMore: fa
         AddonMessagesFoundMessagesComponent,
         AddonMessagesUserListComponent,
         CoreInfiniteLoadingComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreSearchBoxComponent,
         CoreSplitViewComponent,
         LIST_PARTS,
@@ -45,16 +46,18 @@ const noResults = <Result>(): Results<Result> => ({ results: [], canLoadMore: fa
 export class AddonMessagesSearchPage implements OnDestroy {
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
+    protected readonly loader = new CoreLoader({
+        choice: { query: '' },
+        read: ({ query }) => this.find(query),
+        errorText: 'addon.messages.errorwhileretrievingusers',
+    });
+
+    /** What the results are for. */
     protected query = '';
-    protected displaySearching = false;
-    protected displayResults = false;
     protected contacts = noResults<UserInList>();
     protected nonContacts = noResults<UserInList>();
     protected messages = noResults<FoundMessage>();
     protected selectedResult?: UserInList | FoundMessage;
-
-    /** Only the newest search shows what it finds. */
-    private search = 0;
 
     private readonly listener: ListenerHandle = CoreEvents.on(
         AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT,
@@ -77,41 +80,12 @@ export class AddonMessagesSearchPage implements OnDestroy {
         this.listener.off();
     }
 
-    protected async searchAll(query: string): Promise<void> {
-        const search = ++this.search;
-
-        this.displaySearching = true;
-        try {
-            const [users, messages] = await Promise.all([
-                AddonMessages.searchUsers(query),
-                AddonMessages.searchMessages(query),
-            ]);
-            if (search !== this.search) {
-                return;
-            }
-
-            const offset = AddonMessagesProvider.LIMIT_SEARCH;
-            this.query = query;
-            this.contacts = toResults(users.contacts, users.canLoadMoreContacts, offset);
-            this.nonContacts = toResults(users.nonContacts, users.canLoadMoreNonContacts, offset);
-            this.messages = toResults(messages.messages, messages.canLoadMore, offset);
-            this.displayResults = true;
-        } catch (error) {
-            if (search === this.search) {
-                void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.errorwhileretrievingusers', true);
-            }
-        } finally {
-            if (search === this.search) {
-                this.displaySearching = false;
-            }
-        }
+    protected async search(query: string): Promise<void> {
+        await this.loader.choose({ query });
     }
 
     protected async clearSearch(): Promise<void> {
-        this.search++;
-        this.query = '';
-        this.displayResults = false;
-        this.displaySearching = false;
+        await this.loader.choose({ query: '' });
 
         if (this.splitView.outletActivated) {
             const parent = CoreNavigator.getRelativePathToParent(`/${MESSAGES_PAGE_NAME}/${SEARCH_PAGE_NAME}`);
@@ -152,6 +126,26 @@ export class AddonMessagesSearchPage implements OnDestroy {
             this.splitView,
             { params: { message: messageid } },
         );
+    }
+
+    private async find(query: string): Promise<ShowContent> {
+        if (!query) {
+            return () => (this.query = '');
+        }
+
+        const [users, messages] = await Promise.all([
+            AddonMessages.searchUsers(query),
+            AddonMessages.searchMessages(query),
+        ]);
+
+        return () => {
+            const offset = AddonMessagesProvider.LIMIT_SEARCH;
+
+            this.query = query;
+            this.contacts = toResults(users.contacts, users.canLoadMoreContacts, offset);
+            this.nonContacts = toResults(users.nonContacts, users.canLoadMoreNonContacts, offset);
+            this.messages = toResults(messages.messages, messages.canLoadMore, offset);
+        };
     }
 
     private async loadMore<Result>(

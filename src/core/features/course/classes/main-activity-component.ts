@@ -73,17 +73,6 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
         this.syncObserver?.off();
     }
 
-    override async refreshContent(sync = false, showErrors = false): Promise<void> {
-        if (this.module) {
-            await this.invalidateStoredContent();
-            await this.loadContent(true, sync, showErrors);
-        }
-    }
-
-    override async loadContent(refresh = false, sync = false, showErrors = false): Promise<void> {
-        await this.load(refresh, sync, showErrors);
-    }
-
     /** Reads the stored data again, with a spinner. */
     protected async showLoadingAndFetch(sync = false, showErrors = false): Promise<void> {
         this.showLoadingAtTop();

@@ -40,7 +40,7 @@ describe('an activity that is loaded more than once', () => {
 
     afterEach(() => ref.destroy());
 
-    const load = async (screen: NewsScreen, count: number): Promise<Promise<void>[]> => {
+    const load = async (screen: NewsScreen, count: number): Promise<Promise<boolean>[]> => {
         const loads = [screen.loadContent(), screen.loadContent(true)];
         await vi.waitFor(() => expect(screen.answers).toHaveLength(count));
 

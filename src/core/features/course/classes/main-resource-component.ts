@@ -83,7 +83,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     /** Name of the type, such as "page". */
     pluginName?: string;
 
-    protected readonly loader = new CoreLoader({
+    readonly loader = new CoreLoader({
         // Where an activity has groups. 0 stands for all participants.
         choice: { groupId: 0 },
         read: (_choice, { isRefresh }) => this.readContent(isRefresh),
@@ -178,6 +178,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
 
     ionViewDidEnter(): void {
         this.isCurrentView = true;
+        this.loader.setSeen(true);
     }
 
     ionViewWillLeave(): void {
@@ -186,6 +187,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
 
     ionViewDidLeave(): void {
         this.isCurrentView = false;
+        this.loader.setSeen(false);
     }
 
     /** Runs before the page is left. Resolves with whether it may be. */
@@ -208,22 +210,30 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
             await ignoreErrors(this.courseContentsPage.doRefresh());
         }
 
-        await ignoreErrors(this.refreshContent(true, showErrors));
+        await this.loader.expectNews(() => this.refreshContent(true, showErrors));
         await refresher?.complete();
     }
 
-    /** Reads the activity again from the site. */
-    async refreshContent(_sync = false, _showErrors = false): Promise<void> {
+    /** Reads the activity again from the site. Resolves as `loadContent`. */
+    async refreshContent(sync = false, showErrors = false): Promise<boolean> {
         if (!this.module) {
-            return;
+            return false;
         }
 
         await this.invalidateStoredContent();
-        await this.loadContent(true);
+
+        return this.loadContent(true, sync, showErrors);
     }
 
-    async loadContent(refresh = false): Promise<void> {
-        await this.load(refresh);
+    /** Resolves with whether it is on the screen now. */
+    async loadContent(refresh = false, sync = false, showErrors = false): Promise<boolean> {
+        if (!this.module) {
+            return false;
+        }
+
+        this.loader.errorText = this.fetchContentDefaultError;
+
+        return this.loader.run(() => this.readContent(refresh, sync, showErrors), { isRefresh: refresh });
     }
 
     /**
@@ -252,13 +262,6 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
             (!!errorcode && NOT_FOUND_CODES.includes(errorcode)) ||
             message === Translate.instant('core.course.modulenotfound')
         );
-    }
-
-    protected async load(refresh: boolean, sync = false, showErrors = false): Promise<void> {
-        if (this.module) {
-            this.loader.errorText = this.fetchContentDefaultError;
-            await this.loader.run(() => this.readContent(refresh, sync, showErrors), { isRefresh: refresh });
-        }
     }
 
     /** Reads the activity and what belongs to it. */

@@ -33,4 +33,12 @@ it('What somebody has begun to write is there again until it is sent', async () 
     draft.replace('Waits');
     expect(draft.text).toBe('Waits');
     await vi.waitFor(async () => expect((await open()).text).toBe(''));
+
+    // A whole form, until it is as it was.
+    draft.keep({ name: 'Boots', size: 42 });
+    draft.save();
+    await vi.waitFor(async () => expect((await open()).getValues()).toEqual({ name: 'Boots', size: 42 }));
+    draft.keep();
+    draft.save();
+    await vi.waitFor(async () => expect((await open()).text).toBe(''));
 });

@@ -1,3 +1,4 @@
+import { CoreTextUtils } from '@core/services/utils/text';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreEditorOffline } from '../services/editor-offline';
 import type { DraftField } from './draft';
@@ -8,7 +9,7 @@ const SAVE_DELAY = 500;
 /** All fields of a place are one for their drafts: who comes back goes on writing. */
 const PAGE_INSTANCE = 'text';
 
-/** What somebody has begun to write in a plain field, such as a message. It is there again when they come back. */
+/** What somebody has begun to write in a plain field or a whole form. It is there again when they come back. */
 export class TextDraft {
     text = '';
 
@@ -29,6 +30,20 @@ export class TextDraft {
         this.text = text;
         // Not put off by the next letter: some people write without a pause.
         this.timeout ??= setTimeout(() => this.save(), SAVE_DELAY);
+    }
+
+    /** What a form holds, or nothing while that is as it was. Cheap enough for each redraw. */
+    keep(values?: object): void {
+        const text = values ? JSON.stringify(values) : '';
+
+        if (text !== this.text) {
+            this.change(text);
+        }
+    }
+
+    /** Reads what `keep` was given. */
+    getValues<Values extends object>(): Partial<Values> {
+        return CoreTextUtils.parseJSON<Partial<Values>>(this.text || '{}', {});
     }
 
     /** Puts a text into the field that is kept elsewhere. */

@@ -7,6 +7,7 @@ import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
+import { CoreLoadFailureComponent } from '@core/components/load-error/load-failure';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
@@ -53,6 +54,7 @@ import type { ForumDiscussionRecord, ForumRecord } from '../../services/types';
         CoreGroupSelectorComponent,
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
+        CoreLoadFailureComponent,
         CoreLoadingComponent,
         CorePlainNamePipe,
         CoreSplitViewComponent,

@@ -5,7 +5,7 @@ import type { ShowContent } from '@core/classes/loader/loader';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
+import { CoreLoadFailureComponent } from '@core/components/load-error/load-failure';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
@@ -48,7 +48,7 @@ const STRETCH = 25;
         CoreCourseModuleInfoComponent,
         CoreEmptyBoxComponent,
         CoreInfiniteLoadingComponent,
-        CoreLoadErrorComponent,
+        CoreLoadFailureComponent,
         CoreLoadingComponent,
         CoreSplitViewComponent,
         FORM_PARTS,
@@ -178,10 +178,6 @@ export class AddonModGlossaryIndexComponent
         } finally {
             complete();
         }
-    }
-
-    protected async tryAgain(): Promise<void> {
-        await this.showLoadingAndFetch();
     }
 
     protected override getWork(): WorkOfScreen<GlossarySyncResult> {

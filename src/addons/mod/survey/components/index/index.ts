@@ -1,4 +1,4 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component, type DoCheck, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
@@ -10,6 +10,7 @@ import {
 } from '@core/features/course/classes/main-activity-component';
 import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { Translate } from '@core/singletons/translate';
@@ -43,7 +44,10 @@ const LEFT_OUT = '0';
     templateUrl: './index.html',
     styleUrl: './index.scss',
 })
-export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityComponent implements OnInit {
+export class AddonModSurveyIndexComponent
+    extends CoreCourseModuleMainActivityComponent
+    implements DoCheck, OnDestroy, OnInit
+{
     override component = SURVEY_COMPONENT;
     override pluginName = 'survey';
 
@@ -52,6 +56,10 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
 
     /** By the questions' names. */
     answers: Record<string, string> = {};
+
+    /** Answers outlive the page until they are sent. */
+    private draft?: TextDraft;
+    private firstAnswers = '';
 
     protected readonly FREE_TEXT = SURVEY_FREE_TEXT;
     protected readonly LEFT_OUT = LEFT_OUT;
@@ -63,6 +71,17 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
     override async ngOnInit(): Promise<void> {
         await super.ngOnInit();
         await this.loadContent(false, true);
+    }
+
+    ngDoCheck(): void {
+        if (this.questions.length) {
+            this.draft?.keep(JSON.stringify(this.answers) === this.firstAnswers ? undefined : this.answers);
+        }
+    }
+
+    override ngOnDestroy(): void {
+        super.ngOnDestroy();
+        this.draft?.save();
     }
 
     isValidResponse(): boolean {
@@ -80,10 +99,15 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
         }
 
         const answers = Object.entries(this.answers).map(([key, value]) => ({ key, value }));
-        await this.submit(
-            () => AddonModSurvey.submitAnswers(survey.id, survey.name, this.courseId, answers),
-            'addon.mod_survey.cannotsubmitsurvey',
-        );
+        await this.submit(async () => {
+            try {
+                return await AddonModSurvey.submitAnswers(survey.id, survey.name, this.courseId, answers);
+            } finally {
+                // They are elsewhere on the device now.
+                this.draft?.replace('');
+                this.draft = undefined;
+            }
+        }, 'addon.mod_survey.cannotsubmitsurvey');
     }
 
     protected override invalidateContent(): Promise<void> {
@@ -104,18 +128,27 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
             question.optionsArray = await Promise.all(question.optionsArray.map(option => getPlainName(option)));
         }
 
+        const draft = this.draft ?? new TextDraft(['module', this.module.id, 'survey', undefined], this.siteId);
+        if (!this.draft) {
+            await draft.load();
+        }
+
         return () => {
             this.survey = survey;
             this.description = survey.intro;
             this.questions = questions;
-            // Nobody answers twice because the screen was read again.
-            this.answers = Object.fromEntries(
-                questions.flatMap(question => {
-                    const { name } = question;
-
-                    return name ? [[name, this.answers[name] ?? refused[name] ?? getDefaultAnswer(question)]] : [];
-                }),
+            const first = Object.fromEntries(
+                questions.flatMap(question =>
+                    question.name ? [[question.name, refused[question.name] ?? getDefaultAnswer(question)]] : [],
+                ),
             );
+            this.firstAnswers = JSON.stringify(first);
+            // Nobody answers twice because the screen was read again.
+            const typed: Record<string, string | undefined> = { ...draft.getValues(), ...this.answers };
+            this.answers = Object.fromEntries(
+                Object.entries(first).map(([name, answer]) => [name, typed[name] ?? answer]),
+            );
+            this.draft = draft;
             this.dataRetrieved.emit(survey);
         };
     }

@@ -1,6 +1,6 @@
 import { Component, type ComponentRef, type Type, ViewChild, ViewContainerRef } from '@angular/core';
 import type { ShowContent } from '@core/classes/loader/loader';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
+import { CoreLoadFailureComponent } from '@core/components/load-error/load-failure';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreCollapsibleFooterDirective } from '@core/directives/collapsible-footer';
@@ -24,7 +24,7 @@ export type LoadActivityScreen = () => Promise<Type<CoreCourseModuleMainResource
         CoreContentDirective,
         CoreCourseModuleNavigationComponent,
         CoreFormatTextDirective,
-        CoreLoadErrorComponent,
+        CoreLoadFailureComponent,
         CoreLoadedComponent,
         PAGE_PARTS,
     ],
@@ -72,13 +72,6 @@ export class CoreCourseActivityPage extends CoreCourseModuleMainActivityPage {
         if (this.isEntered) {
             this.activityComponent.ionViewWillEnter();
             this.activityComponent.ionViewDidEnter();
-        }
-    }
-
-    protected async tryAgain(): Promise<void> {
-        if (this.activityComponent) {
-            this.activityComponent.showLoading = true;
-            await this.activityComponent.loadContent();
         }
     }
 }

@@ -38,13 +38,8 @@ type Data = Record<string, unknown>;
     imports: [BASIC_PARTS, CoreCompileHtmlComponent, CoreLoadErrorComponent, CoreLoadingComponent],
     template: `
         <core-loading [hideUntil]="dataLoaded" [fullscreen]="false">
-            @if (error && isInline) {
-                <div class="failure" role="status">
-                    <p>{{ error }}</p>
-                    <ion-button fill="clear" [core-action]="retry">{{ 'core.tryagain' | translate }}</ion-button>
-                </div>
-            } @else if (error) {
-                <core-load-error [message]="error" [retry]="retry" />
+            @if (error) {
+                <core-load-error [inline]="isInline" [message]="error" [retry]="retry" />
             } @else {
                 <core-compile-html
                     [text]="content"
@@ -54,26 +49,6 @@ type Data = Record<string, unknown>;
                 />
             }
         </core-loading>
-    `,
-    styles: `
-        .failure {
-            display: flex;
-            flex-wrap: wrap;
-            align-items: center;
-            justify-content: space-between;
-            margin: var(--core-space-1) var(--core-space-2);
-            padding-inline-start: var(--core-space-2);
-            border-radius: var(--core-radius);
-            background: var(--core-warning-soft);
-
-            p {
-                margin: var(--core-space-1) 0;
-            }
-
-            ion-button {
-                margin-inline-start: auto;
-            }
-        }
     `,
 })
 export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {

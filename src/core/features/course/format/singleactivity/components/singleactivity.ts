@@ -1,17 +1,22 @@
 import { Component, Input, type OnChanges, type SimpleChanges, type Type, ViewChild } from '@angular/core';
+import type { AnyLoader } from '@core/classes/loader/loader';
 import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
+import { CoreLoadFailureComponent } from '@core/components/load-error/load-failure';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreCourseUnsupportedModuleComponent } from '../../../components/unsupported-module/unsupported-module';
 import { CoreCourse } from '../../../services/course';
 import { CoreCourseModuleDelegate } from '../../../services/module-delegate';
-import type { CourseAnyRecord, CourseSectionRecord } from '../../../services/types';
+import type { CourseAnyRecord, CourseModuleRecord, CourseSectionRecord } from '../../../services/types';
 
 /** Shows the only activity of a course in place of its sections. */
 @Component({
     selector: 'core-course-format-single-activity',
-    imports: [BASIC_PARTS, CoreDynamicComponent, CoreNavBarButtonsComponent],
+    imports: [BASIC_PARTS, CoreDynamicComponent, CoreLoadFailureComponent, CoreNavBarButtonsComponent],
     template: `
+        @if (loader; as loader) {
+            <core-load-failure [by]="loader" />
+        }
         <core-dynamic-component [component]="componentClass" [data]="data" />
         <core-navbar-buttons slot="end">
             <ion-button
@@ -37,6 +42,15 @@ export class CoreCourseFormatSingleActivityComponent implements OnChanges {
 
     protected get hasSummary(): boolean {
         return !!this.componentClass && this.componentClass !== CoreCourseUnsupportedModuleComponent;
+    }
+
+    /** The activity's, unless its screen says by itself what couldn't be loaded. */
+    protected get loader(): AnyLoader | undefined {
+        const { modname } = (this.data['module'] as CourseModuleRecord | undefined) ?? {};
+
+        return modname && CoreCourseModuleDelegate.displayRefresherInSingleActivity(modname)
+            ? (this.dynamicComponent?.instance as { loader?: AnyLoader } | undefined)?.loader
+            : undefined;
     }
 
     async ngOnChanges(changes: SimpleChanges): Promise<void> {

@@ -1,0 +1,17 @@
+import { Component, Input } from '@angular/core';
+import type { AnyLoader } from '@core/classes/loader/loader';
+import { CoreLoadErrorComponent } from './load-error';
+
+/** Tells what a `CoreLoader` couldn't load, for screens that show the rest by themselves. Others have `core-loaded`. */
+@Component({
+    selector: 'core-load-failure',
+    imports: [CoreLoadErrorComponent],
+    template: `
+        @if (by.hasFailed && !by.isWaiting) {
+            <core-load-error [byHand]="by.isLoaded" [inline]="by.isLoaded" [retry]="isQuiet => by.retry(isQuiet)" />
+        }
+    `,
+})
+export class CoreLoadFailureComponent {
+    @Input({ required: true }) by!: AnyLoader;
+}
