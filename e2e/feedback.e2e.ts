@@ -144,7 +144,7 @@ test('Who has to show that he is a person does so again after a refusal, and nee
     await wish.fill('Meetings');
     await app.setOffline(true);
     await expect(submit).toBeDisabled();
-    await expect(form.getByText('which needs a connection').first()).toBeVisible();
+    await expect(form.getByText('which needs a connection')).toBeVisible();
     await app.setOffline(false);
     await submit.click();
     await expect(form.getByRole('alert')).toHaveText('Required');

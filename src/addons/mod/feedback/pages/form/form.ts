@@ -231,10 +231,14 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
     /** The check may refuse to work in the app. On the site's own page, the user finds what stands here, and finishes. */
     protected async openOnSite(): Promise<void> {
         const { cmId, courseId, currentPage, feedback, site } = this;
-        const options = { cmId, courseId, siteId: site.getId(), goPrevious: true };
         const url = `${site.getURL()}/mod/feedback/complete.php?id=${cmId}&gopage=${currentPage}`;
+        const responses = getPageItemsResponses(this.items);
 
-        await AddonModFeedback.processPage(feedback!.id, currentPage, getPageItemsResponses(this.items), options);
+        await AddonModFeedback.processPage(feedback!.id, currentPage, responses, {
+            ...{ cmId, courseId, siteId: site.getId(), goPrevious: true },
+            formHasErrors: this.items.some(({ hasError }) => hasError),
+        });
+        this.originalData = responses;
         await site.openInBrowserWithAutoLogin(url);
     }
 
