@@ -1,3 +1,7 @@
+import { ApplicationInitStatus } from '@angular/core';
+import { ApplicationInit } from '@core/singletons/angular';
+import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
+import { CorePromisedValue } from '@core/utils/promised-value';
 import { useApp } from '../../testing/unit/app';
 import { openDatabases } from '../../testing/unit/databases';
 import { CoreApp } from './app';
@@ -9,7 +13,10 @@ const { DEFAULT_INTERVAL, MAX_TIME_PROCESS, MIN_INTERVAL } = CoreCronDelegateSer
 
 describe('periodic jobs', () => {
     const network = { online: true, isOnline: () => network.online };
-    useApp([{ provide: CoreNetworkService, useValue: network }]);
+    useApp([
+        { provide: CoreNetworkService, useValue: network },
+        { provide: ApplicationInitStatus, useExisting: CoreApplicationInitStatus },
+    ]);
 
     /** Lets the database answer, which works in the order of its questions. */
     const settle = async (): Promise<void> => {
@@ -78,6 +85,22 @@ describe('periodic jobs', () => {
         await pass(10 * MINUTE);
         expect(job.minutes).toEqual([0, 10, 20]);
         expect(impostor.minutes).toEqual([]);
+    });
+
+    it('wait until the app has started', async () => {
+        const { instance } = ApplicationInit;
+        const { donePromise } = instance;
+        const start = new CorePromisedValue<void>();
+        Object.assign(instance, { donePromise: start });
+        const job = makeJob();
+        cron.register(job);
+
+        await pass(MINUTE);
+        expect(job.minutes).toEqual([]);
+        start.resolve();
+        await pass(0);
+        expect(job.minutes).toEqual([1]);
+        Object.assign(instance, { donePromise });
     });
 
     it('keep their rhythm when the app starts again', async () => {

@@ -3,6 +3,7 @@ import type { CoreDatabaseTable } from '@core/classes/database/database-table';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreNetwork } from '@core/services/network';
+import { ApplicationInit } from '@core/singletons/angular';
 import { CoreLogger } from '@core/singletons/logger';
 import { CoreMath } from '@core/singletons/math';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -116,6 +117,8 @@ export class CoreCronDelegateService {
             return;
         }
 
+        // Jobs are registered during the start. Whatever is due would run before the account is known, and before its first page.
+        await ignoreErrors(ApplicationInit.donePromise);
         await untilCalm();
         const nextDelay = delay || (await this.getDelay(name));
 

@@ -35,6 +35,9 @@ export interface SwipeSlidesOptions {
 
     /** Has the slides as high as the one that is shown. */
     autoHeight?: boolean;
+
+    /** Whether each slide holds something that takes the focus. Then the slides themselves are no stop of the Tab key. */
+    hasControls?: boolean;
 }
 
 export interface SwipeSlideItemData<Item = unknown> {
@@ -57,7 +60,7 @@ export interface SwipeSlideItemData<Item = unknown> {
             <div
                 #slider
                 class="core-slides"
-                tabindex="0"
+                [tabindex]="options.hasControls ? -1 : 0"
                 [class.core-slides-auto-height]="options.autoHeight"
                 (scroll)="slidesScrolled()"
                 (scrollend)="slideDidChange()"
