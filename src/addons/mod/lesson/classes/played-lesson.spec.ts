@@ -245,6 +245,23 @@ describe('Somebody who plays a lesson', () => {
         expect(played.getDraft(CHOICE)).toEqual(RIGHT);
     });
 
+    test('keeps an attempt that was made without a connection while another device has finished it', async () => {
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline');
+        const played = await begin();
+        const page = await played.readPage(CHOICE);
+        connection.mockReturnValue(false);
+        await played.process(page, RIGHT);
+        await played.finish();
+        played.close();
+
+        connection.mockReturnValue(true);
+        river.finished++;
+        await AddonModLessonSync.syncLesson(LESSON, false, siteId);
+        expect(river.log).toEqual([]);
+        expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([{ text: expect.stringContaining('Fish') }]);
+        expect(await AddonModLessonOffline.getRetakeFinishedInSync(LESSON, siteId)).toBeUndefined();
+    });
+
     test('has an answer sent that waits before the attempt ends', async () => {
         river.isPlayableOffline = false;
         const played = await begin();

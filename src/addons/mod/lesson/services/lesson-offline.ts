@@ -48,6 +48,13 @@ export class AddonModLessonOfflineProvider {
         return (await this.getLessonAttempts(lessonId, siteId)).filter(row => row.retake === retake);
     }
 
+    /** Whether the device has pages of an attempt, also those that the site has refused. */
+    async hasSteps(lessonId: number, retake: number, siteId?: string): Promise<boolean> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return (await db.countRecords(STEPS_TABLE, { lessonid: lessonId, retake })) > 0;
+    }
+
     /** Resolves with the attempt whose end waits to be sent, if there is one. */
     async getFinishedRetake(lessonId: number, siteId?: string): Promise<LessonFinishedRow | undefined> {
         const db = await CoreSites.getSiteDb(siteId);

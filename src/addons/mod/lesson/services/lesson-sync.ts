@@ -199,7 +199,10 @@ async function isOver(
 /** Whether the site knows of the end. What it said to it may have got lost, and it says the same to who looks at it again. */
 async function hasEnd(row: LessonFinishedRow, siteId: string): Promise<boolean> {
     const isThere = await isOver(row.lessonid, row.retake, siteId, ReadingStrategy.ONLY_NETWORK);
-    await (isThere && ignoreErrors(finish(row, true, siteId)));
+    // Steps that were refused before it belong to an attempt that another device has finished.
+    if (isThere && !(await AddonModLessonOffline.hasSteps(row.lessonid, row.retake, siteId))) {
+        await ignoreErrors(finish(row, true, siteId));
+    }
 
     return isThere;
 }

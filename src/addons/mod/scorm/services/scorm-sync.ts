@@ -127,7 +127,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         // Something may have been saved meanwhile.
         const isSame = JSON.stringify(row) === JSON.stringify(await readRow());
 
-        return !!row && isSame && !unsent.length && !canContinue(onSite, row);
+        return !!row && isSame && !unsent.length && !canContinue(onSite, row, true);
     }
 
     protected override async performSync(syncId: string | number, siteId: string): Promise<ScormSyncResult> {

@@ -27,6 +27,7 @@ import { AddonModLessonMenuModalPage } from '../../components/menu-modal/menu-mo
 import { AddonModLessonQuestionComponent } from '../../components/question/question';
 import { AddonModLessonModuleHandlerService } from '../../services/handlers/module';
 import { AddonModLessonHelper, type LessonPageButton, type LessonQuestion } from '../../services/lesson-helper';
+import { AddonModLessonOffline } from '../../services/lesson-offline';
 import { AddonModLessonSyncProvider, getReviewPage, type LessonSyncResult } from '../../services/lesson-sync';
 import type {
     LessonFinishResult,
@@ -147,7 +148,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         this.played = this.makeAttempt(CoreNavigator.getRouteParam('password'));
         this.syncObserver = CoreEvents.on(
             AddonModLessonSyncProvider.AUTO_SYNCED,
-            data => this.hearOfEnd(data as LessonSyncResult & { lessonId: number }),
+            data => void this.hearOfEnd(data as LessonSyncResult & { lessonId: number }),
             this.siteId,
         );
         await this.start();
@@ -433,10 +434,17 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         void this.content?.scrollToTop();
     }
 
-    /** The attempt has reached the site after all, whose own words count. */
-    private hearOfEnd({ end, lessonId }: LessonSyncResult & { lessonId: number }): void {
-        if (end && this.eolData?.offline && lessonId === this.lesson?.id) {
+    /** The site has taken the attempt after all, and its own words count, or has refused it. */
+    private async hearOfEnd({ end, lessonId }: LessonSyncResult & { lessonId: number }): Promise<void> {
+        const { eolData, lesson, siteId } = this;
+        if (!eolData?.offline || lessonId !== lesson?.id) {
+            return;
+        }
+
+        if (end) {
             this.showEnd(end);
+        } else {
+            eolData.offline = !!(await AddonModLessonOffline.getFinishedRetake(lessonId, siteId));
         }
     }
 

@@ -10,13 +10,17 @@ export interface WaitingAttempt extends Pick<ScormAttemptRow, 'attempt' | 'timec
 /**
  * Whether the site's attempt is the one that was continued on the device: it has nothing but what it had then, and what
  * came from here. Otherwise somebody has gone on with it elsewhere.
+ *
+ * @param onlyKnown Whether what the site alone has of it doesn't count: it may have added that itself.
  */
-export function canContinue(onSite: ScormAttemptUserData, attempt: ScormAttemptRow): boolean {
+export function canContinue(onSite: ScormAttemptUserData, attempt: ScormAttemptRow, onlyKnown = false): boolean {
     const before = readTracks(readSnapshot(attempt));
     const sent = new Set(readSent(attempt).map(({ scoid, element, value }) => `${scoid} ${element} ${value}`));
     const now = readTracks(onSite);
 
-    return [...new Set([...before.keys(), ...now.keys()])].every(name => {
+    const names = onlyKnown ? [...before.keys()].filter(name => now.has(name)) : [...before.keys(), ...now.keys()];
+
+    return names.every(name => {
         const value = now.get(name) ?? '';
 
         return value === (before.get(name) ?? '') || sent.has(`${name} ${value}`);
