@@ -21,6 +21,7 @@ import { CoreSendMessageFormComponent } from '@core/components/send-message-form
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import type { DraftField } from '@core/features/editor/classes/draft';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreNavigator } from '@core/services/navigator';
@@ -290,6 +291,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         await (this.beginning ??= this.showStored());
         try {
             await this.discussion.reload();
+            await this.loadDraft();
         } catch (error) {
             if (!this.discussion.items.length) {
                 throw error;
@@ -304,16 +306,29 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         await this.loadDraft();
     }
 
+    /** Whom a message is for can become known only with the site's answer. */
     private async loadDraft(): Promise<void> {
         const { conversationId = 0, userId, isGroup, siteId } = this.discussion;
-
-        this.draft = new TextDraft(
+        const field: DraftField =
             userId && !isGroup
                 ? ['user', userId, 'message', undefined]
-                : ['user', conversationId, 'conversation', undefined],
-            siteId,
-        );
-        await this.draft.load();
+                : ['user', conversationId, 'conversation', undefined];
+        const { draft: earlier } = this;
+
+        if (earlier?.isOf(field)) {
+            return;
+        }
+
+        const draft = new TextDraft(field, siteId);
+        // Who writes already isn't kept waiting.
+        this.draft ??= draft;
+        await draft.load();
+        if (earlier?.text) {
+            draft.change([draft.text, earlier.text].filter(Boolean).join('\n'));
+            draft.save();
+            earlier.replace('');
+        }
+        this.draft = draft;
     }
 
     /** Goes to the message that a search has led to. */

@@ -20,6 +20,10 @@ export class TextDraft {
         private readonly siteId: string,
     ) {}
 
+    isOf(field: DraftField): boolean {
+        return String(field) === String(this.field);
+    }
+
     async load(): Promise<void> {
         const draft = await ignoreErrors(CoreEditorOffline.getDraft(...this.field, this.siteId));
 
