@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { readDatesWords } from '../../src/core/utils/dates-locale';
-import { readDurationWords } from '../../src/core/utils/durations';
+import { type DurationWords, readDurationWords } from '../../src/core/utils/durations';
 import { getIntlLocale } from '../../src/core/utils/intl-locale';
 import type { GeneratedFiles } from '../generate';
 import { readEnglishTexts } from '../texts';
@@ -73,10 +73,21 @@ function describe(code: string, textLanguage: string): Texts {
         'core.thisdirection': RIGHT_TO_LEFT.includes(textLanguage) ? 'rtl' : 'ltr',
         'core.parentlanguage': parent,
         'core.dateswords': UNKNOWN_TO_BROWSERS.includes(textLanguage)
-            ? JSON.stringify({ ...readDatesWords(textLanguage), ...readDurationWords(textLanguage) })
+            ? JSON.stringify({ ...readDatesWords(textLanguage), ...getDurationWords(textLanguage) })
             : '',
         ...Object.fromEntries(Object.entries(countries).filter(([key, name]) => known[key] !== name)),
     };
+}
+
+function getDurationWords(language: string): DurationWords {
+    const words = readDurationWords(language);
+
+    if (language === 'tg') {
+        // Of Tajik, only "3 hours ago" is known, and not "3 hours".
+        words.long = words.narrow = JSON.parse(JSON.stringify(words.ago).replaceAll(' пеш', ''));
+    }
+
+    return words;
 }
 
 function getCountries(code: string): Texts {
