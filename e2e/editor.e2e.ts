@@ -73,6 +73,7 @@ test('A survey that was half answered when the app was closed goes on there, and
 
     site.rows(surveyAnswers).remove({});
     await app.open(path);
+    await expect(page.getByText('You have answered this survey')).toBeVisible();
     await page.locator('ion-refresher').last().dispatchEvent('ionRefresh');
     await expect(getWords()).toHaveValue('');
 });
