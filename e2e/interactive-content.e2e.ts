@@ -129,6 +129,13 @@ test('Answers that the site can’t tell now are replaced only by who begins ane
     await page.getByRole('button', { name: 'Try again' }).click();
     await expect(content.getByLabel('The bittern')).toBeChecked();
     expect(site.rows(xapiStates).all).toMatchObject([state]);
+
+    // Somebody goes on elsewhere, and comes back to this page.
+    const statedata = JSON.stringify({ h5p: JSON.stringify([{ chosen: 0 }, { chosen: 0 }]) });
+    Object.assign(site.rows(xapiStates).all[0], { statedata });
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await expect(content.getByLabel('The reed warbler')).toBeChecked();
+    expect(site.rows(xapiStates).all).toMatchObject([{ statedata }]);
 });
 
 test('The site plays a package that reaches out of its folder, and is downloaded in vain only once', async ({

@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { CoreSite } from '@core/classes/site/site';
-import type { ReadingStrategy } from '@core/classes/site/types';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreSites } from '@core/services/sites';
 import { CorePath } from '@core/singletons/path';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -25,6 +25,9 @@ export interface XAPIStateOptions {
 /** Tells the site what somebody has done in a content, and where they stopped. */
 @Injectable({ providedIn: 'root' })
 export class CoreXAPIProvider {
+    /** As the site and this device knew them last, by account and key. */
+    private readonly lastStates = new Map<string, string | undefined>();
+
     canPostStatementsInSite(site: CoreSite): boolean {
         return site.wsAvailable('core_xapi_statement_post');
     }
@@ -56,11 +59,23 @@ export class CoreXAPIProvider {
             { ...this.getParameters(site, key), stateData },
             { typeExpected: 'boolean' },
         );
+        this.lastStates.set(siteId + getCacheKey(key), stateData);
     }
 
     async deleteStateOnline(key: XAPIStateKey, siteId: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
         await site.write('core_xapi_delete_state', this.getParameters(site, key), { typeExpected: 'boolean' });
+        this.lastStates.set(siteId + getCacheKey(key), undefined);
+    }
+
+    /** Whether somebody has gone on elsewhere since the state was read or sent here. What waits on the device is newer. */
+    async isStateOutdated(key: XAPIStateKey, siteId: string): Promise<boolean> {
+        const name = siteId + getCacheKey(key);
+        const last = this.lastStates.get(name);
+        const now = await this.getStateFromServer(key, { readingStrategy: ReadingStrategy.ONLY_NETWORK }, siteId);
+        const waiting = await CoreXAPIOffline.getState(key.component, key.itemId, key.stateId, siteId);
+
+        return !waiting && now !== last;
     }
 
     /** What waits on the device is newer than what the site has. Resolves with nothing when there is no state. */
@@ -70,7 +85,10 @@ export class CoreXAPIProvider {
             return stored.statedata === XAPI_STATE_DELETED ? undefined : stored.statedata;
         }
 
-        return this.getStateFromServer(key, options, siteId);
+        const state = await this.getStateFromServer(key, options, siteId);
+        this.lastStates.set(siteId + getCacheKey(key), state);
+
+        return state;
     }
 
     async getStateFromServer(

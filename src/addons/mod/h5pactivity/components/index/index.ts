@@ -57,6 +57,7 @@ interface H5PActivityPlay {
     ],
     templateUrl: './index.html',
     styleUrl: './index.scss',
+    host: { '(document:visibilitychange)': 'lookedAway()' },
 })
 export class AddonModH5PActivityIndexComponent
     extends CoreCourseModuleMainActivityComponent<SyncResult>
@@ -122,6 +123,30 @@ export class AddonModH5PActivityIndexComponent
         await this.player?.pause();
 
         return true;
+    }
+
+    /** What lay open while its reader went on elsewhere begins there. Otherwise it would replace what was answered. */
+    protected async lookedAway(): Promise<void> {
+        const { activity, played, player, siteId } = this;
+        if (
+            document.hidden ||
+            !activity ||
+            !player?.isLocal ||
+            !played?.tracking?.saveFreq ||
+            !CoreNetwork.isOnline()
+        ) {
+            return;
+        }
+
+        const key = AddonModH5PActivity.getStateKey(activity);
+        const isOutdated = (): Promise<boolean> => ignoreErrors(CoreXAPI.isStateOutdated(key, siteId), false);
+        if (await isOutdated()) {
+            // What stands there unsaved is newer.
+            await player.pause();
+            if ((await isOutdated()) && played === this.played) {
+                this.play();
+            }
+        }
     }
 
     protected override getWork(): WorkOfScreen<SyncResult> {

@@ -109,6 +109,11 @@ export class CoreH5PIframeComponent implements OnInit, OnDestroy {
         }
     });
 
+    /** Whether the content is played from the device, and so begins in the state that it is given. */
+    get isLocal(): boolean {
+        return !!this.program;
+    }
+
     async ngOnInit(): Promise<void> {
         NgZone.runOutsideAngular(() => this.widthObserver.observe(this.element));
 
