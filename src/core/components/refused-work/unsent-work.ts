@@ -31,6 +31,7 @@ import { CoreRefusedWorkComponent } from './refused-work';
             }
         }
     `,
+    styles: 'core-refused-work + core-refused-work { margin-top: var(--core-space-1); }',
 })
 export class CoreUnsentWorkComponent implements OnChanges, OnDestroy, OnInit {
     @Input({ required: true }) service!: Pick<CoreOutboxSyncProvider, 'component'>;
