@@ -14,7 +14,7 @@ import type { CourseAnyRecord, CourseModuleRecord, CourseSectionRecord } from '.
     selector: 'core-course-format-single-activity',
     imports: [BASIC_PARTS, CoreDynamicComponent, CoreLoadFailureComponent, CoreNavBarButtonsComponent],
     template: `
-        @if (loader; as loader) {
+        @if (loader && !loader.isLoaded) {
             <core-load-failure [by]="loader" />
         }
         <core-dynamic-component [component]="componentClass" [data]="data" />
@@ -44,7 +44,7 @@ export class CoreCourseFormatSingleActivityComponent implements OnChanges {
         return !!this.componentClass && this.componentClass !== CoreCourseUnsupportedModuleComponent;
     }
 
-    /** The activity's, unless its screen says by itself what couldn't be loaded. */
+    /** The activity's, unless its screen says by itself what couldn't be loaded. The course tells of refreshes. */
     protected get loader(): AnyLoader | undefined {
         const { modname } = (this.data['module'] as CourseModuleRecord | undefined) ?? {};
 
