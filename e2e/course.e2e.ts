@@ -14,11 +14,29 @@ test('A learner finds the way in a course, and ticks off an activity without a c
     await app.expectAccessible();
 
     await app.setOffline(true);
+    await page.mouse.move(200, 500);
+    await page.mouse.wheel(0, 400);
+    await expect(page.locator('.collapsible-header-page-is-collapsed')).toBeVisible();
+    // The large title has made way for the tabs, and covers nothing above the page.
+    await page.getByText('You are offline').click({ trial: true });
     await page
         .getByRole('button', { name: /Mark .*as done/ })
         .first()
         .click();
     await expect(page.getByText('1 of 10 done')).toBeVisible();
+});
+
+test('A course that was opened without a connection is there whole once the connection is back', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+    await app.setOffline(true);
+    await page.getByText('Wetland Ecology').first().click();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByText('could not be loaded')).toBeVisible();
+
+    await app.setOffline(false);
+    await expect(page.getByRole('button', { name: 'Why mud remembers' })).toBeVisible();
+    await expect(page.getByRole('tab', { name: 'Competencies' })).toBeAttached();
 });
 
 test('The menu of a select can be used with a screen reader', async ({ app }) => {

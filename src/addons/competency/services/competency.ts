@@ -5,6 +5,7 @@ import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { PLAN_STATUS } from '@core/site-protocol/competency';
 import { promiseWorks } from '@core/utils/promises';
+import { isPassingTrouble } from '@core/utils/site-refusals';
 import type {
     CompetencyInCourseReply,
     CompetencyInPlanReply,
@@ -60,7 +61,11 @@ export class AddonCompetencyProvider {
             await this.getCompetencyInCourse(courseId, first.competency.id, userId, siteId);
 
             return true;
-        } catch {
+        } catch (error) {
+            if (isPassingTrouble(error)) {
+                throw error;
+            }
+
             return false;
         }
     }

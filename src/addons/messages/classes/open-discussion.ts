@@ -20,6 +20,9 @@ export const isSamePlace = (
     { conversationId, userId }: DiscussionPlace,
 ): boolean => (conversationId ? id === conversationId : !!userId && userid === userId);
 
+/** The `aria-current` of a row. Phones show a conversation in place of its list, so no row there is open. */
+export const markOpenRow = (isOpen: boolean): 'page' | null => (isOpen && CoreScreen.isTablet ? 'page' : null);
+
 /** Opens a conversation beside a list where there is room, in place of the one that is there; else behind it. */
 export async function openDiscussion(
     listPath: string,

@@ -2,6 +2,7 @@ import { Component, type ComponentRef, NgZone } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { CoreLoader } from '@core/classes/loader/loader';
 import { CorePages } from '@core/classes/loader/pages';
+import { CoreNetwork } from '@core/services/network';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { useApp } from '../../../testing/unit/app';
 import { render } from '../../../testing/unit/render';
@@ -108,6 +109,29 @@ describe('a loaded page', () => {
         (await site.next('maths 0')).give();
         (await site.next('authors of maths')).give('Ana');
         await expectSeen('maths by Ana Nothing here');
+    });
+
+    it('tries again by itself once there is a connection, and then interrupts nobody', async () => {
+        (await site.next('maths 0')).fail();
+        await expectSeen('maths The content could not be loaded. Try again');
+
+        vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        CoreNetwork.instance['changes'].next();
+        expect(site.questions).toEqual([]);
+
+        vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(true);
+        CoreNetwork.instance['changes'].next();
+        (await site.next('maths 0')).fail();
+        await expectSeen('maths The content could not be loaded. Try again');
+        expect(tell).toHaveBeenCalledOnce();
+
+        CoreNetwork.instance['changes'].next();
+        (await site.next('maths 0')).give('1 + 1');
+        (await site.next('authors of maths')).give('Ana');
+        await expectSeen('maths 1 + 1 by Ana');
+
+        CoreNetwork.instance['changes'].next();
+        expect(site.questions).toEqual([]);
     });
 
     it('changes the choice together with what is shown, or not at all', async () => {

@@ -3,7 +3,7 @@ import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
-import { type DiscussionPlace, isSamePlace } from '../../classes/open-discussion';
+import { type DiscussionPlace, isSamePlace, markOpenRow } from '../../classes/open-discussion';
 import type { ConversationSummary } from '../../services/types';
 import { AddonMessagesGroupPictureComponent } from '../group-picture';
 
@@ -30,4 +30,5 @@ export class AddonMessagesConversationRowsComponent {
     @Output() readonly choose = new EventEmitter<ConversationSummary>();
 
     protected readonly isSamePlace = isSamePlace;
+    protected readonly markOpenRow = markOpenRow;
 }

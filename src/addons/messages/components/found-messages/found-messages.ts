@@ -3,6 +3,7 @@ import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
+import { markOpenRow } from '../../classes/open-discussion';
 import type { FoundMessage } from '../../services/types';
 
 /** Messages that hold the words of a search. */
@@ -16,7 +17,7 @@ import type { FoundMessage } from '../../services/types';
                     button
                     detail
                     class="ion-text-wrap"
-                    [attr.aria-current]="message === selected ? 'page' : null"
+                    [attr.aria-current]="markOpenRow(message === selected)"
                     [core-action]="() => choose.emit(message)"
                 >
                     <core-user-avatar
@@ -56,4 +57,6 @@ export class AddonMessagesFoundMessagesComponent {
     @Input() highlight = '';
 
     @Output() readonly choose = new EventEmitter<FoundMessage>();
+
+    protected readonly markOpenRow = markOpenRow;
 }

@@ -3,6 +3,7 @@ import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { markOpenRow } from '../../classes/open-discussion';
 import type { UserInList } from '../../services/types';
 
 /** People to write to. */
@@ -16,7 +17,7 @@ import type { UserInList } from '../../services/types';
                     button
                     detail
                     class="ion-text-wrap"
-                    [attr.aria-current]="user.id === selectedId ? 'page' : null"
+                    [attr.aria-current]="markOpenRow(user.id === selectedId)"
                     [core-action]="() => choose.emit(user)"
                 >
                     <core-user-avatar
@@ -60,5 +61,6 @@ export class AddonMessagesUserListComponent {
 
     @Output() readonly choose = new EventEmitter<UserInList>();
 
+    protected readonly markOpenRow = markOpenRow;
     protected readonly escape = (name: string): string => CoreTextUtils.escapeHTML(name);
 }

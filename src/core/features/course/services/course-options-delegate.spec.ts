@@ -39,7 +39,6 @@ describe('options of courses', () => {
             makeTab('low', { priority: 100 }),
             makeTab('high', { priority: 300 }),
             makeTab('broken', { priority: 900, getDisplayData: () => Promise.reject(new Error('No data')) }),
-            makeTab('untested', { isEnabledForCourse: () => Promise.reject(new Error('No answer')) }),
             makeTab('participants', {
                 priority: 200,
                 isEnabledForCourse: (_, __, navOptions) => !!navOptions?.['participants'],
@@ -91,6 +90,19 @@ describe('options of courses', () => {
         expect([has(asMember), has(asGuest)]).toEqual([false, true]);
         // The later test is the one that is kept.
         expect(has(await CoreCourseOptionsDelegate.getHandlersForAccess(5, false, GUEST))).toBe(true);
+        expect(tests).toBe(2);
+    });
+
+    it('are tested again when one of them could not tell', async () => {
+        const getNames = async (): Promise<string[]> =>
+            (await CoreCourseOptionsDelegate.getHandlersForAccess(5, false, MEMBER)).map(({ name }) => name);
+
+        isEnabledForCourse = () => Promise.reject(new Error('No connection'));
+        expect(await getNames()).toEqual(['last', 'low', 'high', 'broken']);
+
+        isEnabledForCourse = () => true;
+        expect(await getNames()).toContain('slow');
+        await getNames();
         expect(tests).toBe(2);
     });
 

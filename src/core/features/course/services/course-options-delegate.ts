@@ -90,6 +90,8 @@ export interface CourseTabDisplayEntry<Data = CourseTabDisplayData> {
 interface CourseHandlers {
     tabs: CourseTabHandler[];
     menu: CourseTabHandler[];
+    /** Whether all could tell: without a connection some can't. */
+    isComplete: boolean;
 }
 
 /** What is known of a course's handlers. */
@@ -103,6 +105,9 @@ interface CourseState {
 
     /** What the last finished test found out. */
     handlers?: CourseHandlers;
+
+    /** Whether the latest test has to be made again. */
+    isMissed?: boolean;
 }
 
 /** Knows what a course has beside its contents, such as its participants and grades. */
@@ -266,14 +271,17 @@ export class CoreCourseOptionsDelegateService extends CoreDelegate<CourseTabHand
     ): Promise<CourseHandlers> {
         const known = courses.get(courseId);
         // The first test of a course is as new as can be.
-        if (known && known.access.type === access.type && !(refresh && known.handlers)) {
+        if (known && known.access.type === access.type && !known.isMissed && !(refresh && known.handlers)) {
             return known.test;
         }
 
         const test = this.findCourseHandlers(courseId, access, navOptions, admOptions);
         const state: CourseState = { access, navOptions, admOptions, test, handlers: known?.handlers };
         courses.set(courseId, state);
-        void test.then(handlers => (state.handlers = handlers));
+        void test.then(handlers => {
+            state.handlers = handlers;
+            state.isMissed = !handlers.isComplete;
+        });
 
         return test;
     }
@@ -285,6 +293,7 @@ export class CoreCourseOptionsDelegateService extends CoreDelegate<CourseTabHand
         admOptions?: CourseOptionFlags,
     ): Promise<CourseHandlers> {
         const handlers = Object.values(this.enabledHandlers);
+        let isComplete = true;
         const results = await Promise.all(
             handlers.map(async handler => {
                 if (handler.needsFunction && !CoreSites.getCurrentSite()?.wsAvailable(handler.needsFunction)) {
@@ -294,6 +303,8 @@ export class CoreCourseOptionsDelegateService extends CoreDelegate<CourseTabHand
                 try {
                     return await handler.isEnabledForCourse(courseId, access, navOptions, admOptions);
                 } catch {
+                    isComplete = false;
+
                     return false;
                 }
             }),
@@ -303,6 +314,7 @@ export class CoreCourseOptionsDelegateService extends CoreDelegate<CourseTabHand
         return {
             tabs: found.filter(({ isMenuHandler }) => !isMenuHandler),
             menu: found.filter(({ isMenuHandler }) => isMenuHandler),
+            isComplete,
         };
     }
 

@@ -1,6 +1,7 @@
 import { firstValueFrom, skip } from 'rxjs';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreEvents } from '@core/singletons/events';
+import { wait } from '@core/utils/timing';
 import { useAccounts } from '../../../../testing/unit/account';
 import { CoreUserProvider } from './user';
 import {
@@ -39,7 +40,8 @@ beforeAll(async () => {
     });
 
     CoreUserDelegate.registerHandler(handler('Last', { priority: -1 }));
-    CoreUserDelegate.registerHandler(handler('Plain'));
+    // It answers later than the others of its priority.
+    CoreUserDelegate.registerHandler(handler('Plain', { isEnabledForUser: () => wait(20).then(() => true) }));
     CoreUserDelegate.registerHandler(handler('First', { priority: 10, type: 'action' }));
     CoreUserDelegate.registerHandler(
         handler('Notes', { isEnabledForContext: async (_context, _id, navOptions) => !!navOptions['notes'] }),

@@ -175,10 +175,8 @@ export class CoreUserDelegateService extends CoreDelegate<ProfileHandler> {
         const courses = await CoreCourses.getUserCourses(true);
         const options = await CoreCourses.getCoursesAdminAndNavOptions(courses.map(({ id }) => id));
         const courseId = (context === CoreUserDelegateContext.COURSE && contextId) || CoreSites.getCurrentSiteHomeId();
-        const entries: ProfileHandlerEntry[] = [];
-
-        await Promise.allSettled(
-            Object.entries(this.enabledHandlers).map(async ([name, handler]) => {
+        const found = await Promise.allSettled(
+            Object.entries(this.enabledHandlers).map(async ([name, handler]): Promise<ProfileHandlerEntry[]> => {
                 const isEnabled = await this.getAndCacheEnabledForUserFromHandler(
                     handler,
                     user,
@@ -188,16 +186,22 @@ export class CoreUserDelegateService extends CoreDelegate<ProfileHandler> {
                     options.admOptions[courseId],
                 );
 
-                if (isEnabled) {
-                    entries.push({
+                if (!isEnabled) {
+                    return [];
+                }
+
+                return [
+                    {
                         name,
                         data: handler.getDisplayData(user, context, courseId),
                         priority: handler.priority ?? 0,
                         type: handler.type || CoreUserDelegateService.TYPE_NEW_PAGE,
-                    });
-                }
+                    },
+                ];
             }),
         );
+        // Whoever answers first doesn't stand first.
+        const entries = found.flatMap(result => (result.status === 'fulfilled' ? result.value : []));
 
         list.handlers = entries.sort((a, b) => b.priority - a.priority);
         list.loaded = true;

@@ -11,7 +11,9 @@ import { CoreCourses, CoreCoursesProvider } from '@core/features/courses/service
 import type { MyCoursesUpdatedData } from '@core/features/courses/services/types';
 import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
+import { NgZone } from '@core/singletons/angular';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { CorePath } from '@core/singletons/path';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
@@ -108,6 +110,10 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
             () => void this.updateTabs(),
         ),
     ];
+    // Without a connection, some tabs couldn't tell whether the course has them.
+    private readonly connectionChanges = CoreNetwork.onChange().subscribe(() =>
+        NgZone.run(() => void this.updateTabs()),
+    );
 
     async ngOnInit(): Promise<void> {
         CoreNavigator.increaseRouteDepth(this.depthPath);
@@ -136,6 +142,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     }
 
     ngOnDestroy(): void {
+        this.connectionChanges.unsubscribe();
         CoreNavigator.decreaseRouteDepth(this.depthPath);
         this.listeners.forEach(listener => listener.off());
     }
