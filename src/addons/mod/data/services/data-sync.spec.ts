@@ -211,12 +211,15 @@ describe('What people do with entries', () => {
         expect(entries.map(({ photo }) => photo).sort()).toEqual(['feet', 'wings', undefined]);
     });
 
-    test('A name that was left alone without a connection keeps its other languages', async () => {
+    test('A name that was left alone without a connection keeps its other languages, also without a receipt', async () => {
         entries[0].name = 'Heron | Reiher';
         await offline(() => save(HERON, 'Heron', 'wings'));
 
+        await loseReceipt('mod_data_update_entry', () => sync().catch(() => undefined));
+        expect(entries).toMatchObject([{ name: 'Heron | Reiher', photo: 'wings' }]);
         await sync();
         expect(entries).toMatchObject([{ name: 'Heron | Reiher', photo: 'wings' }]);
+        expect(await getReasons()).toEqual([]);
     });
 
     test('What was only seen in a list can be changed without a connection', async () => {

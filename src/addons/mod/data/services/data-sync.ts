@@ -97,7 +97,7 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
 
             // Files can be others in spite of all words. Sending them again does no harm.
             return action === 'edit'
-                ? !hasFiles(row) && hasSameWords(await describeOnSite(entry, siteId), await describeValues(row, siteId))
+                ? !hasFiles(row) && (await isOneOnSite([row], siteId))
                 : action !== 'delete' && entry.approved === (action === 'approve');
         } catch (error) {
             if (action === 'delete' && CoreUtils.isWebServiceError(error)) {
@@ -120,10 +120,8 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
         // What was sent without a receipt, and perhaps replaced since, is no change of others.
         const begun = await getBegunRows<DatabaseOfflineRow>(await CoreSites.getSiteDb(siteId), DATA_ACTIONS);
         const own = [row, ...begun.filter(other => other.action === 'edit' && other.entryid === row.entryid)];
-        const onSite = await describeOnSite(entry, siteId);
-        const texts = await Promise.all(own.map(other => describeValues(other, siteId)));
 
-        return texts.some(text => hasSameWords(text, onSite)) ? undefined : Translate.instant('core.newerversioninfo');
+        return (await isOneOnSite(own, siteId)) ? undefined : Translate.instant('core.newerversioninfo');
     },
 
     async whenSent({ action, dataid, entryid }, siteId, newId) {
@@ -212,8 +210,14 @@ async function keepLanguages(
     });
 }
 
-async function describeOnSite({ contents, dataid }: DatabaseEntry, siteId: string): Promise<string> {
-    return describeContents(await AddonModData.getFields(dataid, { siteId }), contents);
+/** Whether the site's entry has the words of one of its changes: in all languages, or in the one that the form had. */
+async function isOneOnSite(rows: DatabaseOfflineRow[], siteId: string): Promise<boolean> {
+    const fields = await AddonModData.getFields(rows[0].dataid, { siteId });
+    const entries = await Promise.all([true, false].map(asWritten => readOnSite(rows[0], siteId, asWritten)));
+    const onSite = entries.map(({ contents }) => describeContents(fields, contents));
+    const own = await Promise.all(rows.map(row => describeValues(row, siteId)));
+
+    return own.some(text => onSite.some(version => hasSameWords(text, version)));
 }
 
 async function describeValues(row: DatabaseOfflineRow, siteId: string): Promise<string> {
