@@ -1,10 +1,15 @@
+import { KeyboardMock } from '@core/features/emulator/services/keyboard';
+import { CoreKeyboard } from '@core/native/keyboard';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { render } from '../../../../../testing/unit/render';
 import { SITE_SCHEMA } from '../../services/database/search-history';
 import { CoreSearchBoxComponent } from './search-box';
 
-const { app, signIn } = useAccounts([{ provide: CORE_SITE_SCHEMAS, multi: true, useValue: [SITE_SCHEMA] }]);
+const { app, signIn } = useAccounts([
+    { provide: CORE_SITE_SCHEMAS, multi: true, useValue: [SITE_SCHEMA] },
+    { provide: CoreKeyboard, useExisting: KeyboardMock },
+]);
 
 it('searches for enough letters, and offers what was searched for before', async () => {
     await signIn();
