@@ -39,6 +39,24 @@ test('A course that was opened without a connection is there whole once the conn
     await expect(page.getByRole('tab', { name: 'Competencies' })).toBeAttached();
 });
 
+test('An activity that cannot be read keeps its title at the top', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+    await page.getByText('Wetland Ecology').first().click();
+    await expect(page.getByRole('button', { name: 'Why mud remembers' })).toBeVisible();
+    await app.setOffline(true);
+
+    for (const name of ['Water and soil: check yourself', 'One question about mud']) {
+        await page.getByRole('button', { name }).click();
+        await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+        const title = await page.locator('core-course-module-info h1').first().boundingBox();
+        const failure = await page.getByText('could not be loaded').boundingBox();
+
+        expect(title!.y).toBeLessThan(failure!.y);
+        await page.getByRole('button', { name: 'Back', exact: true }).click();
+    }
+});
+
 test('The menu of a select can be used with a screen reader', async ({ app }) => {
     await app.signIn();
     await app.page.getByRole('button', { name: 'Show courses' }).press('Enter');

@@ -7,11 +7,17 @@ import { CoreLoadErrorComponent } from './load-error';
     selector: 'core-load-failure',
     imports: [CoreLoadErrorComponent],
     template: `
-        @if (by.hasFailed && !by.isWaiting) {
+        @if (by.hasFailed && !by.isWaiting && (!side || side === (by.isLoaded ? 'above' : 'below'))) {
             <core-load-error [byHand]="by.isLoaded" [inline]="by.isLoaded" [retry]="isQuiet => by.retry(isQuiet)" />
         }
     `,
 })
 export class CoreLoadFailureComponent {
     @Input({ required: true }) by!: AnyLoader;
+
+    /**
+     * Where it stands, if the screen has a title that is always there. Such a screen has one on each side: the notice belongs
+     * above older content, and what takes the place of missing content below the title.
+     */
+    @Input() side?: 'above' | 'below';
 }

@@ -14,10 +14,10 @@ import type { CourseAnyRecord, CourseModuleRecord, CourseSectionRecord } from '.
     selector: 'core-course-format-single-activity',
     imports: [BASIC_PARTS, CoreDynamicComponent, CoreLoadFailureComponent, CoreNavBarButtonsComponent],
     template: `
+        <core-dynamic-component [component]="componentClass" [data]="data" />
         @if (loader && !loader.isLoaded) {
             <core-load-failure [by]="loader" />
         }
-        <core-dynamic-component [component]="componentClass" [data]="data" />
         <core-navbar-buttons slot="end">
             <ion-button
                 fill="clear"
