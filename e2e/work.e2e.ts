@@ -497,9 +497,7 @@ class Walk {
         if (!text.includes('still on this device')) {
             KINDS.forEach(kind => (this.person.refusals[kind] += text.split(`locked this ${kind}`).length - 1));
         }
-        // "Show" would lead away from what the person is doing.
-        const close = alert.getByRole('button', { name: 'Close' });
-        await close.or(alert.getByRole('button').last()).first().click();
+        await alert.getByRole('button').last().click();
         await expect(alert).toBeHidden();
     }
 
