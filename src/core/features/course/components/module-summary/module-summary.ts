@@ -98,7 +98,6 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
         }
     }, SIZE_UPDATE_DELAY);
     private isDestroyed = false;
-    private statusQuestions = 0;
 
     ngOnInit(): void {
         const { module } = this;
@@ -214,12 +213,7 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
     }
 
     protected async getPackageStatus(module: CourseModuleRecord, refresh = false): Promise<void> {
-        const question = ++this.statusQuestions;
         const info = await CoreCourseHelper.getModulePrefetchInfo(module, this.courseId, refresh, this.component);
-        if (question !== this.statusQuestions) {
-            // Something has changed since: the newer answer counts.
-            return;
-        }
 
         this.canPrefetch = info.status !== CoreConstants.NOT_DOWNLOADABLE;
         this.downloadTimeReadable = '';
