@@ -18,6 +18,7 @@ class FakeRequest {
     response: unknown = null;
     upload = {};
     onload?: () => void;
+    onloadend?: () => void;
 
     constructor() {
         FakeRequest.last = this;
@@ -35,7 +36,10 @@ class FakeRequest {
         this.body = body;
         this.status = 200;
         this.response = '[]';
-        setTimeout(() => this.onload?.());
+        setTimeout(() => {
+            this.onload?.();
+            this.onloadend?.();
+        });
     }
 }
 
