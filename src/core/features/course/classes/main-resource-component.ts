@@ -275,7 +275,10 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     }
 
     protected async invalidateStoredContent(): Promise<void> {
+        // Whether the copy on the device is still the newest is asked anew, too.
+        CoreCourseModulePrefetchDelegate.invalidateModuleStatusCache(this.module);
         await Promise.allSettled([
+            CoreCourseModulePrefetchDelegate.invalidateCourseUpdates(this.courseId),
             this.invalidateContent(),
             this.showCompletion ? CoreCourse.invalidateModule(this.module.id) : undefined,
         ]);
