@@ -70,7 +70,7 @@ it('stores a file under the name of its target, and tells how far it is', async 
     // Screens that show it are drawn again.
     expect(onProgress).toHaveReturnedWith(true);
     // A browser that was allowed to keep an older version would answer itself.
-    expect(fetchFile.mock.lastCall?.[1]?.cache).toBe('no-cache');
+    expect(fetchFile.mock.lastCall?.[1]?.cache).toBe('no-store');
 });
 
 it('never has a large file in memory whole', async () => {
@@ -138,13 +138,14 @@ it('keeps nothing of a file that breaks off', async () => {
     await expect(CoreFile.getFile('half.bin')).rejects.toThrow();
 });
 
-it('reads a file anew where the browser may not hand out what it has shown', async () => {
+it('reads a picture anew where the browser may not hand out what it has shown', async () => {
     fetchFile.mockRejectedValueOnce(new TypeError('Failed to fetch'));
     fetchFile.mockResolvedValueOnce(new Response('Hello'));
 
-    await FileTransfer.create().download(ADDRESS, 'shown.txt');
+    await FileTransfer.create().download('https://school.example/a.png?offline=1', 'shown.txt');
 
     expect(await CoreFile.readFile('shown.txt')).toBe('Hello');
+    expect(fetchFile.mock.calls.at(-2)?.[1]?.cache).toBe('no-cache');
     expect(fetchFile.mock.lastCall?.[1]?.cache).toBe('no-store');
 });
 

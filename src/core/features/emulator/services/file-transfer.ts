@@ -67,8 +67,8 @@ export class FileTransferObjectMock implements FileTransferObject {
             const read = (cache: RequestCache): Promise<Response> =>
                 fetch(url, { cache, headers: getAllowedHeaders(headers), signal: controller.signal });
 
-            // What the browser has just shown needn't come again, if the site confirms that it is the newest version.
-            const response = await read('no-cache')
+            // A picture that the browser has just shown needn't come again, if the site confirms that it is the newest version.
+            const response = await read(PICTURE.test(url) ? 'no-cache' : 'no-store')
                 // Sites may allow a picture to be shown, but not that answer to be read.
                 .catch(() => read('no-store'))
                 .catch(() => fail(0, ''));
@@ -273,6 +273,9 @@ export class FileTransferObjectMock implements FileTransferObject {
         });
     }
 }
+
+/** Other files would only take the browser's room a second time. */
+const PICTURE = /\.(jpe?g|png|gif|svg|webp)(\?|$)/i;
 
 /** Browsers refuse to send another name for themselves. */
 function getAllowedHeaders(headers: Record<string, string>): Record<string, string> {
