@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { basename } from 'node:path';
 import sirv from 'sirv';
 import { defineConfig } from 'vitest/config';
 
@@ -34,13 +35,16 @@ export default defineConfig({
             },
         },
         {
-            // Angular's builder doesn't know the files of web workers with the query that Vite adds to them.
+            // Angular's builder doesn't know the files of web workers with the query that Vite adds to them. It serves a test
+            // file, and what only that one imports, from the folder of its source, but its workers from the root.
             name: 'web-workers',
             enforce: 'pre',
             async resolveId(id) {
                 const [file, query] = id.split('?worker_file');
 
-                return query === undefined ? undefined : this.resolve(file);
+                return query === undefined
+                    ? undefined
+                    : ((await this.resolve(file)) ?? this.resolve(`/${basename(file)}`));
             },
         },
     ],
