@@ -4,7 +4,7 @@ import type { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
 import { hasWaitingRows } from '@core/classes/outbox/rows';
 import { CoreCronDelegate, CoreCronDelegateService, type CronHandler } from '@core/services/cron';
 import { CoreNetwork } from '@core/services/network';
-import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
+import { CoreRefusedWork, type RefusedPiece } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -51,19 +51,22 @@ export class CoreOutboxJobService implements CronHandler {
     }
 
     /** Sends what the site has refused. Resolves with whether it has it now, and rejects when it refuses it again. */
-    async sendAgain({ source, row }: RefusedWork, siteId: string): Promise<boolean> {
-        const sender = await this.loadSender(source);
+    async sendAgain({ rows }: RefusedPiece, siteId: string): Promise<boolean> {
+        const sender = await this.loadSender(rows[0].source);
 
-        return !!(await sender?.sendAgain(source, JSON.parse(row) as object, siteId));
+        return !!(await sender?.sendAgain(rows, siteId));
     }
 
     /** Deletes work that the site has refused, with its files. */
-    async discard(work: RefusedWork, siteId: string): Promise<void> {
+    async discard(work: RefusedPiece, siteId: string): Promise<void> {
         const sender = await this.loadSender(work.source);
+        if (!sender) {
+            return CoreRefusedWork.forget(work, siteId);
+        }
 
-        await (sender
-            ? sender.discard(work.source, JSON.parse(work.row) as object, siteId)
-            : CoreRefusedWork.forget(work, siteId));
+        for (const { source, row } of work.rows) {
+            await sender.discard(source, JSON.parse(row) as object, siteId);
+        }
     }
 
     async execute(siteId?: string): Promise<void> {

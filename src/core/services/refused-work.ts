@@ -13,6 +13,14 @@ import { REFUSED_WORK_TABLE, type RefusedWork } from './database/refused-work';
 
 export type { RefusedWork };
 
+export type RefusedRow = Pick<RefusedWork, 'source' | 'row'>;
+
+/** What the user hears of as one: a refused row, or all that make a whole with it. Then it has the words of all. */
+export interface RefusedPiece extends RefusedWork {
+    /** In the order in which they were sent. */
+    rows: RefusedRow[];
+}
+
 declare module '@core/singletons/events' {
     interface CoreEventsData {
         /** Work was refused, is sent again, or was deleted. */
@@ -29,15 +37,15 @@ export class CoreRefusedWorkProvider {
     private isTelling = false;
 
     /** The newest first. @param of The service and the item; all of the account without them. */
-    async getAll(siteId: string, of: Partial<Pick<RefusedWork, 'component' | 'syncid'>> = {}): Promise<RefusedWork[]> {
+    async getAll(siteId: string, of: Partial<Pick<RefusedWork, 'component' | 'syncid'>> = {}): Promise<RefusedPiece[]> {
         const db = await CoreSites.getSiteDb(siteId);
-        const all = await db.getRecords<RefusedWork>(REFUSED_WORK_TABLE, of, 'time DESC');
+        const all = await db.getRecords<RefusedWork>(REFUSED_WORK_TABLE, of, 'time DESC, rowid DESC');
         const isThere = await Promise.all(
             all.map(({ source, row }) => ignoreErrors(db.countRecords(source, JSON.parse(row) as object), 1)),
         );
 
         // The others were changed or deleted in their forms.
-        return all.filter((_, index) => isThere[index]);
+        return joinWholes(all.filter((_, index) => isThere[index]));
     }
 
     /** Lets a row be sent again. */
@@ -56,10 +64,10 @@ export class CoreRefusedWorkProvider {
     }
 
     /** Deletes what is left of work whose own table or service isn't there any more. */
-    async forget({ source, row, folder }: RefusedWork, siteId: string): Promise<void> {
+    async forget({ rows, folder }: RefusedPiece, siteId: string): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
 
-        await db.deleteRecords(REFUSED_WORK_TABLE, { source, row });
+        await allPromises(rows.map(({ source, row }) => db.deleteRecords(REFUSED_WORK_TABLE, { source, row })));
         if (folder) {
             await ignoreErrors(CoreFile.removeDir(`${CoreFile.getUnsentFolder(siteId)}/${folder}`));
         }
@@ -84,7 +92,9 @@ export class CoreRefusedWorkProvider {
                 // Only when it is on the screen: the app may be closed at any moment.
                 const db = await CoreSites.getSiteDb(siteId);
                 await allPromises(
-                    news.map(({ source, row }) => db.updateRecords(REFUSED_WORK_TABLE, { istold: 1 }, { source, row })),
+                    news
+                        .flatMap(({ rows }) => rows)
+                        .map(({ source, row }) => db.updateRecords(REFUSED_WORK_TABLE, { istold: 1 }, { source, row })),
                 );
             }
         } finally {
@@ -104,6 +114,25 @@ export class CoreRefusedWorkProvider {
 }
 
 export const CoreRefusedWork = makeSingleton(CoreRefusedWorkProvider);
+
+/** @param all The newest first. */
+function joinWholes(all: RefusedWork[]): RefusedPiece[] {
+    const wholes = new Map<string, RefusedWork[]>();
+
+    for (const work of all) {
+        const { component, row, source, syncid, whole } = work;
+        const key = JSON.stringify(whole === null ? [source, row] : [component, syncid, whole]);
+        wholes.set(key, [work, ...(wholes.get(key) ?? [])]);
+    }
+
+    return [...wholes.values()].map(works => ({
+        ...works[0],
+        reason: [...new Set(works.map(({ reason }) => reason))].join('<br>'),
+        text: works.map(({ text }) => text).join(''),
+        istold: Math.min(...works.map(({ istold }) => istold)),
+        rows: works.map(({ source, row }) => ({ source, row })),
+    }));
+}
 
 async function readFolder(path: string): Promise<FileEntry[]> {
     const entries = await CoreFile.getDirectoryContents(path);

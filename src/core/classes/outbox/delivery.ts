@@ -23,6 +23,8 @@ export class Delivery {
         readonly syncId: string | number,
         private readonly table: string,
         private readonly row: object,
+        /** Whether a form takes it back when the site refuses it. */
+        readonly isInForm = false,
     ) {}
 
     get isWaiting(): boolean {

@@ -328,17 +328,57 @@ describe('work that waits to be sent', () => {
 
             const [rumours, jokes] = await CoreRefusedWork.getAll(siteId);
             await new TalkSync().discard('posts', JSON.parse(rumours.row) as Post, siteId);
-            await expect(sync.sendAgain('posts', JSON.parse(jokes.row) as Post, siteId)).rejects.toThrow('No jokes');
+            await expect(sync.sendAgain(jokes.rows, siteId)).rejects.toThrow('No jokes');
             expect(await getRefused()).toMatchObject([{ text: 'jokes' }]);
 
             sendPost = async ({ content }) => void site.push(content);
             vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValueOnce(false);
-            expect(await sync.sendAgain('posts', JSON.parse(jokes.row) as Post, siteId)).toBe(false);
+            expect(await sync.sendAgain(jokes.rows, siteId)).toBe(false);
             expect(await getRefused()).toEqual([]);
             await new TalkSync().syncItem(5);
             expect(site).toEqual(['jokes']);
             expect(await getWaiting()).toEqual([]);
             expect(removedFiles).toEqual([2, 1]);
+        });
+
+        test('what makes a whole is one thing to the person, who reads, sends and deletes it whole', async () => {
+            const story: Outbox<Post> = { ...posts, getItem: post => ({ ...posts.getItem(post), whole: 'story' }) };
+            const teller = Object.assign(new TalkSync(), { outboxes: [story, votes] });
+            const job = new CoreOutboxJobService();
+            job.register({ rows: [{ table: 'posts' }], loadSender: async () => teller });
+            await write('Once', 1);
+            await write('upon', 2);
+            await write('a time', 3);
+            await teller.syncItem(5);
+
+            await vi.waitFor(() => expect(showNews).toHaveBeenCalled());
+            expect(showNews.mock.calls[0][0]).toMatchObject({ message: expect.stringContaining('Topic 5') });
+            const [refused, ...others] = await CoreRefusedWork.getAll(siteId);
+            expect(others).toEqual([]);
+            expect(refused).toMatchObject({ text: 'Onceupona time', reason: 'No Once<br>No upon<br>No a time' });
+
+            // Who sends it hears of it at once, and of all of it.
+            await expect(job.sendAgain(refused, siteId)).rejects.toThrow('No Once');
+            await vi.waitFor(async () => expect(await getRefused()).toMatchObject([{ text: 'Onceupona time' }]));
+            await CoreRefusedWork.tell(siteId);
+            expect(showNews).toHaveBeenCalledOnce();
+
+            sendPost = async ({ content }) => (content === 'upon' ? refuse() : void site.push(content));
+            await expect(job.sendAgain(refused, siteId)).rejects.toThrow('Too long');
+            expect(site).toEqual(['Once', 'a time']);
+
+            await job.discard((await CoreRefusedWork.getAll(siteId))[0], siteId);
+            expect(await getWaiting()).toEqual([]);
+        });
+
+        test('what a form has taken back once stays on the device when it is sent again from elsewhere', async () => {
+            const notes = Object.assign(new TalkSync(), { outboxes: [{ ...posts, hasDraft: true }] });
+            await write('jokes');
+            await notes.syncItem(5);
+
+            const [jokes] = await CoreRefusedWork.getAll(siteId);
+            await expect(notes.sendAgain(jokes.rows, siteId)).rejects.toThrow('No jokes');
+            expect(await getRefused()).toMatchObject([{ text: 'jokes' }]);
         });
 
         test('what the person has changed since is sent like anything new', async () => {

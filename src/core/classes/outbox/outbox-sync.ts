@@ -1,7 +1,7 @@
 import { CoreFile } from '@core/services/file';
 import { CoreNetwork } from '@core/services/network';
 import { CoreOutboxJob } from '@core/services/outbox-job';
-import { CoreRefusedWork } from '@core/services/refused-work';
+import { CoreRefusedWork, type RefusedRow } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { getPlainName } from '@core/services/utils/text/plain-name';
@@ -78,12 +78,23 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     ): Promise<Partial<Result> | undefined> {
         // The user has said so.
         await CoreRefusedWork.allow(outbox.table, row, siteId);
+
+        return this.handOver(outbox, row, siteId, outbox.hasDraft);
+    }
+
+    /** @param isInForm Whether a form takes the row back when it is refused. */
+    private async handOver<Row extends object>(
+        outbox: Outbox<Row, Result>,
+        row: Row,
+        siteId: string,
+        isInForm = false,
+    ): Promise<Partial<Result> | undefined> {
         if (!CoreNetwork.isOnline()) {
             return undefined;
         }
 
         const { syncId } = outbox.getItem(row);
-        const delivery = new Delivery(siteId, syncId, outbox.table, row);
+        const delivery = new Delivery(siteId, syncId, outbox.table, row, isInForm);
         const send = async (): Promise<void> => {
             // One that has begun before may have passed the row.
             await this.waitForSync(syncId, siteId);
@@ -142,13 +153,24 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         return (await this.getRows(siteId)).some(({ item }) => item.syncId === syncId);
     }
 
-    /** Sends a row once more that the site has refused. Returns and rejects like `deliver`. */
-    async sendAgain(table: string, row: object, siteId: string): Promise<boolean> {
-        const outbox = this.getOutbox(table);
+    /** Sends rows of one item once more that the site has refused, in their order. Returns and rejects like `deliver`. */
+    async sendAgain(refused: RefusedRow[], siteId: string): Promise<boolean> {
+        const rows = refused.map(({ source, row }) => ({
+            outbox: this.getOutbox(source),
+            row: JSON.parse(row) as object,
+        }));
 
         try {
-            return await this.deliver(outbox, row, siteId);
+            // None may overtake one that is still held back.
+            for (const { outbox, row } of rows) {
+                await CoreRefusedWork.allow(outbox.table, row, siteId);
+            }
+            const answers = rows.map(({ outbox, row }) => this.handOver(outbox, row, siteId));
+            await allPromises(answers);
+
+            return (await Promise.all(answers)).every(Boolean);
         } finally {
+            const [{ outbox, row }] = rows;
             this.tellChange(outbox.getItem(row), { updated: true, warnings: [] } as unknown as Result, siteId);
         }
     }
@@ -275,8 +297,8 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             }
         }
 
-        const isInForm = outbox.hasDraft && delivery?.isWaiting;
-        if (refusal && !outbox.isTrivial && !outbox.settle && !isInForm) {
+        const isBackInForm = delivery?.isInForm && delivery.isWaiting;
+        if (refusal && !outbox.isTrivial && !outbox.settle && !isBackInForm) {
             return this.keepRefused(waiting, refusal, delivery, siteId);
         }
 
@@ -311,6 +333,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         const isKept = await markAsRefused(db, outbox, row, {
             component: this.component,
             syncid: String(item.syncId),
+            whole: item.whole === undefined ? null : String(item.whole),
             name: name || this.componentTranslate,
             reason: getErrorMessageFromError(refusal) ?? '',
             text,

@@ -28,6 +28,12 @@ export interface OutboxItem {
     /** Path of the page that shows the row to the user, who can change it there. Activities add what is below their own page. */
     page?: string;
 
+    /**
+     * What several rows make together, such as the answers of an attempt. When the site refuses them, the user hears of one
+     * thing, reads it whole, and sends or deletes it whole.
+     */
+    whole?: string | number;
+
     /** Where the row's files are, below `CoreFile.getUnsentFolder`. */
     folder?: string;
 

@@ -1,10 +1,11 @@
 import { Component, EventEmitter, Input, type OnInit, Output } from '@angular/core';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS } from '@core/components/parts';
+import { CoreCollapsibleItemDirective } from '@core/directives/collapsible-item';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import type { FileEntry } from '@core/native/file-system';
 import { CoreOutboxJob } from '@core/services/outbox-job';
-import { CoreRefusedWork, isOpen, type RefusedWork } from '@core/services/refused-work';
+import { CoreRefusedWork, isOpen, type RefusedPiece } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -14,12 +15,18 @@ import { CoreLocalFileComponent } from '../local-file/local-file';
 /** Says why the site has refused something, and what the user can do with it. */
 @Component({
     selector: 'core-refused-work',
-    imports: [BASIC_PARTS, CoreFormatTextDirective, CoreLocalFileComponent, CoreNoticeComponent],
+    imports: [
+        BASIC_PARTS,
+        CoreCollapsibleItemDirective,
+        CoreFormatTextDirective,
+        CoreLocalFileComponent,
+        CoreNoticeComponent,
+    ],
     templateUrl: './refused-work.html',
     styleUrl: './refused-work.scss',
 })
 export class CoreRefusedWorkComponent implements OnInit {
-    @Input({ required: true }) work!: RefusedWork;
+    @Input({ required: true }) work!: RefusedPiece;
 
     /** Beside the work itself the reason is enough. Above its form stands what it is, and elsewhere all of it. */
     @Input() show: 'reason' | 'text' | 'all' = 'text';

@@ -2,7 +2,7 @@ import { Component, EventEmitter, Input, type OnChanges, type OnDestroy, type On
 import type { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
 import { isSameRow } from '@core/classes/outbox/rows';
 import { BASIC_PARTS } from '@core/components/parts';
-import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
+import { CoreRefusedWork, type RefusedPiece } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreRefusedWorkComponent } from './refused-work';
@@ -44,7 +44,7 @@ export class CoreUnsentWorkComponent implements OnChanges, OnDestroy, OnInit {
     /** For forms of plain words: the row that the user wants to change. The form keeps it from then on. */
     @Output() readonly change = new EventEmitter<never>();
 
-    protected refused: RefusedWork[] = [];
+    protected refused: RefusedPiece[] = [];
     private changes?: ListenerHandle;
     private readonly siteId = CoreSites.getCurrentSiteId();
 
@@ -68,7 +68,9 @@ export class CoreUnsentWorkComponent implements OnChanges, OnDestroy, OnInit {
         });
 
         if (syncId === this.syncId && row === this.row) {
-            this.refused = row ? refused.filter(work => isSameRow(JSON.parse(work.row) as object, row)) : refused;
+            this.refused = row
+                ? refused.filter(({ rows }) => rows.some(part => isSameRow(JSON.parse(part.row) as object, row)))
+                : refused;
         }
     }
 }

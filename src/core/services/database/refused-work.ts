@@ -14,6 +14,9 @@ export interface RefusedWork {
     component: string;
     syncid: string;
 
+    /** What it makes together with other rows of the item. Most are alone. */
+    whole: string | null;
+
     /** What it belongs to, as the user knows it. */
     name: string;
 
@@ -38,7 +41,7 @@ export interface RefusedWork {
 
 export const REFUSED_WORK_SITE_SCHEMA: SiteSchema = {
     name: 'CoreRefusedWork',
-    version: 1,
+    version: 2,
     tables: [
         {
             name: REFUSED_WORK_TABLE,
@@ -47,6 +50,7 @@ export const REFUSED_WORK_SITE_SCHEMA: SiteSchema = {
                 { name: 'row', type: 'TEXT', notNull: true },
                 { name: 'component', type: 'TEXT' },
                 { name: 'syncid', type: 'TEXT' },
+                { name: 'whole', type: 'TEXT' },
                 { name: 'name', type: 'TEXT' },
                 { name: 'reason', type: 'TEXT' },
                 { name: 'text', type: 'TEXT' },

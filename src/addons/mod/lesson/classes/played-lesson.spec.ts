@@ -287,16 +287,12 @@ describe('Somebody who plays a lesson', () => {
         connection.mockReturnValue(true);
         river.refusal = { exception: 'core_exception', errorcode: LESSON_ACCESS_REASONS.CLOSED, message: 'Closed' };
         await AddonModLessonSync.syncLesson(LESSON, false, siteId);
-        const refused = await CoreRefusedWork.getAll(siteId);
-        expect(refused.map(({ text }) => text).sort()).toEqual([
-            expect.stringMatching(/What it eats.*Fish.*<b>Reeds<\/b>/s),
-            expect.stringMatching(/Your morning.*Cold &amp; wonderful/s),
-            'You have reached the end of the lesson',
-        ]);
+        const [refused, ...others] = await CoreRefusedWork.getAll(siteId);
+        expect(others).toEqual([]);
+        expect(refused.text).toMatch(/What it eats.*Fish.*<b>Reeds<\/b>.*Your morning.*Cold &amp; wonderful.*the end/s);
 
         river.refusal = undefined;
-        const end = refused.find(({ text }) => text.startsWith('You have'))!;
-        await AddonModLessonSync.sendAgain(end.source, JSON.parse(end.row) as object, siteId);
+        await AddonModLessonSync.sendAgain(refused.rows, siteId);
         expect(river.log).toEqual([CHOICE, ESSAY, 'end']);
         expect(await CoreRefusedWork.getAll(siteId)).toEqual([]);
     });

@@ -6,7 +6,6 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import type { WorkOfScreen } from '@core/features/course/classes/main-activity-component';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
-import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSync } from '@core/services/sync';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
@@ -115,16 +114,6 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         return this.syncItem(lessonId, siteId);
     }
 
-    /** Each answer depends on those before: what was refused of an attempt goes together, and in its order. */
-    override async sendAgain(table: string, row: object, siteId: string): Promise<boolean> {
-        const syncid = String((row as LessonStepRow).lessonid);
-        for (const refused of await CoreRefusedWork.getAll(siteId, { component: this.component, syncid })) {
-            await CoreRefusedWork.allow(refused.source, JSON.parse(refused.row) as object, siteId);
-        }
-
-        return super.sendAgain(table, row, siteId);
-    }
-
     override getOwnWork({ instance = 0 }: CourseModuleRecord): WorkOfScreen<LessonSyncResult> {
         return { service: this, syncId: instance };
     }
@@ -175,11 +164,12 @@ export function getReviewPage({ data }: LessonFinishResult): number {
     return typeof value === 'string' ? Number(CoreUrlUtils.extractUrlParams(value).pageid) || 0 : 0;
 }
 
-function getItem({ lessonid, courseid }: Pick<LessonStepRow, 'lessonid' | 'courseid'>): OutboxItem {
+function getItem({ lessonid, courseid, retake }: Pick<LessonStepRow, 'lessonid' | 'courseid' | 'retake'>): OutboxItem {
     return {
         syncId: lessonid,
         instanceId: lessonid,
         courseId: courseid,
+        whole: retake,
         name: async siteId => (await AddonModLesson.getLessonById(courseid, lessonid, { siteId })).name,
         event: { lessonId: lessonid },
     };
@@ -245,7 +235,10 @@ async function describe({ lessonid, pageid, type, data }: LessonStepRow, siteId:
         fields,
     );
 
-    return `<p>${page.title}</p>${page.contents ?? ''}<p>${isTyped ? CoreTextUtils.escapeHTML(studentanswer) : studentanswer}</p>`;
+    const answer = isTyped ? CoreTextUtils.escapeHTML(studentanswer) : studentanswer;
+    const label = Translate.instant('addon.mod_lesson.youranswer');
+
+    return `<p><strong>${page.title}</strong></p>${page.contents ?? ''}<p>${label}: ${answer}</p>`;
 }
 
 /** Without the password, the site says nothing about the work itself. */

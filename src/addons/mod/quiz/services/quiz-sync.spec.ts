@@ -263,10 +263,7 @@ describe('Answers that wait for the site', () => {
             await AddonModQuizOffline.keepTypedAnswers(quiz, exam.attempt, write({ 1: 'stratus' }));
             await sync();
 
-            expect(await getRefused()).toEqual([
-                ['<p>stratus</p>', expect.stringContaining('is over')],
-                ['<p>cirrus</p>', expect.stringContaining('is over')],
-            ]);
+            expect(await getRefused()).toEqual([['<p>cirrus</p><p>stratus</p>', expect.stringContaining('is over')]]);
         });
 
         test('when the site refuses them for their content', async () => {

@@ -21,7 +21,7 @@ import { sendWaiting } from './send';
 export const TYPED_ANSWERS: Outbox<TypedAnswersRow, QuizSyncOutcome> = {
     table: TYPED_ANSWERS_TABLE_NAME,
     isOrdered: true,
-    getItem: row => getItem(row, async () => readAnswers(row)),
+    getItem: row => ({ ...getItem(row, async () => readAnswers(row)), whole: row.attemptid }),
     send: (row, siteId) =>
         sendWaiting(
             {

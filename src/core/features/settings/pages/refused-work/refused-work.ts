@@ -3,7 +3,7 @@ import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreRefusedWorkComponent } from '@core/components/refused-work/refused-work';
-import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
+import { CoreRefusedWork, type RefusedPiece } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 
 /** All that the site has refused of the user's work, also where no form can open any more. */
@@ -33,7 +33,7 @@ import { CoreSites } from '@core/services/sites';
     `,
 })
 export class CoreRefusedWorkPage implements OnInit {
-    protected works?: RefusedWork[];
+    protected works?: RefusedPiece[];
 
     ngOnInit(): Promise<void> {
         return this.load();
