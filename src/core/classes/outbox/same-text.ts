@@ -37,6 +37,31 @@ export async function findSent(
     return undefined;
 }
 
+/**
+ * Reads what may be a text that was sent, from a list that the site gives page by page, the newest first: others may have
+ * written a lot since.
+ *
+ * @param time When the text was written, in seconds of the site.
+ * @param getTime By what the list is ordered, in seconds.
+ */
+export async function readBackTo<Item extends { id: number }>(
+    time: number,
+    readPage: (page: number) => Promise<Item[]>,
+    getTime: (item: Item) => number,
+): Promise<Item[]> {
+    const found = new Map<number, Item>();
+
+    for (let page = 0; ; page++) {
+        const items = await readPage(page);
+        const isEnd = items.every(item => found.has(item.id) || getTime(item) < time - CLOCK_TOLERANCE);
+
+        items.forEach(item => found.set(item.id, item));
+        if (isEnd) {
+            return [...found.values()];
+        }
+    }
+}
+
 /** Whatever markup and breaks the site has added. */
 export function hasSameWords(a: string, b: string): boolean {
     return getWords(a) === getWords(b);

@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
 import { getBegunRows } from '@core/classes/outbox/rows';
-import { findSent, hasSameWords } from '@core/classes/outbox/same-text';
+import { findSent, hasSameWords, readBackTo } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
@@ -72,7 +72,11 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
 
         if (action === 'add') {
             const fields = await AddonModData.getFields(dataid, { siteId });
-            const { entries } = await AddonModData.getEntries(dataid, { ...ONLY_NETWORK, siteId });
+            const entries = await readBackTo(
+                timemodified / 1000,
+                async page => (await AddonModData.getEntries(dataid, { ...ONLY_NETWORK, page, siteId })).entries,
+                ({ timecreated }) => timecreated,
+            );
             const userId = (await CoreSites.getSite(siteId)).getUserId();
 
             return findSent(

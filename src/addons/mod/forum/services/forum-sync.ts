@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
-import { findSent } from '@core/classes/outbox/same-text';
+import { findSent, readBackTo } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
@@ -40,10 +40,12 @@ export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow> = {
     },
 
     async isOnSite(row, siteId, lastId) {
-        const { discussions } = await AddonModForum.getDiscussions(row.forumid, {
-            readingStrategy: ReadingStrategy.ONLY_NETWORK,
-            siteId,
-        });
+        const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+        const discussions = await readBackTo(
+            row.timecreated / 1000,
+            async page => (await AddonModForum.getDiscussions(row.forumid, { ...options, page })).discussions,
+            ({ timemodified }) => timemodified,
+        );
 
         return findSent(
             discussions

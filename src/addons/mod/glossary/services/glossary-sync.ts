@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
-import { findSent } from '@core/classes/outbox/same-text';
+import { findSent, readBackTo } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
@@ -15,7 +15,7 @@ import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { GLOSSARY_COMPONENT, OFFLINE_ENTRY_PREFIX } from '../component';
 import { type GlossaryOfflineRow, OFFLINE_ENTRIES_TABLE_NAME } from './database/glossary';
 import { GLOSSARY_ENTRY_ADDED } from './events';
-import { AddonModGlossary } from './glossary';
+import { AddonModGlossary, AddonModGlossaryProvider } from './glossary';
 import { AddonModGlossaryOffline, getFilesFolder, type GlossaryEntryOptions } from './glossary-offline';
 
 export interface GlossarySyncResult extends SyncResult {
@@ -54,10 +54,17 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
     },
 
     async isOnSite(row, siteId, lastId) {
-        const { entries } = await AddonModGlossary.getEntriesByDate(row.glossaryid, 'CREATION', {
-            readingStrategy: ReadingStrategy.ONLY_NETWORK,
-            siteId,
-        });
+        const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+        const entries = await readBackTo(
+            row.timecreated / 1000,
+            async page => {
+                const from = page * AddonModGlossaryProvider.LIMIT_ENTRIES;
+
+                return (await AddonModGlossary.getEntriesByDate(row.glossaryid, 'CREATION', { ...options, from }))
+                    .entries;
+            },
+            ({ timecreated }) => timecreated,
+        );
 
         return findSent(
             entries

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
-import { findSent } from '@core/classes/outbox/same-text';
+import { findSent, readBackTo } from '@core/classes/outbox/same-text';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -30,7 +30,11 @@ export const NEW_COMMENTS: Outbox<OfflineCommentRow> = {
 
     async isOnSite(row, siteId, lastId) {
         const userId = (await CoreSites.getSite(siteId)).getUserId();
-        const comments = await CoreComments.getNewestOnSite(row, siteId);
+        const comments = await readBackTo(
+            row.lastmodified,
+            page => CoreComments.getPageOnSite(row, page, siteId),
+            ({ timecreated }) => timecreated,
+        );
 
         return findSent(
             comments

@@ -138,9 +138,11 @@ describe('Comments', () => {
         await expect(CoreCommentsSync.syncComments(ENTRY)).rejects.toThrow();
         expect(getTexts()).toEqual(['Yes', 'Yes']);
 
+        // Many others write meanwhile.
+        onSite.unshift(...Array.from({ length: 50 }, (_, index) => comment(`No ${index}`, 200 + index, 4)));
         network.answer = server.answer;
         await CoreCommentsSync.syncComments(ENTRY);
-        expect(getTexts()).toEqual(['Yes', 'Yes']);
+        expect(getTexts().filter(text => text === 'Yes')).toHaveLength(2);
         expect(await CoreCommentsOffline.getComments(ENTRY)).toEqual([]);
     });
 

@@ -39,11 +39,11 @@ export class CoreCommentsProvider {
         return this.read(toItem(contextLevel, instanceId, component, itemId, area), page, {}, siteId);
     }
 
-    /** The newest comments as the site has them now. */
-    async getNewestOnSite(item: CommentItem, siteId: string): Promise<CommentEntry[]> {
+    /** A page of comments as the site has them now, the newest first. */
+    async getPageOnSite(item: CommentItem, page: number, siteId: string): Promise<CommentEntry[]> {
         const preSets = { getFromCache: false, saveToCache: false, emergencyCache: false };
 
-        return (await this.read(item, 0, preSets, siteId)).comments;
+        return (await this.read(item, page, preSets, siteId)).comments;
     }
 
     /** The number to show, such as "14+" on sites that don't tell it. "-1" when it isn't known. */
