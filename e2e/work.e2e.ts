@@ -478,7 +478,7 @@ class Walk {
 
     private async click(target: Locator): Promise<void> {
         let isDone = false;
-        const tap = target.click({ timeout: 20_000 }).then(() => (isDone = true));
+        const tap = target.click().then(() => (isDone = true));
 
         await Promise.all([tap, this.until(`a tap on ${target}`, async () => isDone)]);
     }
@@ -497,8 +497,31 @@ class Walk {
         if (!text.includes('still on this device')) {
             KINDS.forEach(kind => (this.person.refusals[kind] += text.split(`locked this ${kind}`).length - 1));
         }
+
+        const show = alert.getByRole('button', { name: 'Show' });
+        if (await show.isVisible()) {
+            return this.showRefused(show);
+        }
         await alert.getByRole('button').last().click();
         await expect(alert).toBeHidden();
+    }
+
+    /** Looks at what was refused, and goes on where they were. */
+    private async showRefused(button: Locator): Promise<void> {
+        const { page } = this.app;
+        const path = new URL(page.url()).pathname;
+
+        await button.click();
+        await this.until('what was refused', () =>
+            page
+                .locator('ion-router-outlet')
+                .getByText('Not accepted by the site')
+                .filter({ visible: true })
+                .first()
+                .isVisible(),
+        );
+        await this.click(page.getByRole('button', { name: 'Back', exact: true }));
+        await this.until(`${path} again`, async () => new URL(page.url()).pathname === path);
     }
 
     private async openMenu(entry: string): Promise<void> {
