@@ -1,9 +1,12 @@
 import { Injectable } from '@angular/core';
-import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
+import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
+import { getErrorMessageFromError } from '@core/utils/error-texts';
+import { ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { SURVEY_TABLE, type SurveyAnswersRow } from './database/survey';
 import { AddonModSurvey, type SurveyAnswer } from './survey';
 import { AddonModSurveyHelper } from './survey-helper';
@@ -19,16 +22,21 @@ export const SURVEY_ANSWERS: Outbox<SurveyAnswersRow> = {
     }),
 
     async send({ surveyid, courseid, answers }, siteId) {
-        await AddonModSurvey.submitAnswersOnline(surveyid, JSON.parse(answers), siteId);
+        // Asked before: the site tells nobody whose answers it has, and these may come from another device.
+        const wasAnswered = await ignoreErrors(isAnswered(courseid, surveyid, siteId));
+
+        try {
+            await AddonModSurvey.submitAnswersOnline(surveyid, JSON.parse(answers), siteId);
+        } catch (error) {
+            throw wasAnswered && isRefusedBySite(error)
+                ? new CoreOutdatedWorkError(getErrorMessageFromError(error))
+                : error;
+        }
         await AddonModSurvey.invalidateSurveyData(courseid, siteId);
     },
 
     /** A survey takes one set of answers. */
-    async isOnSite({ surveyid, courseid }, siteId) {
-        const readingStrategy = ReadingStrategy.ONLY_NETWORK;
-
-        return !!(await AddonModSurvey.getSurveyById(courseid, surveyid, { readingStrategy, siteId })).surveydone;
-    },
+    isOnSite: ({ surveyid, courseid }, siteId) => isAnswered(courseid, surveyid, siteId),
 };
 
 /** Sends the answers to surveys. */
@@ -51,6 +59,12 @@ export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvid
 }
 
 export const AddonModSurveySync = makeSingleton(AddonModSurveySyncProvider);
+
+async function isAnswered(courseId: number, surveyId: number, siteId: string): Promise<boolean> {
+    const readingStrategy = ReadingStrategy.ONLY_NETWORK;
+
+    return !!(await AddonModSurvey.getSurveyById(courseId, surveyId, { readingStrategy, siteId })).surveydone;
+}
 
 async function describeAnswers(surveyId: number, answers: SurveyAnswer[], siteId: string): Promise<string> {
     const readingStrategy = ReadingStrategy.PREFER_CACHE;

@@ -42,6 +42,9 @@ describe('the answers to a survey', () => {
                 warnings: [],
             }),
             mod_survey_submit_answers: (body: Record<string, string>) => {
+                if (isDone) {
+                    return { status: false, warnings: [] };
+                }
                 isDone = isOpen && body['answers[0][key]'] === 'q11' && body['answers[0][value]'] === '3';
 
                 return { status: isDone, warnings: [] };
@@ -81,6 +84,13 @@ describe('the answers to a survey', () => {
         await expect(AddonModSurvey.submitAnswers(SURVEY, 'Your week', COURSE, ANSWERS)).rejects.toThrow(
             'Error submitting answers.',
         );
+    });
+
+    test('stay on the device when those of another one came first', async () => {
+        isDone = true;
+
+        await expect(AddonModSurvey.submitAnswers(SURVEY, 'Your week', COURSE, ANSWERS)).rejects.toThrow();
+        expect(await AddonModSurveyOffline.getRefusedAnswers(SURVEY)).toEqual({ q11: '3' });
     });
 
     test('statements have the options of what they belong to, and must be judged', () => {
