@@ -88,6 +88,46 @@ test.describe('On a tablet', () => {
     });
 });
 
+test('What another device has answered is replaced on purpose only, and what was half-written stays', async ({
+    app,
+    site,
+}) => {
+    const form = (): ReturnType<typeof app.page.locator> => app.page.locator('page-addon-mod-feedback-form');
+    const begin = () => app.page.getByRole('button', { name: 'Answer the questions' }).click();
+    const responses = site.rows(feedbackResponses);
+
+    site.rows(feedbacks).get(2).items.push({ typ: 'pagebreak' }, { typ: 'textfield', name: 'A last word' });
+    await app.signIn();
+    await app.open('/main/home/mod_feedback/2/7002');
+    await begin();
+    await form().getByRole('textbox').first().fill('Meetings');
+    await app.page.waitForTimeout(1500);
+    await app.kill();
+
+    await app.open('/main/home/mod_feedback/2/7002');
+    await begin();
+    await form().getByRole('textbox').nth(1).fill('7');
+    await form().getByRole('button', { name: 'Back' }).click();
+    await app.page.getByRole('button', { name: 'OK' }).click();
+    await begin();
+    await expect(form().getByRole('textbox').first()).toHaveValue('Meetings');
+
+    const onSite = responses.add({
+        ...{ feedback: 2, user: STUDENT_ID, isFinished: false, timemodified: Math.floor(Date.now() / 1000), page: 0 },
+        values: { 2001: 'A long story' },
+    });
+    await form().getByRole('button', { name: 'Next' }).click();
+    await expect(app.page.getByText('A long story')).toBeVisible();
+    await app.expectAccessible();
+    await app.takeScreenshot('feedback-newer');
+    expect(onSite.values).toEqual({ 2001: 'A long story' });
+    await app.page.getByRole('button', { name: 'Replace what is on the site' }).click();
+    await form().getByRole('textbox', { name: 'A last word' }).fill('Bye');
+    await form().getByRole('button', { name: 'Submit your answers' }).click();
+    await expect(form().getByText('Your answers have been submitted.')).toBeVisible();
+    expect(responses.where({ feedback: 2 }).map(({ values }) => values[2001])).toEqual(['Meetings']);
+});
+
 test('Ten pages on a train whose connection comes and goes make one response, and it is whole', async ({
     app,
     site,

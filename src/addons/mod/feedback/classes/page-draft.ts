@@ -15,6 +15,8 @@ export class PageDraft {
         private readonly siteId: string,
         private readonly page: number,
         private readonly read: () => FeedbackPageResponses,
+        /** What was half-written already when the page was opened. */
+        private readonly first?: FeedbackPageResponses,
     ) {}
 
     change(): void {
@@ -25,9 +27,7 @@ export class PageDraft {
     async save(): Promise<void> {
         if (this.timeout) {
             this.stop();
-            await ignoreErrors(
-                AddonModFeedbackOffline.saveDraft(this.feedbackId, this.page, this.read(), this.courseId, this.siteId),
-            );
+            await this.store(this.read());
         }
     }
 
@@ -37,8 +37,17 @@ export class PageDraft {
         this.timeout = undefined;
     }
 
-    async delete(): Promise<void> {
+    /** Gives up what was changed on the page since it was opened. */
+    async reset(): Promise<void> {
         this.stop();
-        await ignoreErrors(AddonModFeedbackOffline.deleteDraft(this.feedbackId, this.page, this.siteId));
+        await (this.first
+            ? this.store(this.first)
+            : ignoreErrors(AddonModFeedbackOffline.deleteDraft(this.feedbackId, this.page, this.siteId)));
+    }
+
+    private async store(responses: FeedbackPageResponses): Promise<void> {
+        await ignoreErrors(
+            AddonModFeedbackOffline.saveDraft(this.feedbackId, this.page, responses, this.courseId, this.siteId),
+        );
     }
 }

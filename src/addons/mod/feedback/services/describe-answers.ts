@@ -1,9 +1,10 @@
+import { hasSameWords } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { AddonModFeedback } from './feedback';
 import { getAnswerText } from './item-forms';
-import { fillStoredValues } from './pages';
+import { fillStoredValues, isMultichoice } from './pages';
 import type { FeedbackItem, FeedbackPageResponses } from './types';
 
 /** The questions of a page with their answers, for who wants to read them where the form can't open any more. */
@@ -12,7 +13,10 @@ export async function describeAnswers(
     responses: FeedbackPageResponses,
     siteId: string,
 ): Promise<string> {
-    const items = await readAnswers(feedbackId, responses, siteId);
+    return describeItems(await readAnswers(feedbackId, responses, siteId));
+}
+
+export async function describeItems(items: FeedbackItem[]): Promise<string> {
     const paragraphs = await Promise.all(
         items.map(async item => {
             const lines = [await getPlainName(item.name), await getAnswerText(item)];
@@ -36,4 +40,11 @@ export async function readAnswers(
     fillStoredValues(items, [{ responses }]);
 
     return items.filter(({ rawValue }) => rawValue !== undefined);
+}
+
+/** Whether a question was answered in the same way, whatever the site has made of the words. */
+export function isSameAnswer(item: FeedbackItem, ...answers: (number | string | undefined)[]): boolean {
+    const [a, b] = answers.map((answer = '') => (isMultichoice(item) && Number(answer) === 0 ? '' : String(answer)));
+
+    return hasSameWords(a, b);
 }

@@ -82,6 +82,12 @@ export class AddonModFeedbackOfflineProvider {
         await db.deleteRecords(FEEDBACK_TABLE_NAME, { feedbackid: feedbackId, page });
     }
 
+    async hasDraft(feedbackId: number, page: number, siteId?: string): Promise<boolean> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return (await db.countRecords(DRAFTS_TABLE, { feedbackid: feedbackId, page })) > 0;
+    }
+
     async deleteDraft(feedbackId: number, page: number, siteId?: string): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
         await db.deleteRecords(DRAFTS_TABLE, { feedbackid: feedbackId, page });
@@ -95,13 +101,16 @@ export class AddonModFeedbackOfflineProvider {
 
     /**
      * Keeps pages from being sent that the user hasn't come through this time: an earlier answer has hidden them. They are
-     * there again for whoever changes that answer back.
+     * there again for whoever changes that answer back. What comes after a page that nobody has answered waits for it, too:
+     * the last page would end the form.
      *
-     * @param from The page that was left, and `to` the one that is shown now.
+     * @param from The page that was left, and `to` the one that is shown now, if there is one.
      */
-    async setAside(feedbackId: number, from: number, to: number, siteId?: string): Promise<void> {
+    async setAside(feedbackId: number, from: number, to?: number, siteId?: string): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
-        const pages = (await this.getPages(feedbackId, siteId)).filter(({ page }) => page > from && page < to);
+        const later = (await this.getPages(feedbackId, siteId)).filter(({ page }) => page > from);
+        const isAnswered = later.some(({ page }) => page === to);
+        const pages = later.filter(({ page }) => !isAnswered || page < to!);
 
         await db.executeBatch(
             pages.flatMap(({ page }): SqlStatement[] => [

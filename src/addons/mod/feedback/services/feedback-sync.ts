@@ -1,8 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreSyncBlockedError } from '@core/classes/base-sync';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
-import { hasSameWords } from '@core/classes/outbox/same-text';
-import type { CoreSite } from '@core/classes/site/site';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
@@ -16,7 +14,8 @@ import { FEEDBACK_COMPONENT } from '../component';
 import { FEEDBACK_TABLE_NAME, type FeedbackPageRow } from './database/offline';
 import { AddonModFeedback } from './feedback';
 import { AddonModFeedbackOffline } from './feedback-offline';
-import { describeAnswers, readAnswers } from './describe-answers';
+import { describeAnswers, isSameAnswer, readAnswers } from './describe-answers';
+import { findUnseenAnswers, getTimeOfOthers, rememberSave } from './newer-answers';
 import type { FeedbackItem, FeedbackPageResponses, FeedbackProcessPageResult, FeedbackValue } from './types';
 
 export interface FeedbackSyncResult extends SyncResult {
@@ -86,23 +85,20 @@ export const FEEDBACK_PAGES: Outbox<FeedbackPageRow, FeedbackSyncResult> = {
     },
 
     async findNewer(row, siteId) {
-        const { feedbackid, timemodified } = row;
+        const { feedbackid, responses, timemodified } = row;
 
         // The last page ends the form, so none goes without those before it.
         if (await AddonModFeedbackOffline.isHeldBack(row, siteId)) {
             throw new CoreSyncBlockedError(Translate.instant('core.errorsyncblocked'));
         }
 
-        const site = await CoreSites.getSite(siteId);
-        const [onSite, own] = await Promise.all([
-            AddonModFeedback.getCurrentCompletedTimeModified(feedbackid, {
-                readingStrategy: ReadingStrategy.ONLY_NETWORK,
-                siteId,
-            }),
-            site.getLocalSiteConfig(getSaveName(feedbackid), 0),
-        ]);
+        const time = await getTimeOfOthers(feedbackid, siteId);
+        const isNewer =
+            time > timemodified ||
+            (time &&
+                (await findUnseenAnswers(feedbackid, JSON.parse(responses) as FeedbackPageResponses, siteId)).length);
 
-        return onSite > Math.max(timemodified, own) ? Translate.instant('addon.mod_feedback.neweranswers') : undefined;
+        return isNewer ? Translate.instant('addon.mod_feedback.neweranswers') : undefined;
     },
 };
 
@@ -178,24 +174,9 @@ export const AddonModFeedbackSync = makeSingleton(AddonModFeedbackSyncProvider);
 
 const getKey = ({ feedbackid, page }: FeedbackPageRow): string => `${feedbackid}#${page}`;
 
-const getSaveName = (feedbackId: number): string => `AddonModFeedbackSaved${feedbackId}`;
-
-/**
- * The site notes a time for the answers that this device sends, too. They make no stored page outdated.
- *
- * @param tolerance Seconds by which that time may be later than now.
- */
-async function rememberSave(site: CoreSite, feedbackId: number, tolerance: number): Promise<void> {
-    await site.setLocalSiteConfig(getSaveName(feedbackId), Math.floor(site.clock.now() / 1000) + tolerance);
-}
-
 /** Whether a response on the site says what was answered here. */
 function hasAnswers(values: FeedbackValue[], items: FeedbackItem[]): boolean {
-    const getText = (value?: string | number): string => (value ? String(value) : '');
-
     return items
         .filter(({ typ }) => typ !== 'info')
-        .every(({ id, rawValue }) =>
-            hasSameWords(getText(rawValue), getText(values.find(({ item }) => item === id)?.value)),
-        );
+        .every(item => isSameAnswer(item, item.rawValue, values.find(value => value.item === item.id)?.value));
 }

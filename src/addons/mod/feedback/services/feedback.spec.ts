@@ -178,9 +178,9 @@ describe('The pages of a form', () => {
 
     test.each<[string, string, number]>([
         ['that another device has handed in otherwise stay readable', '4', 1],
-        ['that the site has got already are no reason to worry anybody', '3', 0],
+        ['that the site has got already are no reason to worry anybody', '0', 0],
     ])('%s', async (_, guests, count) => {
-        await answerOffline([2, { numeric_5: 3 }]);
+        await answerOffline([2, { numeric_5: 0 }]);
         form.finished.push({ time: getNow(), values: { [COMING]: '1', [GUESTS]: guests } });
         form.refusal = 'You have answered';
         await sync();
@@ -189,13 +189,42 @@ describe('The pages of a form', () => {
         expect(await AddonModFeedbackSync.hasWork(form.id, siteId)).toBe(false);
     });
 
-    test('don’t replace newer answers from another device', async () => {
+    test.each<[string, number, boolean]>([
+        ['don’t replace newer answers from another device', AGO / 2, true],
+        ['don’t replace earlier ones that the user hasn’t seen here', AGO * 2, false],
+    ])('%s', async (_, ago, isSeen) => {
+        const answerElsewhere = (): void =>
+            void Object.assign(form, { time: getNow() - ago, values: { [COMING]: '1', [REASON]: 'A long story' } });
+
+        if (isSeen) {
+            answerElsewhere();
+        }
+        await AddonModFeedback.getCurrentValues(form.id);
+        answerElsewhere();
         await answerOffline([0, NO]);
-        Object.assign(form, { time: getNow() - AGO / 2, values: { [COMING]: '1' } });
         await sync();
 
-        expect(form.values).toEqual({ [COMING]: '1' });
+        expect(form.values).toMatchObject({ [COMING]: '1' });
         expect(await getRefusals()).toEqual([expect.stringContaining('on another device')]);
+    });
+
+    test('replace what the user has seen, wherever it was written', async () => {
+        Object.assign(form, { time: getNow() - AGO * 2, values: { [COMING]: '1' } });
+        await AddonModFeedback.getCurrentValues(form.id);
+        await answerOffline([0, NO]);
+        await sync();
+
+        expect(form.values).toEqual({ [COMING]: '2' });
+    });
+
+    test('that were finished wait when an earlier answer now asks for more', async () => {
+        expect(await answerOffline([0, YES], [2, { numeric_5: 3 }])).toMatchObject({ completed: true });
+        expect(await answerOffline([0, NO])).toMatchObject({ jumpto: 1 });
+        await sync();
+        expect(form.finished).toEqual([]);
+
+        expect(await answer(1, { textfield_3: 'Ill' })).toMatchObject({ jumpto: 2 });
+        expect((await AddonModFeedback.getPageItemsWithValues(form.id, 2)).items).toMatchObject([{ rawValue: 3 }]);
     });
 
     test('Lists end where the site shows nobody more, whatever it counts', async () => {

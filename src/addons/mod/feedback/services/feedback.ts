@@ -241,6 +241,17 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
         return responses;
     }
 
+    /** The unfinished answers that the site has now. What the device remembers of them stays as the user has seen it. */
+    async getValuesOnSite(feedbackId: number, siteId?: string): Promise<FeedbackValue[]> {
+        const site = await CoreSites.getSite(siteId);
+        const { responses } = await site.write<{ responses: FeedbackValue[] }>(
+            'mod_feedback_get_unfinished_responses',
+            { feedbackid: feedbackId },
+        );
+
+        return responses;
+    }
+
     /** Gives items what the user has answered, on the site or on the device. */
     async fillValues(feedbackId: number, items: FeedbackItem[], options?: ActivityWsOptions): Promise<FeedbackItem[]> {
         const [values, pages] = await Promise.all([

@@ -42,7 +42,7 @@ export async function processPage(
 
     const result = answer ?? (await findNextPage(feedbackId, page, options));
     if (!goPrevious) {
-        const next = result.completed ? Infinity : result.jumpto;
+        const next = result.completed ? undefined : result.jumpto;
         await AddonModFeedbackOffline.setAside(feedbackId, page, next, siteId);
     }
 

@@ -35,9 +35,11 @@ import { isRefusedBySite } from '@core/utils/site-refusals';
 import { PageDraft } from '../../classes/page-draft';
 import { AddonModFeedbackItemComponent } from '../../components/item/item';
 import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedback';
+import { AddonModFeedbackOffline } from '../../services/feedback-offline';
 import { AddonModFeedbackSync } from '../../services/feedback-sync';
 import { AddonModFeedbackModuleHandlerService } from '../../services/handlers/module';
 import { type FeedbackFormItem, getItemForms, getPageItemsResponses } from '../../services/item-forms';
+import { confirmNewerAnswers } from '../../services/newer-answers';
 import type {
     FeedbackAccessInfo,
     FeedbackPageResponses,
@@ -139,7 +141,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
 
         if (!CoreUtils.basicLeftCompare(getPageItemsResponses(this.items), this.originalData, 3)) {
             await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
-            await this.draft?.delete();
+            await this.draft?.reset();
         }
 
         return true;
@@ -155,6 +157,9 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
         const responses = getPageItemsResponses(this.items);
         const formHasErrors = this.items.some(({ isEmpty, hasError }) => isEmpty || hasError);
         this.showErrors = formHasErrors && !goPrevious;
+        if (!formHasErrors) {
+            await confirmNewerAnswers(feedback.id, currentPage, responses, this.site.getId());
+        }
 
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
@@ -182,6 +187,9 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
                 this.focusTop();
             } else if (await this.loader.choose({ page: result.jumpto })) {
                 this.focusTop();
+            } else {
+                // "Next" tries again, and takes along what is changed here meanwhile.
+                this.loader.hasFailed = false;
             }
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
@@ -282,6 +290,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             : await AddonModFeedback.getPageItemsWithValues(feedback.id, shown, options);
 
         const forms = await getItemForms(items, preview);
+        const hasDraft = !preview && (await AddonModFeedbackOffline.hasDraft(feedback.id, shown, siteId));
 
         return () => {
             void this.draft?.save();
@@ -294,7 +303,11 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             this.originalData = preview ? undefined : getPageItemsResponses(this.items);
             this.draft = preview
                 ? undefined
-                : new PageDraft(feedback.id, courseId, siteId, shown, () => getPageItemsResponses(this.items));
+                : new PageDraft(
+                      ...([feedback.id, courseId, siteId, shown] as const),
+                      () => getPageItemsResponses(this.items),
+                      hasDraft ? this.originalData : undefined,
+                  );
             this.logAnalytics();
         };
     }
