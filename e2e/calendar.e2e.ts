@@ -65,6 +65,39 @@ test('Somebody sees what is due, is reminded of it, and plans something without 
         .toEqual(['Buy rubber boots']);
 });
 
+test('An event that is moved stays as long as it was, and somebody hears what it still lacks', async ({
+    app,
+    site,
+}) => {
+    const form = app.page.locator('page-addon-calendar-edit-event');
+    const choose = async (field: string, option: string): Promise<void> => {
+        await form.locator(`ion-select[name="${field}"]`).click();
+        await app.page.locator('ion-popover').getByText(option, { exact: true }).click();
+    };
+
+    await app.signIn('teacher');
+    await app.open('/main/home/calendar/edit/0');
+    await form.getByRole('textbox', { name: 'Name' }).fill('Boat trip');
+    await choose('duration', 'Until');
+    await form.getByLabel('Start').fill('2027-05-03T10:00');
+    await form.getByLabel('End').fill('2027-05-03T13:30');
+    // Somebody types the year.
+    await form.getByLabel('Start').fill('0002-05-04T10:00');
+    await form.getByLabel('Start').fill('2028-05-04T10:00');
+    await expect(form.getByLabel('End')).toHaveValue('2028-05-04T13:30');
+
+    await choose('eventtype', 'Course');
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(form.getByText('Required', { exact: true })).toBeVisible();
+    await choose('courseid', 'Wetland Ecology');
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(form).toBeHidden();
+    expect(site.rows(calendarEvents).first({ name: 'Boat trip' })).toMatchObject({
+        course: COURSES.wetlands,
+        duration: 3.5 * 3600,
+    });
+});
+
 test('An event that somebody was writing is there again when the app was closed, and only in its own form', async ({
     app,
 }) => {

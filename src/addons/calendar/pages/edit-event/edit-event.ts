@@ -128,6 +128,9 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
 
     protected start = '';
     protected end = '';
+
+    /** The start before somebody began to type another. */
+    private validStart = '';
     protected readonly description = new FormControl<string | null>('');
     protected readonly durations = CALENDAR_DURATIONS;
     protected readonly component = AddonCalendarProvider.COMPONENT;
@@ -186,6 +189,17 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         return true;
     }
 
+    /** An event that is moved stays as long as it was. */
+    protected changeStart(start: string): void {
+        const before = this.isStartValid ? this.start : this.validStart;
+
+        this.validStart = before;
+        this.start = start;
+        if (this.isStartValid && this.end >= before) {
+            this.end = dayjs(start).add(dayjs(this.end).diff(before)).format(DATE_FORMAT);
+        }
+    }
+
     async groupCourseSelected(): Promise<void> {
         this.data.groupid = null;
         this.groups = await this.readGroups();
@@ -208,15 +222,24 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         return dayjs(this.start).isValid() && this.start >= this.earliest && this.start <= this.latest;
     }
 
+    /** Whether the course, group or category of the event isn't chosen yet. */
+    protected get isChoiceMissing(): boolean {
+        const { eventtype, categoryid, courseid, groupid } = this.data;
+
+        return (
+            (eventtype === CATEGORY && !categoryid) ||
+            (eventtype === COURSE && !courseid) ||
+            (eventtype === GROUP && !groupid)
+        );
+    }
+
     protected get isComplete(): boolean {
-        const { name, eventtype, categoryid, courseid, groupid, duration, timedurationminutes } = this.data;
+        const { name, duration, timedurationminutes } = this.data;
 
         return (
             !!name.trim() &&
             this.isStartValid &&
-            (eventtype !== CATEGORY || !!categoryid) &&
-            (eventtype !== COURSE || !!courseid) &&
-            (eventtype !== GROUP || !!groupid) &&
+            !this.isChoiceMissing &&
             (duration !== CALENDAR_DURATIONS.UNTIL || this.end >= this.start) &&
             (duration !== CALENDAR_DURATIONS.MINUTES || Number(timedurationminutes) > 0)
         );
