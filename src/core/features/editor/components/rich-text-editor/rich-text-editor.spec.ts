@@ -52,7 +52,7 @@ const open = async (text = '', elementId = 'message', isTyped = false) => {
     const element: HTMLElement = ref.location.nativeElement;
     const area = element.querySelector<HTMLElement>('[role="textbox"]')!;
     forms.push(ref);
-    await vi.waitFor(() => expect(element.querySelector(`#id_${elementId}`)).toBeTruthy());
+    await vi.waitFor(() => expect(area.isContentEditable).toBe(true));
 
     return {
         area,
@@ -62,7 +62,6 @@ const open = async (text = '', elementId = 'message', isTyped = false) => {
         element,
         close: () => ref.destroy(),
         type: async (words: string) => {
-            await vi.waitFor(() => expect(area.isContentEditable).toBe(true));
             area.focus();
             document.execCommand('insertText', false, words);
             await nextTask();
@@ -278,6 +277,25 @@ describe('Drafts', () => {
         const fourth = await open('<p>other</p>');
         await vi.waitFor(() => expect(fourth.control.value).toContain('new'));
         ask.mockRestore();
+    });
+
+    it('are there before the first letter of who taps and types at once', async () => {
+        const { type, close } = await open('<p>old</p>');
+        await type('new ');
+        close();
+        await vi.waitFor(async () => expect((await getDrafts())[0]?.drafttext).toContain('new'));
+
+        const opening = open('<p>old</p>');
+        const area = document.querySelector<HTMLElement>('[role="textbox"]')!;
+        area.focus();
+        while (!area.isContentEditable) {
+            await nextTask();
+        }
+        document.execCommand('insertText', false, 'newer ');
+
+        const { control, element } = await opening;
+        await vi.waitFor(() => expect(element.textContent).toContain('is back'));
+        expect(control.value).toBe('<p>newer new old</p>');
     });
 
     it('ask nothing when the page gives the same words, which the site has refused', async () => {

@@ -107,6 +107,9 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     /** Nothing until the page has loaded. */
     protected areaEditor?: AreaEditor;
 
+    /** Not before the draft is there, which would take the place of what is typed. */
+    private isReady = false;
+
     /** What the area holds, as the form would send it. */
     private areaHtml = '';
     private draft?: EditorDraft;
@@ -119,6 +122,10 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     private readonly content = inject(IonContent, { optional: true });
     private readonly changeDetector = inject(ChangeDetectorRef);
     private readonly zone = inject(NgZone);
+
+    protected get isEditable(): boolean {
+        return this.isReady && !this.control?.disabled;
+    }
 
     async ngAfterViewInit(): Promise<void> {
         const [isRich, { AreaEditor }] = await Promise.all([
@@ -133,7 +140,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.rteEnabled = isRich;
         // What it listens to would have the whole app look for changes.
         const editor = this.zone.runOutsideAngular(() => new AreaEditor(this.editor.nativeElement));
-        editor.getRoot().contentEditable = String(!this.control?.disabled);
+        editor.getRoot().contentEditable = 'false';
         this.areaEditor = editor;
         this.setContent(this.getValue());
         this.setListeners(editor);
@@ -146,6 +153,12 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         }
         this.startDraft();
         await this.restoreDraft();
+        this.isReady = true;
+        if (!this.isDestroyed) {
+            this.changeDetector.detectChanges();
+            // Whoever has tapped there already finds the caret.
+            editor.fireEvent('focus');
+        }
     }
 
     ngOnDestroy(): void {
@@ -176,17 +189,19 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     }
 
     protected executeCommand(command: EditorCommand): void {
+        const { areaEditor } = this;
         const { parameters } = command;
+        if (!areaEditor || !this.isEditable) {
+            return;
+        }
+
         if (parameters && parameters !== 'block') {
             this.activeStyles = this.activeStyles.includes(parameters)
                 ? this.activeStyles.filter(style => style !== parameters)
                 : [...this.activeStyles, parameters];
         }
-
-        if (this.areaEditor) {
-            runCommand(this.areaEditor, command);
-            this.readArea();
-        }
+        runCommand(areaEditor, command);
+        this.readArea();
     }
 
     protected onKeyDown(event: KeyboardEvent): void {
@@ -326,8 +341,12 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
             }
         };
         const take = (event: Event, data: DataTransfer | null): void => {
-            if (data && area.contains(event.target as Node)) {
-                this.stopBubble(event);
+            if (!data || !area.contains(event.target as Node)) {
+                return;
+            }
+
+            this.stopBubble(event);
+            if (this.isEditable) {
                 void this.zone.run(() => this.insert(data).catch(error => CoreDomUtils.showErrorModal(error)));
             }
         };
