@@ -5,6 +5,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreForms } from '@core/singletons/forms';
 import { ModalController } from '@core/singletons/ionic';
 import { Translate } from '@core/singletons/translate';
+import { nextTick } from '@core/utils/timing';
 
 /** Milliseconds. */
 const QUICK = 300;
@@ -67,6 +68,20 @@ export abstract class CoreAttemptPage implements CanLeave {
     async ionViewWillLeave(): Promise<void> {
         const modal = await ModalController.getTop();
         await modal?.dismiss();
+    }
+
+    /** The keyboard goes on at the top of a new page, and who can't see it hears where they are. */
+    protected async focusHeading(selector: string): Promise<void> {
+        const { activeElement } = document;
+        await nextTick();
+
+        // Somebody may be writing on the page already.
+        if ([activeElement, document.body].includes(document.activeElement)) {
+            const heading = this.element.querySelector<HTMLElement>(selector);
+
+            heading?.setAttribute('tabindex', '-1');
+            heading?.focus({ preventScroll: true });
+        }
     }
 
     protected keepTab(event: BeforeUnloadEvent): void {

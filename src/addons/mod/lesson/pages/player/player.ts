@@ -19,7 +19,6 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { getSiteClock } from '@core/utils/site-clock';
-import { nextTick } from '@core/utils/timing';
 import { AddonModLessonAutoSave } from '../../classes/auto-save';
 import { PlayedLesson, type WrittenEssay } from '../../classes/played-lesson';
 import { LESSON_COMPONENT } from '../../component';
@@ -221,7 +220,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
                     this.showFeedback(result);
                 }
             });
-            await this.focusHeading();
+            await this.focusHeading('.core-column h2');
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(
                 error instanceof CoreNetworkError && this.isWaiting
@@ -238,7 +237,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         this.messages = [];
         try {
             await this.doAlone(() => this.jumpToPage(pageId));
-            await this.focusHeading();
+            await this.focusHeading('.core-column h2');
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_lesson.errorloading', true);
         }
@@ -355,6 +354,9 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         const form = new FormGroup({});
 
         this.autoSave.leavePage();
+        // Before the page is shown: nobody can write there as long as something is being stored.
+        const placeKept = played.keepPlace(page.id);
+        await Promise.allSettled([placeKept]);
         this.processData = undefined;
         this.pageData = data;
         this.pageContent = AddonModLessonHelper.getPageContentsFromPageData(data);
@@ -373,9 +375,9 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         void this.content?.scrollToTop();
         this.logPageLoaded(page.id, page.title);
         if (!this.isReview) {
-            await played.keepPlace(page.id);
             this.watchAnswers(page.id, form);
         }
+        await placeKept;
     }
 
     /** Where there is something to write. */
@@ -456,12 +458,6 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         this.results = Object.values(others).flatMap(({ message }) => message || []);
         this.nextActivity = String(next?.value ?? '');
         this.reviewPage = getReviewPage(end);
-    }
-
-    /** The keyboard goes on at the top of the new page, and who can't see it hears where they are. */
-    private async focusHeading(): Promise<void> {
-        await nextTick();
-        this.element.querySelector<HTMLElement>('.core-column h2')?.focus({ preventScroll: true });
     }
 
     private logPageLoaded(pageId: number, title: string): void {

@@ -436,20 +436,11 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
             }
         });
         if (summary !== this.summary || questions !== this.questions) {
-            await this.focusHeading();
+            await this.focusHeading('.core-quiz-page h2');
         }
         if (slot !== undefined) {
             await scrollToQuestion(this.element, slot);
         }
-    }
-
-    /** The keyboard goes on at the top of the new page, and who can't see it hears where they are. */
-    private async focusHeading(): Promise<void> {
-        await nextTick();
-        const heading = this.element.querySelector<HTMLElement>('.core-quiz-page h2');
-
-        heading?.setAttribute('tabindex', '-1');
-        heading?.focus({ preventScroll: true });
     }
 
     private async showPage(page: number): Promise<void> {
