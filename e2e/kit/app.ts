@@ -30,6 +30,15 @@ export class App {
                 isDefault: !Object.keys(config).length,
             },
         );
+        // Playwright waits until a field is enabled, but would write into an inert part of the page, where words get lost.
+        await this.page.addInitScript(() =>
+            new MutationObserver(changes => {
+                for (const { target } of changes) {
+                    const part = target as HTMLElement;
+                    part.ariaDisabled = part.inert ? 'true' : null;
+                }
+            }).observe(document, { subtree: true, attributeFilter: ['inert'] }),
+        );
     }
 
     async open(path = '/'): Promise<void> {
