@@ -1,4 +1,4 @@
-import type { EnvironmentProviders, Provider } from '@angular/core';
+import { type EnvironmentProviders, Injectable, type Provider } from '@angular/core';
 import type { CoreSite } from '@core/classes/site/site';
 import { getDatabaseProviders } from '@core/services/database';
 import { CoreSites } from '@core/services/sites';
@@ -19,6 +19,7 @@ export interface TestAccounts {
 }
 
 /** The fake site is there. To look for its name in the real network can take seconds. */
+@Injectable()
 class FakeSiteClient extends CoreWSProvider {
     override async knock(): Promise<void> {
         // Anything that comes back is an answer.
