@@ -52,9 +52,10 @@ test('A student writes homework on the train and hands it in, and reads later wh
     expect(site.rows(submissions).first({ assignment: RECIPE, user: STUDENT_ID })?.text ?? '').toBe('');
 
     await app.setOffline(false);
-    await expect(screen.getByText('Not sent yet')).toHaveCount(0, { timeout: 60_000 });
-    const submission = site.rows(submissions).first({ assignment: RECIPE, user: STUDENT_ID })!;
-    expect(submission).toMatchObject({ status: 'submitted', text: '<p>Drei Eier, und viel Geduld.</p>' });
+    await expect
+        .poll(() => site.rows(submissions).first({ assignment: RECIPE, user: STUDENT_ID }), { timeout: 60_000 })
+        .toMatchObject({ status: 'submitted', text: '<p>Drei Eier, und viel Geduld.</p>' });
+    await expect(screen.getByText('Not sent yet')).toHaveCount(0);
     expect(site.rows(files).all.filter(({ filename }) => filename === 'Rezept.txt')).not.toEqual([]);
 
     site.rows(assignGrades).add({

@@ -107,7 +107,7 @@ test('An event that somebody was writing is there again when the app was closed,
     await form().getByRole('textbox', { name: 'Name' }).fill('Buy boots');
     await form().getByRole('textbox', { name: 'Place' }).fill('The shop by the weir');
     await form().locator('[contenteditable="true"]').fill('Size 42');
-    await app.page.waitForTimeout(1500);
+    await app.untilStored(1500);
 
     await app.kill();
     await app.open('/main/home/calendar/edit/1');

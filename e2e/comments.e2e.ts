@@ -49,10 +49,10 @@ test('Somebody comments and deletes, with and without a connection, and each rea
     expect(getTexts()).toEqual(['I do 👢 &ndash; see you at the gate.', 'Tea for &lt;everybody&gt;']);
 
     await app.setOffline(false);
+    await expect.poll(getTexts).toEqual(['I do 👢 &ndash; see you at the gate.', 'And &lt;br&gt; cake']);
     await expect(page.getByText('Not sent yet')).toHaveCount(0);
     await expect(page.getByText('Tea for <everybody>')).toHaveCount(0);
     await expect(page.getByText('And <br> cake')).toBeVisible();
-    expect(getTexts()).toEqual(['I do 👢 &ndash; see you at the gate.', 'And &lt;br&gt; cake']);
 
     // What the site refuses by then doesn't vanish without a word.
     await app.setOffline(true);

@@ -57,7 +57,7 @@ test('A survey that was half answered when the app was closed goes on there, and
     await app.open(path);
     await page.getByRole('radio', { name: 'Half an hour' }).click();
     await getWords().fill('The weather');
-    await page.waitForTimeout(1000);
+    await app.untilStored(1000);
     await app.kill();
     page = app.page;
     await app.open(path);

@@ -166,7 +166,7 @@ test('Without a connection, people see what they have seen, and are told what th
         await app.open(`/main/home/${screen}`);
         await expect(page.getByText(seen).filter({ visible: true }).first(), screen).toBeVisible();
         // Answers are stored after they are shown, and the next address ends the app.
-        await page.waitForTimeout(1000);
+        await app.untilStored(1000);
     }
 
     await app.setOffline(true);

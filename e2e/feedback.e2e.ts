@@ -34,7 +34,7 @@ test('People fill in a form without a connection, also after the phone ended the
     await expect(form().getByText('What kept you at home?')).toHaveCount(0);
     await form().getByText('Herons', { exact: true }).click();
     await form().getByRole('textbox').fill('12');
-    await app.page.waitForTimeout(1500);
+    await app.untilStored(1500);
 
     await app.kill();
     await app.open('/main/home/mod_feedback/2/7001');

@@ -54,9 +54,11 @@ test('People read a forum on the bus and answer, and the answer is there when th
     expect(getNewPosts()).toEqual([]);
 
     await app.setOffline(false);
-    await expect(page.getByText('Not sent yet')).toHaveCount(0, { timeout: 60_000 });
+    await expect
+        .poll(() => getNewPosts().sort(), { timeout: 60_000 })
+        .toEqual(['0: <p>Blue, and gone.</p>', `${postId}: <p>Only when nobody looks.</p>`]);
+    await expect(page.getByText('Not sent yet')).toHaveCount(0);
     await expect(page.getByText('A kingfisher!')).toBeVisible();
-    expect(getNewPosts().sort()).toEqual(['0: <p>Blue, and gone.</p>', `${postId}: <p>Only when nobody looks.</p>`]);
 });
 
 test('A teacher with a tablet corrects, answers and removes posts beside the list, and starts a discussion', async ({
@@ -200,7 +202,7 @@ test('A private reply is still private when the app was closed meanwhile, and no
     await getForm().getByRole('textbox', { name: 'Write something' }).fill('Between you and me.');
     await getForm().getByText('Only its author sees this reply').click();
     // What is typed is stored a moment later.
-    await app.page.waitForTimeout(1_500);
+    await app.untilStored(1_500);
     await app.kill();
     await app.open(address);
     await app.page.getByRole('button', { name: 'Reply: Liam O’Connor' }).click();

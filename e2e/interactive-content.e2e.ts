@@ -25,7 +25,7 @@ test('Somebody answers half, loses the connection and the app, and finishes what
     // A click could hit the bar below: what a frame shows beneath it counts as visible.
     await content().getByLabel('The moorhen').press('Space');
     // The content saves now and then, and this one when it is closed.
-    await app.page.waitForTimeout(3000);
+    await app.untilStored(3000);
     await app.kill();
 
     await app.open(getAddress(1));
@@ -49,9 +49,9 @@ test('Somebody answers half, loses the connection and the app, and finishes what
     // The first receipt gets lost.
     site.faults.set('core_xapi_statement_post', { cut: 'within', times: 1 });
     await app.setOffline(false);
-    await expect(app.page.getByText('has not reached the site yet')).toBeHidden({ timeout: 20_000 });
-    expect(attempts.all.map(({ rawscore }) => rawscore)).toEqual([1, 2]);
-    expect(states.all).toEqual([]);
+    await expect.poll(() => attempts.all.map(({ rawscore }) => rawscore)).toEqual([1, 2]);
+    await expect.poll(() => states.all).toEqual([]);
+    await expect(app.page.getByText('has not reached the site yet')).toBeHidden();
 
     await app.page.getByText('My attempts').click();
     await expect(app.page.getByText('2 out of 2')).toBeVisible();

@@ -36,7 +36,7 @@ test('Somebody begins a package, loses the connection and the app, and goes on w
     await lesson().getByRole('button', { name: 'Next' }).click();
     await expect(lesson().getByText('Step 3 of 4')).toBeVisible();
     // It saves by itself only when it is closed.
-    await app.page.waitForTimeout(3500);
+    await app.untilStored(3500);
     await app.kill();
 
     await app.open(address);

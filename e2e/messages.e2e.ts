@@ -58,8 +58,8 @@ test('Somebody reads and writes messages, and what was written without a connect
     // The device's clock and the site's differ in nothing but the messages' ids.
     site.calls = [];
     await app.setOffline(false);
+    await expect.poll(() => getOwnTexts(site, CONVERSATIONS.teacher).slice(-3)).toEqual(['One', 'Two', 'One']);
     await expect(log.getByText('Waits for')).toHaveCount(0);
-    expect(getOwnTexts(site, CONVERSATIONS.teacher).slice(-3)).toEqual(['One', 'Two', 'One']);
     expect(site.calls.filter(({ name }) => name === SEND)).toHaveLength(3);
     await expect(log.getByText('One', { exact: true })).toHaveCount(2);
 

@@ -34,14 +34,16 @@ test('A teacher writes notes about somebody, also without a connection', async (
 
     await app.setOffline(false);
     await list.getByRole('button', { name: 'Synchronise now' }).click();
+    await expect
+        .poll(() =>
+            site
+                .rows(notes)
+                .where({ user: STUDENT_ID, state: 'course' })
+                .map(({ content }) => content),
+        )
+        .toEqual(['Sees &lt;more&gt; than others']);
     await expect(list.getByText('Not sent yet')).toBeHidden();
     await expect(list.getByText('Sees <more> than others')).toBeVisible();
-    expect(
-        site
-            .rows(notes)
-            .where({ user: STUDENT_ID, state: 'course' })
-            .map(({ content }) => content),
-    ).toEqual(['Sees &lt;more&gt; than others']);
 
     // In a course, somebody has to be chosen first.
     await page.goto(`/main/home/course/${COURSES.wetlands}/notes`);

@@ -38,7 +38,7 @@ test('An exam goes on where it was when the app dies and the session ends, and i
     await firstPage.getByRole('textbox').fill('Air pressure');
     await app.expectAccessible();
     await app.takeScreenshot('quiz');
-    await app.page.waitForTimeout(KEPT);
+    await app.untilStored(KEPT);
     await app.page.close();
 
     const page = await app.page.context().newPage();

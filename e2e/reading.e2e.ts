@@ -21,7 +21,7 @@ test('Somebody reads a book to its end, also without a connection', async ({ app
 
     // The rest of the book follows while somebody reads.
     await app.keepWhole();
-    await page.waitForTimeout(3000);
+    await app.untilStored(3000);
     await app.setOffline(true);
     await page.reload();
     await expect(chapter('Birds of the open water')).toBeInViewport();

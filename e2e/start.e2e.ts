@@ -141,7 +141,7 @@ test('Who has the app open when a new version comes is offered that, or goes on 
     await page.getByRole('tab', { name: /Messages/ }).click();
     await page.getByText('Daniel Lindqvist').click();
     await message.fill('Half a sentence');
-    await page.waitForTimeout(1000);
+    await app.untilStored(1000);
 
     // In the first moments the app isn't on the device yet.
     isReplaced = true;

@@ -32,9 +32,9 @@ test('People follow a link to a page that is missing, write it without a connect
     expect(getPage('Night walks')).toBeUndefined();
 
     await app.setOffline(false);
-    await expect(page.getByText('Not sent yet')).toHaveCount(0, { timeout: 60_000 });
+    await expect.poll(() => getPage('Night walks')?.content, { timeout: 60_000 }).toBe('<p>Bring a &lt;torch&gt;.</p>');
+    await expect(page.getByText('Not sent yet')).toHaveCount(0);
     await expect(page.getByText('Bring a <torch>.').last()).toBeVisible();
-    expect(getPage('Night walks')?.content).toBe('<p>Bring a &lt;torch&gt;.</p>');
 });
 
 test('Nobody replaces what another has written meanwhile', async ({ app, site }) => {

@@ -566,18 +566,13 @@ class Walk {
     private async openDiscussion(): Promise<void> {
         await this.app.open(this.discussion);
         await this.until('the discussion', () => this.app.page.getByText('Reeds don’t blink.').isVisible());
-        await this.untilStored();
+        await this.app.untilStored(500);
     }
 
     private async openDesk(kind: keyof typeof DESKS): Promise<void> {
         await this.app.open(DESKS[kind].path);
         await this.until(`the page of a ${kind}`, () => this.app.page.getByText(DESKS[kind].seen).isVisible());
-        await this.untilStored();
-    }
-
-    /** What is on the screen is on the device a moment later. The next page would come sooner than any finger. */
-    private async untilStored(): Promise<void> {
-        await this.app.page.waitForTimeout(500);
+        await this.app.untilStored(500);
     }
 
     /** From now on everything is on the device, and whatever the app has to tell was told. */

@@ -100,6 +100,18 @@ export class App {
         await expect.poll(readPage, { timeout: 60_000 }).toContain(text);
     }
 
+    /**
+     * Gives the app time to store what was done, some of which it does a moment later. The time is the page's own: on a busy
+     * machine it falls behind.
+     */
+    async untilStored(milliseconds: number): Promise<void> {
+        const { page } = this;
+
+        await page.evaluate(time => new Promise(done => setTimeout(done, time)), milliseconds);
+        // Databases write in workers, which answer when that is done.
+        await Promise.allSettled(page.workers().map(worker => worker.evaluate(() => undefined)));
+    }
+
     /** Cuts the connection of the device, or gives it back. Whoever loses it has used the app before. */
     async setOffline(offline: boolean): Promise<void> {
         if (offline) {
