@@ -5,9 +5,15 @@ console.debug = () => undefined;
 /** Milliseconds after which a test stops waiting. Long, because a busy machine is no fault of the app. */
 const PATIENCE = 10_000;
 
-const { waitFor } = vi;
-vi.waitFor = (callback, options) =>
-    waitFor(callback, { timeout: PATIENCE, ...(typeof options === 'number' ? { timeout: options } : options) });
+const { waitFor, waitUntil } = vi;
+const { poll } = expect;
+const addPatience = <Options extends object>(options?: Options | number) => ({
+    timeout: PATIENCE,
+    ...(typeof options === 'number' ? { timeout: options } : options),
+});
+vi.waitFor = (callback, options) => waitFor(callback, addPatience(options));
+vi.waitUntil = (callback, options) => waitUntil(callback, addPatience(options));
+expect.poll = (callback, options) => poll(callback, addPatience(options));
 vi.setConfig({ testTimeout: 3 * PATIENCE, hookTimeout: 3 * PATIENCE });
 
 // Test files share a page. A clock that stands still, or an element that covers others, would reach the next one.

@@ -148,12 +148,12 @@ describe('CoreCollapsibleHeaderDirective', () => {
 
         await change('false');
         await scrollTo(content, 10);
-        expect(getProgress()).toBe(1);
+        await vi.waitFor(() => expect(getProgress()).toBe(1));
 
         await change(true);
-        expect(isCollapsed()).toBe(true);
+        await vi.waitFor(() => expect(isCollapsed()).toBe(true));
         await scrollTo(content, 0);
-        expect(getProgress()).toBe(0);
+        await vi.waitFor(() => expect(getProgress()).toBe(0));
     });
 });
 
@@ -222,7 +222,7 @@ describe('CoreCollapsibleHeaderDirective above tabs', () => {
 
         const getProgress = (): string | undefined =>
             root.querySelector<HTMLElement>('test-page')?.style.getPropertyValue('--collapsible-header-progress');
-        await vi.waitFor(() => expect(getProgress()).toBe('0'), 5000);
+        await vi.waitFor(() => expect(getProgress()).toBe('0'));
 
         const content = await vi.waitFor(() => {
             const found = root.querySelector<HTMLIonContentElement>('#a ion-content');

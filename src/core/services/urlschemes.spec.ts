@@ -38,7 +38,7 @@ describe('CoreCustomURLSchemes', () => {
             ),
         );
         button.click();
-        await vi.waitUntil(() => !document.querySelector('ion-alert'), 5000);
+        await vi.waitUntil(() => !document.querySelector('ion-alert'));
     };
 
     beforeEach(async () => {

@@ -84,11 +84,12 @@ describe('CoreDom', () => {
         await wait(100);
         expect(callback).not.toHaveBeenCalled();
 
-        for (const top of ['-10px', '10px', '-10px']) {
-            element.style.top = top;
-            await wait(120);
+        const told: boolean[] = [];
+        for (const isVisible of [false, true, false]) {
+            element.style.top = isVisible ? '10px' : '-10px';
+            told.push(isVisible);
+            await vi.waitFor(() => expect(callback.mock.calls.flat()).toEqual(told));
         }
-        expect(callback.mock.calls.flat()).toEqual([false, true, false]);
 
         stop();
         element.style.top = '0';

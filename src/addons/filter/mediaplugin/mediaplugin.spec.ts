@@ -30,7 +30,7 @@ describe('The player that comes with the app', () => {
         const webm = show('<video><source src="/a.webm?token=1#t=0.001"></video>');
 
         const controllers = [mp4, webm].map(({ media }) => new MediaElementController(media, true));
-        await vi.waitFor(() => expect(created).toHaveLength(1), 10_000);
+        await vi.waitFor(() => expect(created).toHaveLength(1));
 
         expect(created[0].element).toBe(webm.media);
         expect(webm.text.querySelector('.video-js .vjs-control-bar')).not.toBeNull();

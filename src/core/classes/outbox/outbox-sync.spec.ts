@@ -314,7 +314,7 @@ describe('work that waits to be sent', () => {
             };
 
             expect(await sync.deliver(posts, await write('slow'))).toBe(false);
-            await vi.waitFor(() => expect(showNews).toHaveBeenCalled(), { timeout: 3_000 });
+            await vi.waitFor(() => expect(showNews).toHaveBeenCalled());
             expect(showNews.mock.calls[0][0]).toMatchObject({ message: expect.stringMatching(/Topic 5.*Too long/) });
             await CoreRefusedWork.tell(siteId);
             expect(showNews).toHaveBeenCalledOnce();

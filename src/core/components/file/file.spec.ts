@@ -88,7 +88,9 @@ describe('the row of a file of the site', () => {
         const { list, rows, getButtons } = show({ files: [file, { ...file, isexternalfile: true }], canDownload: '0' });
 
         await new Promise(resolve => setTimeout(resolve, 50));
-        expect(getButtons('Download').map(button => rows.indexOf(button.closest('core-file')!))).toEqual([1]);
+        await vi.waitFor(() =>
+            expect(getButtons('Download').map(button => rows.indexOf(button.closest('core-file')!))).toEqual([1]),
+        );
         list.destroy();
     });
 });

@@ -25,7 +25,7 @@ describe('timer', () => {
         expect([...soon.classList]).toEqual(expect.arrayContaining(['core-timer-under', 'core-timer-ending']));
         expect(soon.querySelector('[aria-live]')?.textContent).toMatch(/second/);
 
-        await vi.waitFor(() => expect(soon.textContent).toContain('Time is up'), 5000);
+        await vi.waitFor(() => expect(soon.textContent).toContain('Time is up'));
         expect(past.textContent).toContain('Time is up');
         expect(log).toEqual(['0', '1']);
     });

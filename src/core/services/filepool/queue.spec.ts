@@ -24,8 +24,7 @@ function holdNext(): CorePromisedValue<string | number | undefined> {
     return held;
 }
 
-const transfers = (count: number): Promise<void> =>
-    vi.waitFor(() => expect(downloads.requests).toHaveLength(count), { timeout: 5000 });
+const transfers = (count: number): Promise<void> => vi.waitFor(() => expect(downloads.requests).toHaveLength(count));
 
 it('takes the most important file first, and of equals the one that waits longest', async () => {
     const first = holdNext();

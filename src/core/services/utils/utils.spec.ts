@@ -307,7 +307,7 @@ describe('general utilities', () => {
                     expect(codes.stream.observed).toBe(true);
 
                     return document.querySelector('ion-modal')!;
-                }, 5000);
+                });
 
                 return { text, modal };
             };
@@ -316,7 +316,7 @@ describe('general utilities', () => {
             expect(modal.textContent).toContain('Scan the code');
             codes.stream.next('https://site.example');
             await expect(text).resolves.toBe('https://site.example');
-            await vi.waitFor(() => expect(document.querySelector('ion-modal')).toBeNull(), 5000);
+            await vi.waitFor(() => expect(document.querySelector('ion-modal')).toBeNull());
 
             const closed = await openScanner();
             closed.modal.querySelector('ion-button')?.click();

@@ -176,7 +176,7 @@ describe("the browser's databases", () => {
         await db.execute(INSERT, [1, text]);
         await db.execute(INSERT, [2, 'b']);
         // The databases keep a reserve by then.
-        await vi.waitFor(async () => expect(await measureLog(db)).toBe(0), 10_000);
+        await vi.waitFor(async () => expect(await measureLog(db)).toBe(0));
 
         await vi.waitFor(() => {
             setFull(true);
@@ -195,7 +195,7 @@ describe("the browser's databases", () => {
         const db = await open();
         await db.execute(INSERT, [1, 'a'.repeat(100_000)]);
 
-        await vi.waitFor(async () => expect(await measureLog(db)).toBe(0), 10_000);
+        await vi.waitFor(async () => expect(await measureLog(db)).toBe(0));
         expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1]);
     });
 

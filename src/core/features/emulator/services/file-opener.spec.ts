@@ -21,6 +21,6 @@ describe('the file opener of a browser', () => {
 
         expect(open).toHaveBeenCalledTimes(calls);
         open.mockRestore();
-        await vi.waitUntil(() => !document.querySelector('ion-alert'), 5000);
+        await vi.waitUntil(() => !document.querySelector('ion-alert'));
     });
 });

@@ -64,7 +64,7 @@ describe('CoreLoginHelper', () => {
 
     /** The text of the open alert. */
     const getAlert = (): Promise<HTMLIonAlertElement> =>
-        vi.waitUntil(() => document.querySelector<HTMLIonAlertElement>('ion-alert:not(.overlay-hidden)'), 5000);
+        vi.waitUntil(() => document.querySelector<HTMLIonAlertElement>('ion-alert:not(.overlay-hidden)'));
     const answerAlert = async (buttonText: string): Promise<string> => {
         const alert = await getAlert();
         const text = alert.textContent ?? '';
@@ -74,7 +74,7 @@ describe('CoreLoginHelper', () => {
 
         expect(button, text).toBeDefined();
         button!.click();
-        await vi.waitUntil(() => !alert.isConnected, 5000);
+        await vi.waitUntil(() => !alert.isConnected);
 
         return text;
     };

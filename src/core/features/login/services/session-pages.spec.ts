@@ -119,7 +119,7 @@ describe('The end of a session', () => {
         );
         button.click();
 
-        await vi.waitFor(() => expect(CoreSites.getCurrentSite()).toBeUndefined(), 5000);
+        await vi.waitFor(() => expect(CoreSites.getCurrentSite()).toBeUndefined());
         await expect(CoreLoginCronHandler.execute()).resolves.toBeUndefined();
     });
 });

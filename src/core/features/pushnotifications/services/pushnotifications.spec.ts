@@ -206,7 +206,7 @@ describe('Push notifications', () => {
         await vi.waitFor(() => expect(opened).toEqual(['first']));
         taps.push(tap('second'), tap('third'));
         open();
-        await vi.waitFor(() => expect(opened).toEqual(['first', 'third']), 5000);
+        await vi.waitFor(() => expect(opened).toEqual(['first', 'third']));
         open();
         await Promise.all(taps);
     });

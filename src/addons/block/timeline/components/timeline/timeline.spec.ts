@@ -36,7 +36,7 @@ describe('the timeline', () => {
 
         component = render(app, AddonBlockTimelineComponent, { block });
         timeline = component.instance;
-        await expect.poll(() => timeline.loaded, { timeout: 10_000 }).toBe(true);
+        await expect.poll(() => timeline.loaded).toBe(true);
     };
     const getShown = (): string[] => timeline.sections.flatMap(section => section.events.map(({ name }) => name));
 

@@ -42,7 +42,7 @@ describe('CoreCompileHtmlComponent', () => {
     const change = async (members: Partial<PageComponent>): Promise<string> => {
         Object.assign(page.instance, members);
         page.changeDetectorRef.detectChanges();
-        await vi.waitFor(() => expect(page.instance.states.at(-1)).not.toBe(true), { timeout: 10_000 });
+        await vi.waitFor(() => expect(page.instance.states.at(-1)).not.toBe(true));
         page.changeDetectorRef.detectChanges();
 
         return page.location.nativeElement.innerText.trim();

@@ -259,7 +259,7 @@ describe('Drafts', () => {
     it('bring back what was typed, whatever ended the app', async () => {
         const first = await open('<p>old</p>');
         await first.type('new ');
-        await vi.waitFor(async () => expect((await getDrafts())[0].drafttext).toContain('new'), 3000);
+        await vi.waitFor(async () => expect((await getDrafts())[0].drafttext).toContain('new'));
 
         // The first form never learns that it has gone.
         const second = await open('<p>old</p>');
@@ -302,7 +302,7 @@ describe('Drafts', () => {
         const ask = vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockRejectedValue(new CoreCanceledError());
         const first = await open('<p>old</p>');
         await first.type('new ');
-        await vi.waitFor(async () => expect((await getDrafts())[0].drafttext).toContain('new'), 3000);
+        await vi.waitFor(async () => expect((await getDrafts())[0].drafttext).toContain('new'));
         const typed = first.control.value!;
 
         const second = await open(typed.replace('</p>', '<br></p>'));
