@@ -21,9 +21,11 @@ describe('CoreModals', () => {
         { button: 1, outcome: new Error('No answer') },
     ])('closes a sheet with its outcome: $outcome', async ({ button, outcome }) => {
         const result = CoreModals.openSheet(QuestionComponent).catch(error => error);
-        await vi.waitFor(() => expect(document.querySelectorAll('ion-modal button')).toHaveLength(2));
+        await vi.waitFor(() =>
+            expect(document.querySelectorAll('ion-modal:not(.overlay-hidden) button')).toHaveLength(2),
+        );
 
-        document.querySelectorAll<HTMLElement>('ion-modal button')[button].click();
+        document.querySelectorAll<HTMLElement>('ion-modal:not(.overlay-hidden) button')[button].click();
         expect(await result).toEqual(outcome);
         expect(document.querySelector('ion-modal')).toBeNull();
     });

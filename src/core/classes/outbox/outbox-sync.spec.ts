@@ -2,6 +2,7 @@ import type { MockInstance } from 'vitest';
 import { CoreNetwork } from '@core/services/network';
 import { CoreOutboxJobService } from '@core/services/outbox-job';
 import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
+import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreSync } from '@core/services/sync';
 import { CoreWS } from '@core/services/ws';
@@ -104,6 +105,9 @@ describe('work that waits to be sent', () => {
 
     beforeEach(async () => {
         vi.restoreAllMocks();
+        // Nobody waits long for a site that was silent a moment ago.
+        const account = await CoreSites.getSite(siteId);
+        await vi.waitFor(async () => expect(await account.isThere(1_000)).toBe(true));
         [site, removedFiles, events] = [[], [], []];
         sendPost = async ({ content }) => void site.push(content);
         sendVote = async ({ area, value }) => void site.push(`${area}: ${value}`);

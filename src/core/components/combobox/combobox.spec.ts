@@ -45,8 +45,10 @@ describe('CoreComboboxComponent', () => {
         await vi.waitFor(() => expect(find('ion-select').shadowRoot?.textContent).toContain('By date'));
 
         find('ion-select').click();
-        await vi.waitFor(() => expect(document.querySelectorAll('ion-popover ion-radio')).toHaveLength(2));
-        document.querySelector<HTMLElement>('ion-popover ion-radio')!.click();
+        await vi.waitFor(() =>
+            expect(document.querySelectorAll('ion-popover:not(.overlay-hidden) ion-radio')).toHaveLength(2),
+        );
+        document.querySelector<HTMLElement>('ion-popover:not(.overlay-hidden) ion-radio')!.click();
         await vi.waitFor(() => expect(filter.instance).toMatchObject({ order: 'name', chosen: ['name'] }));
     });
 

@@ -106,9 +106,11 @@ describe('CoreNavBarButtonsComponent', () => {
     const openMenu = async (): Promise<HTMLElement[]> => {
         await vi.waitFor(() => expect(getMenuButtons()).toHaveLength(1));
         getMenuButtons()[0].click();
-        await vi.waitFor(() => expect(document.querySelector('ion-popover ion-item')).toBeTruthy());
+        await vi.waitFor(() =>
+            expect(document.querySelector('ion-popover:not(.overlay-hidden) ion-item')).toBeTruthy(),
+        );
 
-        return [...document.querySelectorAll<HTMLElement>('ion-popover ion-item')];
+        return [...document.querySelectorAll<HTMLElement>('ion-popover:not(.overlay-hidden) ion-item')];
     };
     const readMenu = async (): Promise<string[]> => {
         const items = await openMenu();

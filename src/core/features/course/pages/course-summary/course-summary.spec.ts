@@ -87,7 +87,7 @@ describe("a course's summary", () => {
         await press('ion-alert:not(.overlay-hidden) .alert-button:not(.alert-button-role-cancel)');
 
         for (const key of tries) {
-            const input = await find<HTMLInputElement>('ion-modal input');
+            const input = await find<HTMLInputElement>('ion-modal:not(.overlay-hidden) input');
             input.value = key;
             input.dispatchEvent(new Event('input', { bubbles: true }));
             await vi.waitFor(() => {
