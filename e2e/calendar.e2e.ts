@@ -65,6 +65,31 @@ test('Somebody sees what is due, is reminded of it, and plans something without 
         .toEqual(['Buy rubber boots']);
 });
 
+test('Links turn the open calendar to their month, day or list', async ({ app, site }) => {
+    const { page } = app;
+    const show = (view: string, date = ''): Promise<void> => {
+        const time = date && `&time=${Date.parse(date) / 1000}`;
+
+        return app.openLink(`${site.url}/calendar/view.php?view=${view}${time}`);
+    };
+    const getHeading = (name: string) => page.getByRole('heading', { name, exact: true });
+    const getDay = (name: string) => page.getByRole('button', { name });
+
+    await app.signIn();
+    await show('month', '2031-02-10T12:00Z');
+    await expect(getHeading('February 2031')).toBeVisible();
+    await show('month', '2034-07-10T12:00Z');
+    await expect(getHeading('July 2034')).toBeVisible();
+    await expect(getDay('Monday, 10 July 2034')).toBeVisible();
+    await show('upcoming');
+    await expect(getHeading('Upcoming events')).toBeVisible();
+
+    await show('day', '2031-02-10T12:00Z');
+    await expect(getHeading('Monday, 10 February 2031')).toBeVisible();
+    await show('day', '2034-07-11T12:00Z');
+    await expect(getHeading('Tuesday, 11 July 2034')).toBeVisible();
+});
+
 test('An event that is moved stays as long as it was, and somebody hears what it still lacks', async ({
     app,
     site,

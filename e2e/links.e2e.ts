@@ -118,3 +118,26 @@ test('No link signs somebody in as a stranger, or leads a password to one', asyn
     await expect(dialog).toHaveCount(0);
     expect(site.calls.filter(({ name }) => name === 'report_insights_action_executed')).toEqual([]);
 });
+
+test('A link to what an open page shows in another way turns the page to it', async ({ app, site }) => {
+    const { page } = app;
+    const follow = (path: string): Promise<void> => app.openLink(`${site.url}${path}`);
+
+    await app.signIn();
+    await follow('/course/search.php?search=bird');
+    await expect(page.getByText('Field Guide to Birds')).toBeVisible();
+    await follow('/course/search.php?search=bike');
+    await expect(page.getByText('Ten-Minute Bike Check')).toBeVisible();
+    await expect(page.getByText('Field Guide to Birds')).toBeHidden();
+    await expect(page.getByRole('searchbox')).toHaveValue('bike');
+
+    await follow('/tag/search.php?query=wet');
+    await expect(page.getByRole('link', { name: 'wetlands' })).toBeVisible();
+    await follow('/tag/search.php?query=bird');
+    await expect(page.getByRole('link', { name: 'wetlands' })).toBeHidden();
+
+    await follow('/mod/quiz/index.php?id=2');
+    await expect(page.getByText('Water and soil: check yourself')).toBeVisible();
+    await follow('/mod/page/index.php?id=2');
+    await expect(page.getByRole('button', { name: 'Why mud remembers' })).toBeVisible();
+});

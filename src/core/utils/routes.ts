@@ -1,5 +1,15 @@
 import { InjectionToken, type Injector, type Provider } from '@angular/core';
-import type { Route, Routes, UrlMatcher, UrlMatchResult, UrlSegment, UrlSegmentGroup } from '@angular/router';
+import type {
+    ActivatedRoute,
+    Params,
+    Route,
+    Routes,
+    UrlMatcher,
+    UrlMatchResult,
+    UrlSegment,
+    UrlSegmentGroup,
+} from '@angular/router';
+import { distinctUntilChanged, type Observable } from 'rxjs';
 import { CoreFeaturesProvider } from './feature';
 
 /** Routes that a feature adds to those of another one: inside of its page, and beside it. A plain list stands beside. */
@@ -123,4 +133,11 @@ export function matchPath(
     }
 
     return { consumed: segments.slice(0, parts.length), posParams };
+}
+
+/** What a page is opened for, now and with each new link: the router keeps an open page whose path stays the same. */
+export function followParams(route: ActivatedRoute): Observable<Params> {
+    return route.queryParams.pipe(
+        distinctUntilChanged((before, after) => JSON.stringify(before) === JSON.stringify(after)),
+    );
 }

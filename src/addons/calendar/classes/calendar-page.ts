@@ -1,3 +1,6 @@
+import { inject } from '@angular/core';
+import { ActivatedRoute, type Params } from '@angular/router';
+import type { Subscription } from 'rxjs';
 import type { LoadOptions } from '@core/classes/loader/loader';
 import { syncFirst } from '@core/classes/loader/sync-first';
 import { CoreCoursesHelper } from '@core/features/courses/services/courses-helper';
@@ -8,6 +11,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { compareNames, getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
+import { followParams } from '@core/utils/routes';
 import { AddonCalendarFilterComponent } from '../components/filter/filter';
 import { AddonCalendar } from '../services/calendar';
 import { AddonCalendarOffline } from '../services/calendar-offline';
@@ -23,6 +27,8 @@ export abstract class CalendarPage {
     hasOffline = false;
 
     private readonly listeners: ListenerHandle[];
+    private readonly route = inject(ActivatedRoute);
+    private subscription?: Subscription;
 
     constructor() {
         const siteId = CoreSites.getCurrentSiteId();
@@ -42,6 +48,9 @@ export abstract class CalendarPage {
     /** Reads everything anew. */
     abstract refreshData(): Promise<void>;
     protected abstract filterChanged(): void;
+
+    /** Shows what the address asks for. */
+    protected abstract readParams(params: Params): void;
 
     async openFilter(): Promise<void> {
         const { courses } = await CoreCoursesHelper.getCoursesForPopover(this.filter.courseId);
@@ -63,6 +72,10 @@ export abstract class CalendarPage {
         });
     }
 
+    protected followParams(): void {
+        this.subscription = followParams(this.route).subscribe(params => this.readParams(params));
+    }
+
     protected async sync(load: LoadOptions): Promise<void> {
         await syncFirst(AddonCalendarSync.syncEvents(), load);
         void ignoreErrors(AddonCalendarSync.tellWarnings(CALENDAR_SYNC_ID));
@@ -79,6 +92,7 @@ export abstract class CalendarPage {
     }
 
     protected stopListening(): void {
+        this.subscription?.unsubscribe();
         this.listeners.forEach(listener => listener.off());
     }
 }

@@ -131,4 +131,19 @@ describe('CoreSwipeSlidesComponent', () => {
         await vi.waitFor(() => expect(calendar.instance.log).toEqual(['will 2', 'did 2']));
         expect(getSelected()).toBe('April');
     });
+
+    it('tells of an item of another list in the place of the one that was shown', async () => {
+        await show(new Months(['May', 'June', 'July'], 'June'));
+        await vi.waitFor(() => expect(getShown()).toBe('June!'));
+        calendar.instance.log = [];
+
+        months.months = ['November', 'December', 'January'];
+        await run(async () => {
+            await months.load();
+            await calendar.instance.slides.slideToItem('December');
+        });
+        await vi.waitFor(() => expect(getShown()).toBe('December!'));
+        expect(getSelected()).toBe('December');
+        expect(calendar.instance.log).toEqual(['will 1', 'did 1']);
+    });
 });

@@ -140,9 +140,16 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
 
     async slideToIndex(index: number, animated = true): Promise<void> {
         await this.update;
-        if (index >= 0 && index < this.items.length) {
-            this.moveTo(index, animated);
+        const item = this.items[index];
+        if (item === undefined) {
+            return;
         }
+
+        if (index === this.shownIndex && !this.isSelected(item)) {
+            // A new list has put it where the old one was: no scrolling will tell of it.
+            this.select(index, item);
+        }
+        this.moveTo(index, animated);
     }
 
     async slideNext(animated = true): Promise<void> {
@@ -207,14 +214,23 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
 
         const wanted = this.options.initialSlide ?? source.getInitialItemIndex();
         const index = CoreMath.clamp(wanted, 0, this.items.length - 1);
-        const item = this.items[index];
 
+        this.select(index, this.items[index]);
+        this.moveTo(index, false);
+    }
+
+    private isSelected(item: Item): boolean {
+        const selected = this.manager?.getSelectedItem() ?? null;
+
+        return selected !== null && this.manager?.getItemId(selected) === this.manager?.getItemId(item);
+    }
+
+    private select(index: number, item: Item): void {
         this.shownIndex = index;
         this.activeSlideIndexes = [index];
-        manager.setSelectedItem(item);
+        this.manager?.setSelectedItem(item);
         this.onWillChange.emit({ index, item });
         this.onDidChange.emit({ index, item });
-        this.moveTo(index, false);
     }
 
     /** Items can come in before the one that is shown. */

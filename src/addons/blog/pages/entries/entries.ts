@@ -1,7 +1,7 @@
 import { Component, inject, type OnDestroy, type OnInit, type QueryList, ViewChildren } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
-import { distinctUntilChanged, type Subscription } from 'rxjs';
+import type { Subscription } from 'rxjs';
 import { CoreLoader } from '@core/classes/loader/loader';
 import { CorePages } from '@core/classes/loader/pages';
 import { CoreFileComponent } from '@core/components/file/file';
@@ -24,6 +24,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { BLOG_COMMENTS, type BlogPublishState, EXTERNAL_BLOG } from '@core/site-protocol/blog';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { followParams } from '@core/utils/routes';
 import { AddonBlog, AddonBlogProvider } from '../../services/blog';
 import type { BlogEntriesFilter, BlogEntry } from '../../services/types';
 
@@ -106,10 +107,7 @@ export class AddonBlogEntriesPage implements OnDestroy, OnInit {
             new CoreMainMenuDeepLinkManager().treatLink();
         }
 
-        // The router keeps an open page whose path stays the same.
-        this.subscription = this.route.queryParams
-            .pipe(distinctUntilChanged((before, after) => JSON.stringify(before) === JSON.stringify(after)))
-            .subscribe(() => this.show());
+        this.subscription = followParams(this.route).subscribe(() => this.show());
     }
 
     ngOnDestroy(): void {

@@ -1,4 +1,5 @@
 import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import type { Params } from '@angular/router';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { CoreLoader } from '@core/classes/loader/loader';
@@ -13,7 +14,7 @@ import { CoreSwipeSlidesComponent } from '@core/components/swipe-slides/swipe-sl
 import { CoreFabDirective } from '@core/directives/fab';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreTimeUtils } from '@core/services/utils/time';
-import { dayjs } from '@core/utils/dates';
+import { dayjs, type Dayjs } from '@core/utils/dates';
 import { ignoreErrors } from '@core/utils/promises';
 import { CalendarPage } from '../../classes/calendar-page';
 import {
@@ -73,28 +74,7 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
     }
 
     ngOnInit(): void {
-        const { filter } = this;
-        const types = Object.values(AddonCalendarEventType);
-
-        types.forEach(type => (filter[type] = CoreNavigator.getRouteBooleanParam(type) ?? true));
-        filter.courseId = CoreNavigator.getRouteNumberParam('courseId') || undefined;
-        filter.categoryId = CoreNavigator.getRouteNumberParam('categoryId') || undefined;
-        filter.filtered = !!filter.courseId || types.some(type => !filter[type]);
-
-        const now = dayjs(CoreTimeUtils.now());
-        const day = now
-            .date(1)
-            .year(CoreNavigator.getRouteNumberParam('year') ?? now.year())
-            .month((CoreNavigator.getRouteNumberParam('month') ?? now.month() + 1) - 1)
-            .date(CoreNavigator.getRouteNumberParam('day') ?? now.date());
-
-        this.manager = new CoreSwipeSlidesDynamicItemsManager(
-            new AddonCalendarDaySlidesItemsManagerSource(day, filter),
-        );
-        this.manager.addListener({
-            onSelectedItemUpdated: item =>
-                (this.periodName = item ? CoreTimeUtils.userDate(item.moment.valueOf(), 'core.strftimedaydate') : ''),
-        });
+        this.followParams();
     }
 
     ngOnDestroy(): void {
@@ -108,10 +88,7 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
     }
 
     async goToCurrentDay(): Promise<void> {
-        const today = makeDay(dayjs(CoreTimeUtils.now()));
-
-        await ignoreErrors(this.manager?.getSource().loadItem(today));
-        await this.slides?.slideToItem(today);
+        await this.goTo(makeDay(dayjs(CoreTimeUtils.now())));
     }
 
     async loadNext(): Promise<void> {
@@ -143,5 +120,45 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
 
     protected override filterChanged(): void {
         this.manager?.getSource().filterEvents();
+    }
+
+    protected override readParams(params: Params): void {
+        const { filter } = this;
+        const readNumber = (name: string): number | undefined => CoreNavigator.getRouteNumberParam(name, { params });
+        const types = Object.values(AddonCalendarEventType);
+
+        types.forEach(type => (filter[type] = CoreNavigator.getRouteBooleanParam(type, { params }) ?? true));
+        filter.courseId = readNumber('courseId') || undefined;
+        filter.categoryId = readNumber('categoryId') || undefined;
+        filter.filtered = !!filter.courseId || types.some(type => !filter[type]);
+
+        const now = dayjs(CoreTimeUtils.now());
+        const day = now
+            .date(1)
+            .year(readNumber('year') ?? now.year())
+            .month((readNumber('month') ?? now.month() + 1) - 1)
+            .date(readNumber('day') ?? now.date());
+
+        if (this.manager) {
+            this.filterChanged();
+            void this.goTo(makeDay(day));
+        } else {
+            this.start(day);
+        }
+    }
+
+    private start(day: Dayjs): void {
+        this.manager = new CoreSwipeSlidesDynamicItemsManager(
+            new AddonCalendarDaySlidesItemsManagerSource(day, this.filter),
+        );
+        this.manager.addListener({
+            onSelectedItemUpdated: item =>
+                (this.periodName = item ? CoreTimeUtils.userDate(item.moment.valueOf(), 'core.strftimedaydate') : ''),
+        });
+    }
+
+    private async goTo(day: CalendarDayItem): Promise<void> {
+        await ignoreErrors(this.manager?.getSource().loadItem(day));
+        await this.slides?.slideToItem(day);
     }
 }

@@ -1,8 +1,7 @@
-import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
-import { ActivatedRoute, type Params } from '@angular/router';
+import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import type { Params } from '@angular/router';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
-import { distinctUntilChanged, type Subscription } from 'rxjs';
 import { CoreContextMenuComponent } from '@core/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@core/components/context-menu/context-menu-item';
 import { PAGE_PARTS } from '@core/components/parts';
@@ -41,24 +40,15 @@ export class AddonCalendarIndexPage extends CalendarPage implements OnDestroy, O
     /** 1 to 12. */
     month?: number;
 
-    private readonly route = inject(ActivatedRoute);
-    private subscription?: Subscription;
-
     async ngOnInit(): Promise<void> {
-        this.showCalendar = !CoreNavigator.getRouteBooleanParam('upcoming', { route: this.route });
         new CoreMainMenuDeepLinkManager().treatLink();
-
-        // The router keeps an open page whose path stays the same.
-        this.subscription = this.route.queryParams
-            .pipe(distinctUntilChanged((before, after) => JSON.stringify(before) === JSON.stringify(after)))
-            .subscribe(params => this.readParams(params));
+        this.followParams();
 
         await this.sync({});
         await this.loadRights();
     }
 
     ngOnDestroy(): void {
-        this.subscription?.unsubscribe();
         this.stopListening();
     }
 
@@ -98,9 +88,10 @@ export class AddonCalendarIndexPage extends CalendarPage implements OnDestroy, O
         this.upcoming?.filterChanged();
     }
 
-    private readParams(params: Params): void {
+    protected override readParams(params: Params): void {
         const readNumber = (name: string): number | undefined => CoreNavigator.getRouteNumberParam(name, { params });
 
+        this.showCalendar = !CoreNavigator.getRouteBooleanParam('upcoming', { params });
         this.filter.courseId = readNumber('courseId') || undefined;
         this.filter.filtered = !!this.filter.courseId;
         this.year = readNumber('year');

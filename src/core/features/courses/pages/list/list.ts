@@ -1,5 +1,7 @@
-import { Component, type OnDestroy, type OnInit } from '@angular/core';
+import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { ActivatedRoute, type Params } from '@angular/router';
+import type { Subscription } from 'rxjs';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CorePages } from '@core/classes/loader/pages';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
@@ -11,6 +13,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { followParams } from '@core/utils/routes';
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
 import { CoreCourses, CoreCoursesProvider } from '../../services/courses';
 import { CoreCoursesHelper } from '../../services/courses-helper';
@@ -47,6 +50,7 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
     readonly downloads = new CourseDownloadSwitch();
     searchEnabled = CoreCourses.canSearchCoursesInSite();
     searchTotal = 0;
+    initialSearch = '';
     courses = makePages([]);
 
     protected readonly loader = new CoreLoader<Choice>({
@@ -56,6 +60,8 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
         forget: ({ isOwnOnly, search }) => this.forget(isOwnOnly, search !== undefined),
         logView: () => this.logView(),
     });
+    private readonly route = inject(ActivatedRoute);
+    private subscription?: Subscription;
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly listeners: ListenerHandle[] = [
         CoreEvents.on(
@@ -92,16 +98,11 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
     }
 
     ngOnInit(): void {
-        const mode = CoreNavigator.getRouteParam('mode') || 'my';
-        const isSearch = mode === 'search' && this.searchEnabled;
-
-        this.loader.choice = {
-            isOwnOnly: mode === 'my',
-            search: isSearch ? (CoreNavigator.getRouteParam('search') ?? '') : undefined,
-        };
+        this.subscription = followParams(this.route).subscribe(params => this.show(params));
     }
 
     ngOnDestroy(): void {
+        this.subscription?.unsubscribe();
         this.downloads.destroy();
         this.listeners.forEach(listener => listener.off());
     }
@@ -116,6 +117,15 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
                 url: `/course/search.php?search=${search}`,
             });
         }
+    }
+
+    private show(params: Params): void {
+        const mode = CoreNavigator.getRouteParam('mode', { params }) || 'my';
+        const isSearch = mode === 'search' && this.searchEnabled;
+
+        this.initialSearch = (isSearch && CoreNavigator.getRouteParam('search', { params })) || '';
+        this.loader.choice = { isOwnOnly: mode === 'my', search: isSearch ? this.initialSearch : undefined };
+        void this.loader.restart();
     }
 
     /** Each load has a list of its own, so that its next pages go on with what it has read. */

@@ -5,8 +5,9 @@ import {
     EventEmitter,
     inject,
     Input,
-    type OnInit,
+    type OnChanges,
     Output,
+    type SimpleChanges,
 } from '@angular/core';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreApp } from '@core/services/app';
@@ -25,11 +26,12 @@ import { CoreSearchHistory } from '../../services/search-history';
     styleUrl: './search-box.scss',
     host: { '(focusin)': 'openHistory()', '(focusout)': 'focusLeft($event)', '(keydown.escape)': 'isOpen = false' },
 })
-export class CoreSearchBoxComponent implements OnInit {
+export class CoreSearchBoxComponent implements OnChanges {
     /** What the box says while it is empty. */
     @Input() placeholder = '';
     /** Its name for screen readers; the placeholder unless given. */
     @Input() searchLabel = '';
+    /** What the page searches for by itself, such as what a link names. */
     @Input() initialSearch = '';
     /** The fewest letters worth a search. */
     @Input() lengthCheck = 3;
@@ -54,8 +56,10 @@ export class CoreSearchBoxComponent implements OnInit {
         return this.history.filter(entry => entry.toLowerCase() !== text && entry.toLowerCase().includes(text));
     }
 
-    ngOnInit(): void {
-        this.searchText = this.searched = this.initialSearch;
+    ngOnChanges({ initialSearch }: SimpleChanges): void {
+        if (initialSearch) {
+            this.searchText = this.searched = this.initialSearch;
+        }
     }
 
     /** Searches, unless there is too little text. */

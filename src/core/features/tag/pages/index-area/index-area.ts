@@ -1,6 +1,6 @@
 import { Component, inject, type OnDestroy, type OnInit, type Type } from '@angular/core';
 import { ActivatedRoute, type Params } from '@angular/router';
-import { distinctUntilChanged, type Subscription } from 'rxjs';
+import type { Subscription } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
@@ -10,6 +10,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { followParams } from '@core/utils/routes';
 import { CoreTagQuery } from '../../classes/tag-query';
 import { CoreTag } from '../../services/tag';
 import { CoreTagAreaDelegate } from '../../services/tag-area-delegate';
@@ -38,9 +39,7 @@ export class CoreTagIndexAreaPage extends CoreTagQuery implements OnDestroy, OnI
     private question = 0;
 
     ngOnInit(): void {
-        this.subscription = this.route.queryParams
-            .pipe(distinctUntilChanged((before, after) => JSON.stringify(before) === JSON.stringify(after)))
-            .subscribe(params => this.show(params));
+        this.subscription = followParams(this.route).subscribe(params => this.show(params));
     }
 
     ngOnDestroy(): void {

@@ -1,5 +1,7 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { ActivatedRoute, type Params } from '@angular/router';
+import type { Subscription } from 'rxjs';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
@@ -11,6 +13,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { followParams } from '@core/utils/routes';
 import { CoreTag } from '../../services/tag';
 import type { TagCloud, TagCloudTag, TagCollection } from '../../services/types';
 
@@ -30,9 +33,10 @@ import type { TagCloud, TagCloudTag, TagCollection } from '../../services/types'
     templateUrl: './search.html',
     styleUrl: './search.scss',
 })
-export class CoreTagSearchPage implements OnInit {
+export class CoreTagSearchPage implements OnDestroy, OnInit {
     collections: TagCollection[] = [];
     cloud?: TagCloud;
+    initialSearch = '';
 
     /** 0 stands for all collections. */
     protected readonly loader = new CoreLoader({
@@ -46,10 +50,16 @@ export class CoreTagSearchPage implements OnInit {
         errorText: 'core.tag.errorloadtags',
     });
 
+    private readonly route = inject(ActivatedRoute);
+    private subscription?: Subscription;
+
     ngOnInit(): void {
-        this.loader.choice.collectionId = CoreNavigator.getRouteNumberParam('collectionId') || 0;
-        this.loader.choice.query = CoreNavigator.getRouteParam('query') ?? '';
         new CoreMainMenuDeepLinkManager().treatLink();
+        this.subscription = followParams(this.route).subscribe(params => this.show(params));
+    }
+
+    ngOnDestroy(): void {
+        this.subscription?.unsubscribe();
     }
 
     async openTag({ name, viewurl }: TagCloudTag): Promise<void> {
@@ -58,6 +68,15 @@ export class CoreTagSearchPage implements OnInit {
         await CoreNavigator.navigateToSitePath('/tag/index', {
             params: { tagName: name, collectionId: Number(tc) || this.loader.choice.collectionId },
         });
+    }
+
+    private show(params: Params): void {
+        this.initialSearch = CoreNavigator.getRouteParam('query', { params }) ?? '';
+        this.loader.choice = {
+            collectionId: CoreNavigator.getRouteNumberParam('collectionId', { params }) || 0,
+            query: this.initialSearch,
+        };
+        void this.loader.restart();
     }
 
     private async readTags({ collectionId, query }: { collectionId: number; query: string }): Promise<ShowContent> {
