@@ -1,7 +1,7 @@
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { DATA_SUBFIELDS } from '@core/site-protocol/data';
-import type { DatabaseForm } from '../classes/field-form';
+import { type DatabaseForm, getEmptyFieldForm } from '../classes/field-form';
 import { AddonModDataOffline } from './data-offline';
 import type { DatabaseOfflineRow } from './database/data';
 import { FIELD_TYPES } from './field-types';
@@ -64,6 +64,18 @@ export const getEmptyContent = (fieldid: number): DatabaseEntryContent => ({
     content: '',
     files: [],
 });
+
+/** The form of an entry, as it stands before anybody has changed it. */
+export const getForm = (fields: DatabaseField[], contents: Contents = {}): DatabaseForm =>
+    Object.fromEntries(
+        fields.map(field => [
+            field.id,
+            {
+                ...getEmptyFieldForm(),
+                ...FIELD_TYPES[field.type]?.toForm(contents[field.id] ?? getEmptyContent(field.id), field),
+            },
+        ]),
+    );
 
 /** The values of a form as the site takes them. The files of fields are on the device first. */
 export async function getFormValues(

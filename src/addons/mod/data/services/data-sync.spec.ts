@@ -1,5 +1,7 @@
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreFile } from '@core/services/file';
+import { CoreNetwork } from '@core/services/network';
+import { CoreLang } from '@core/services/lang';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
@@ -19,6 +21,9 @@ const NAME = { id: 1, type: 'text', name: 'Name', description: '', required: tru
 const PHOTO = { id: 2, type: 'picture', name: 'Photo', description: '' } satisfies DatabaseField;
 const DATABASE = { id: 12, coursemodule: 90, course: 7, name: 'Birds', approval: true } as DatabaseActivity;
 const HERON = 5;
+
+/** What the site makes of a text in two languages for somebody who reads English. */
+const filter = (text = ''): string => text.replace(/{mlang de}.*?{mlang}|{mlang( en)?}/g, '');
 
 type Form = Record<string, string>;
 
@@ -54,12 +59,12 @@ describe('What people do with entries', () => {
         await AddonModDataSync.waitForSync(DATABASE.id);
         network.answer = server.answer;
     };
-    const save = async (entryId: number, name: string, photo?: string) => {
+    const save = async (entryId: number, name: string, photo?: string, isFiltered = !CoreNetwork.isOnline()) => {
         const files = photo ? [await CoreFile.writeFile(`tmp/${photo}.txt`, photo)] : [];
         const form = { 1: { ...getEmptyFieldForm(), text: name }, 2: { ...getEmptyFieldForm(), files } };
 
         return AddonModDataHelper.saveEntry(
-            { database: DATABASE, fields: [NAME, PHOTO], entryId, groupId: 0, form, knownTime: 100 },
+            { database: DATABASE, fields: [NAME, PHOTO], entryId, groupId: 0, form, knownTime: 100, isFiltered },
             siteId,
         );
     };
@@ -91,7 +96,7 @@ describe('What people do with entries', () => {
             mod_data_get_entries: () => ({ entries: entries.map(describe), totalcount: entries.length }),
             mod_data_get_entry: ({ entryid, orvelawssettingfilter }: Form) => {
                 const entry = entries.find(({ id }) => id === Number(entryid));
-                const name = orvelawssettingfilter === 'false' ? entry?.name : entry?.name.replace(/ \| .*/, '');
+                const name = orvelawssettingfilter === 'false' ? entry?.name : filter(entry?.name);
 
                 return entry
                     ? { entry: describe({ ...entry, name: name! }) }
@@ -128,6 +133,7 @@ describe('What people do with entries', () => {
         });
         await openFiles(app);
         await signIn();
+        await CoreLang.changeCurrentLanguage('en');
         siteId = CoreSites.getCurrentSiteId();
         userId = (await CoreSites.getSite()).getUserId() ?? 0;
     });
@@ -211,15 +217,47 @@ describe('What people do with entries', () => {
         expect(entries.map(({ photo }) => photo).sort()).toEqual(['feet', 'wings', undefined]);
     });
 
-    test('A name that was left alone without a connection keeps its other languages, also without a receipt', async () => {
-        entries[0].name = 'Heron | Reiher';
-        await offline(() => save(HERON, 'Heron', 'wings'));
+    const HERONS = '{mlang en}Heron{mlang}{mlang de}Reiher{mlang}';
+    const IBISES = 'Red {mlang de}Ibis{mlang}{mlang en}Ibis{mlang}';
 
-        await loseReceipt('mod_data_update_entry', () => sync().catch(() => undefined));
-        expect(entries).toMatchObject([{ name: 'Heron | Reiher', photo: 'wings' }]);
+    test.each([
+        { title: 'is left alone', known: HERONS, own: 'Heron', kept: HERONS },
+        { title: 'changes', known: HERONS, own: 'Grey heron', kept: HERONS.replace('Heron', 'Grey heron') },
+        {
+            title: 'is the same in both',
+            known: IBISES,
+            own: 'Red Ibises',
+            kept: IBISES.replace(/Ibis(?=.{7}$)/, 'Ibises'),
+        },
+        { title: 'changes around the languages', known: IBISES, own: 'Old Ibis', kept: IBISES.replace('Red', 'Old') },
+    ])(
+        'A name that $title without a connection keeps its other languages, also without a receipt',
+        async ({ known, own, kept }) => {
+            entries[0].name = known;
+            await offline(() => save(HERON, own, 'wings'));
+
+            await loseReceipt('mod_data_update_entry', () => sync().catch(() => undefined));
+            expect(entries).toMatchObject([{ name: kept, photo: 'wings' }]);
+            await sync();
+            expect(entries).toMatchObject([{ name: kept, photo: 'wings' }]);
+            expect(await getReasons()).toEqual([]);
+        },
+    );
+
+    test('Where it is not clear how a name keeps its other languages, they stay, and the change waits for its writer', async () => {
+        entries[0].name = IBISES;
+        await offline(() => save(HERON, 'Stork'));
+
         await sync();
-        expect(entries).toMatchObject([{ name: 'Heron | Reiher', photo: 'wings' }]);
-        expect(await getReasons()).toEqual([]);
+        expect(entries).toMatchObject([{ name: IBISES }]);
+        expect(await getReasons()).toEqual([expect.stringContaining('newer')]);
+    });
+
+    test('A language that somebody deletes who sees all of them is gone', async () => {
+        entries[0].name = HERONS;
+        await save(HERON, 'Heron');
+
+        expect(entries).toMatchObject([{ name: 'Heron' }]);
     });
 
     test('What was only seen in a list can be changed without a connection', async () => {

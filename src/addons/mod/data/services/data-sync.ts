@@ -25,6 +25,7 @@ import { AddonModData } from './data';
 import { AddonModDataOffline, getFilesFolder } from './data-offline';
 import { DATA_ENTRY_TABLE, type DatabaseOfflineRow } from './database/data';
 import { DATA_ENTRY_CHANGED } from './events';
+import { keepLanguages } from './languages';
 import type { DatabaseEntry, DatabaseEntryFieldValue } from './types';
 
 const ONLY_NETWORK = { readingStrategy: ReadingStrategy.ONLY_NETWORK };
@@ -55,8 +56,13 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
         if (action === 'add') {
             newId = await AddonModData.addEntryOnline(dataid, await uploadFiles(row, siteId), groupid, siteId);
         } else if (action === 'edit') {
-            const values = await keepLanguages(row, await uploadFiles(row, siteId), siteId);
-            await AddonModData.editEntryOnline(entryid, values, siteId);
+            const values = await uploadFiles(row, siteId);
+            const kept = row.isfiltered === 0 ? values : await findLanguages(row, values, siteId);
+            if (!kept) {
+                // The form asks before it replaces them.
+                throw new CoreOutdatedWorkError(Translate.instant('core.newerversioninfo'));
+            }
+            await AddonModData.editEntryOnline(entryid, kept, siteId);
         } else if (action === 'delete') {
             await AddonModData.deleteEntryOnline(entryid, siteId);
             await AddonModDataOffline.forgetChanges(row, siteId);
@@ -190,28 +196,26 @@ const hasFiles = (row: DatabaseOfflineRow): boolean =>
     readValues(row).some(({ subfield }) => subfield === DATA_SUBFIELDS.FILE);
 
 async function readOnSite(
-    { dataid, entryid }: DatabaseOfflineRow,
+    { dataid, entryid }: Pick<DatabaseOfflineRow, 'dataid' | 'entryid'>,
     siteId: string,
     asWritten = true,
 ): Promise<DatabaseEntry> {
     return (await AddonModData.getEntry(dataid, entryid, { ...ONLY_NETWORK, siteId }, asWritten)).entry;
 }
 
-/** Without a connection the form has texts in the user's language only. Those that he left alone keep the others. */
-async function keepLanguages(
-    row: DatabaseOfflineRow,
+/** Adds the languages that the site has of an entry's texts. Resolves with nothing when it isn't clear how. */
+export async function findLanguages(
+    row: Pick<DatabaseOfflineRow, 'dataid' | 'entryid'>,
     values: DatabaseEntryFieldValue[],
     siteId: string,
-): Promise<DatabaseEntryFieldValue[]> {
-    const [shown, written] = await Promise.all([readOnSite(row, siteId, false), readOnSite(row, siteId)]);
+): Promise<DatabaseEntryFieldValue[] | undefined> {
+    const [fields, shown, written] = await Promise.all([
+        AddonModData.getFields(row.dataid, { siteId }),
+        readOnSite(row, siteId, false),
+        readOnSite(row, siteId),
+    ]);
 
-    return values.map(item => {
-        const [inOne, inAll] = [shown, written].map(({ contents }) => contents[item.fieldid]?.content ?? '');
-        const isText = !item.subfield && item.value.startsWith('"');
-        const isOnlyOne = isText && inOne !== inAll && hasSameWords(JSON.parse(item.value) as string, inOne);
-
-        return isOnlyOne ? { ...item, value: JSON.stringify(inAll) } : item;
-    });
+    return keepLanguages(values, fields, shown, written);
 }
 
 /** Whether the site's entry has the words of one of its changes: in all languages, or in the one that the form had. */

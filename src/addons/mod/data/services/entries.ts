@@ -38,6 +38,9 @@ export interface EntryToSave {
 
     /** When the site's entry had been changed last, in seconds, as the form shows it. */
     knownTime?: number;
+
+    /** Whether the form has texts in the user's language only. */
+    isFiltered?: boolean;
 }
 
 /** Entries as their users see them: with all that waits on the device. */
@@ -140,7 +143,7 @@ export class AddonModDataHelperProvider {
      * @returns Whether the site has it.
      */
     async saveEntry(
-        { database, entryId, fields, form, groupId, knownTime }: EntryToSave,
+        { database, entryId, fields, form, groupId, isFiltered, knownTime }: EntryToSave,
         siteId = CoreSites.getCurrentSiteId(),
     ): Promise<{ entryId: number; isSent: boolean }> {
         const notifications = findFieldErrors(fields, form, CoreNetwork.isOnline());
@@ -157,7 +160,9 @@ export class AddonModDataHelperProvider {
                 ...key,
                 courseid: database.course,
                 fields: values,
-                ...(entryId > 0 ? { action: 'edit', knowntime: knownTime } : { action: 'add', groupid: groupId }),
+                ...(entryId > 0
+                    ? { action: 'edit', knowntime: knownTime, isfiltered: Number(isFiltered ?? false) }
+                    : { action: 'add', groupid: groupId }),
             },
             siteId,
         );
@@ -246,7 +251,7 @@ export class AddonModDataHelperProvider {
         asWritten: boolean,
     ): Promise<DatabaseEntryResult> {
         try {
-            return await AddonModData.getEntry(dataId, entryId, options, asWritten);
+            return { ...(await AddonModData.getEntry(dataId, entryId, options, asWritten)), isFiltered: !asWritten };
         } catch (error) {
             const entry = CoreUtils.isWebServiceError(error)
                 ? undefined
@@ -255,7 +260,7 @@ export class AddonModDataHelperProvider {
                 throw error;
             }
 
-            return { entry };
+            return { entry, isFiltered: true };
         }
     }
 

@@ -79,6 +79,9 @@ export interface DatabaseEntriesPage {
 export interface DatabaseEntryResult {
     entry: DatabaseEntry;
     ratinginfo?: RatingInfo;
+
+    /** Whether its texts may be in the user's language only. */
+    isFiltered?: boolean;
 }
 
 export interface DatabaseAccessInfo {

@@ -34,16 +34,21 @@ export function sendReply(post: ForumPostRecord, draft: PostDraft, forum: ForumR
     });
 }
 
+/** Asks the site for a post in all its languages. Resolves with nothing when it is gone. */
+export async function readAsWritten({ discussionid, id }: ForumPostRecord): Promise<ForumPostRecord | undefined> {
+    const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK };
+    const { posts } = await AddonModForum.getDiscussionPosts(discussionid, options, true);
+
+    return posts.find(post => post.id === id);
+}
+
 /** Asks before a change replaces one that was made since the form was opened. */
 export async function confirmChange(post: ForumPostRecord, { subject, message }: PostDraft): Promise<void> {
     await confirmReplacing({
         known: post.subject + post.message,
         own: CoreTextUtils.escapeHTML(subject) + (message ?? ''),
         readOnSite: async () => {
-            const { posts } = await AddonModForum.getDiscussionPosts(post.discussionid, {
-                readingStrategy: ReadingStrategy.ONLY_NETWORK,
-            });
-            const onSite = posts.find(({ id }) => id === post.id);
+            const onSite = await readAsWritten(post);
 
             return onSite && onSite.subject + onSite.message;
         },

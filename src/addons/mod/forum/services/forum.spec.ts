@@ -3,6 +3,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { FORUM_SORT_ORDERS } from '@core/site-protocol/forum';
 import { useAccounts } from '../../../../testing/unit/account';
+import { readAsWritten } from '../classes/send-post';
 import { AddonModForum, AddonModForumProvider } from './forum';
 import { AddonModForumDiscussionLinkHandler } from './handlers/discussion-link';
 import type { ForumPostRecord } from './types';
@@ -64,6 +65,26 @@ describe('Forums', () => {
             expect(getCalls(NEW_LIST).length).toBeLessThan(40);
             await expect(AddonModForum.getDiscussionById(1, 5, -1, 9500)).rejects.toThrow('Discussion not found');
         });
+    });
+
+    test('give a post that is to be changed in all its languages, also where they show one', async () => {
+        const all = '{mlang en}Rain{mlang}{mlang de}Regen{mlang}';
+        server.functions['mod_forum_get_discussion_posts'] = ({ orvelawssettingfilter }: Record<string, string>) => ({
+            posts: [
+                {
+                    id: 5,
+                    discussionid: 4,
+                    author: {},
+                    subject: '',
+                    message: orvelawssettingfilter === 'false' ? all : 'Rain',
+                },
+            ],
+        });
+        await signIn();
+
+        const [post] = (await AddonModForum.getDiscussionPosts(4)).posts;
+        expect(await readAsWritten(post)).toMatchObject({ message: all });
+        expect((await AddonModForum.getDiscussionPosts(4)).posts).toMatchObject([{ message: 'Rain' }]);
     });
 
     test('keep the pictures of a text that is changed', async () => {

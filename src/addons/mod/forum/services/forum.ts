@@ -286,13 +286,21 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
 
     // Posts.
 
-    async getDiscussionPosts(discussionId: number, options: ActivityWsOptions = {}): Promise<ForumPosts> {
+    /** @param asWritten To change one: in all its languages. */
+    async getDiscussionPosts(
+        discussionId: number,
+        options: ActivityWsOptions = {},
+        asWritten = false,
+    ): Promise<ForumPosts> {
         const site = await CoreSites.getSite(options.siteId);
         const isOld = !this.isGetDiscussionPostsAvailable(site);
         const answer = await this.read<Omit<ForumPosts, 'posts'> & { posts: (ForumPostRecord | OldPostRecord)[] }>(
             isOld ? OLD_POSTS : POSTS,
             { discussionid: discussionId },
-            { cacheKey: this.getCacheKey('posts', discussionId) },
+            {
+                cacheKey: this.getCacheKey('posts', discussionId),
+                ...(asWritten ? { filter: false, saveToCache: false } : {}),
+            },
             options,
         );
         const posts = answer.posts.map(post =>

@@ -22,24 +22,24 @@ import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { type DatabaseForm, getEmptyFieldForm } from '../../classes/field-form';
+import type { DatabaseForm } from '../../classes/field-form';
 import { AddonModDataFieldComponent } from '../../components/field/field';
 import { getTagsNotice } from '../../components/search/search';
 import { AddonModDataTemplateComponent } from '../../components/template/template';
-import { describeContents, getContents, getEmptyContent, getFormValues } from '../../services/contents';
+import { describeContents, getContents, getForm, getFormValues } from '../../services/contents';
 import { AddonModData, AddonModDataProvider, FieldsError } from '../../services/data';
 import { AddonModDataOffline } from '../../services/data-offline';
-import { AddonModDataSync } from '../../services/data-sync';
+import { AddonModDataSync, findLanguages } from '../../services/data-sync';
 import type { DatabaseOfflineRow } from '../../services/database/data';
 import { AddonModDataHelper } from '../../services/entries';
 import { DATA_ENTRY_CHANGED } from '../../services/events';
-import { FIELD_TYPES } from '../../services/field-types';
 import { type FilledTemplate, TemplateFiller } from '../../services/templates';
 import type { DatabaseActivity, DatabaseEntry, DatabaseField } from '../../services/types';
 
 interface Draft {
     /** What the site's entry had as its time. */
     time?: number;
+    isFiltered?: boolean;
 
     /** Without files, by the ids of the fields. */
     values?: [string, object][];
@@ -89,6 +89,9 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
     /** The site's entry as the user knew it before the first change: its words, unless they have changed since, and its time. */
     private known = { words: '', time: 0 };
     private contents?: DatabaseEntry['contents'];
+
+    /** Whether the form has texts in the user's language only: the site couldn't be asked for the others. */
+    private isFiltered = false;
     private draftId = '';
     private draft?: TextDraft;
     private isSaved = false;
@@ -137,7 +140,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
     protected keepDraft(): void {
         const values = Object.entries(this.form).map(([id, form]) => [id, { ...form, files: [] }]);
 
-        this.draft?.change(JSON.stringify({ time: this.known.time, values }));
+        this.draft?.change(JSON.stringify({ time: this.known.time, isFiltered: this.isFiltered, values }));
     }
 
     protected async save(): Promise<void> {
@@ -155,7 +158,11 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
             const { isSent } = await AddonModDataHelper.saveEntry(
-                { database, entryId, fields, form, groupId, knownTime: this.known.time },
+                {
+                    ...{ database, entryId, fields, form, groupId },
+                    knownTime: this.known.time,
+                    isFiltered: this.isFiltered,
+                },
                 this.siteId,
             );
             this.isSaved = true;
@@ -189,6 +196,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         const values = await getFormValues(this.form, fields, async () => 0);
         const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
         let { time } = known;
+        let isUnclear = false;
 
         await confirmReplacing({
             known: known.words,
@@ -197,11 +205,15 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
                 const { entry } = await AddonModData.getEntry(database!.id, entryId, options, true);
 
                 time = entry.timemodified;
+                isUnclear =
+                    this.isFiltered &&
+                    !(await findLanguages({ dataid: database!.id, entryid: entryId }, values, siteId));
 
-                return time === known.time ? known.words : describeContents(fields, entry.contents);
+                return time === known.time && !isUnclear ? known.words : describeContents(fields, entry.contents);
             },
         });
         known.time = time;
+        this.isFiltered &&= !isUnclear;
     }
 
     private async findStored(dataId: number, entryId: number): Promise<DatabaseOfflineRow | undefined> {
@@ -253,11 +265,12 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         ]);
         const entryId = this.entryId && (await this.holdBack(database.id, this.entryId));
         let entry: DatabaseEntry | undefined;
+        let isFiltered: boolean | undefined;
         let stored: DatabaseOfflineRow | undefined;
 
         if (entryId) {
             stored = await this.findStored(database.id, entryId);
-            ({ entry } = await AddonModDataHelper.fetchEntry(database, fields, entryId, {
+            ({ entry, isFiltered } = await AddonModDataHelper.fetchEntry(database, fields, entryId, {
                 ...{ siteId, groupId: this.groupId },
                 asWritten: true,
             }));
@@ -270,32 +283,23 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         return () => {
             Object.assign(this, { database, draft, draftId, entryId, fields, groupInfo, stored });
             this.groupId = groupInfo ? CoreGroups.validateGroupId(this.groupId, groupInfo) : this.groupId;
-            this.form = Object.fromEntries(
-                fields.map(field => [
-                    field.id,
-                    {
-                        ...getEmptyFieldForm(),
-                        ...FIELD_TYPES[field.type]?.toForm(
-                            entry?.contents[field.id] ?? getEmptyContent(field.id),
-                            field,
-                        ),
-                    },
-                ]),
-            );
+            this.form = getForm(fields, entry?.contents);
             this.contents = entry?.contents;
             this.original = this.describeForm();
-            const time = this.addDraft(draft.text) ?? stored?.knowntime ?? entry?.timemodified ?? 0;
+            const typed = this.addDraft(draft.text);
+            const time = typed.time ?? stored?.knowntime ?? entry?.timemodified ?? 0;
             const isNewest = !!entry && !stored && time === entry.timemodified;
             this.known = { time, words: isNewest ? describeContents(fields, entry!.contents) : '' };
+            this.isFiltered = typed.isFiltered ?? (stored ? stored.isfiltered !== 0 : !!isFiltered);
             this.template = this.fillTemplate(database);
         };
     }
 
-    /** Brings back what was typed before the app ended. Returns the time that the site's entry had. */
-    private addDraft(text: string): number | undefined {
-        const { time, values = [] } = CoreTextUtils.parseJSON<Draft>(text || '{}', {});
+    /** Brings back what was typed before the app ended. */
+    private addDraft(text: string): Draft {
+        const draft = CoreTextUtils.parseJSON<Draft>(text || '{}', {});
 
-        for (const [id, form] of values) {
+        for (const [id, form] of draft.values ?? []) {
             const own = this.form[Number(id)];
 
             if (own) {
@@ -303,7 +307,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             }
         }
 
-        return time;
+        return draft;
     }
 
     private fillTemplate(database: DatabaseActivity): FilledTemplate {

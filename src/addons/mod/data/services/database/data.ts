@@ -5,7 +5,7 @@ export const DATA_ENTRY_TABLE = 'addon_mod_data_entry_1';
 /** What people have done with entries, and the site doesn't know yet. */
 export const ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'AddonModDataOfflineProvider',
-    version: 2,
+    version: 3,
     tables: [
         {
             name: DATA_ENTRY_TABLE,
@@ -18,6 +18,7 @@ export const ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA: SiteSchema = {
                 { name: 'fields', type: 'TEXT' },
                 { name: 'timemodified', type: 'INTEGER' },
                 { name: 'knowntime', type: 'INTEGER' },
+                { name: 'isfiltered', type: 'INTEGER' },
             ],
             primaryKeys: ['dataid', 'entryid', 'action'],
         },
@@ -45,4 +46,10 @@ export type DatabaseOfflineRow = {
 
     /** Of a change: when the site's entry had been changed last, in seconds, as the user knew it. */
     knowntime: number | null;
+
+    /**
+     * Of a change: whether its form had texts in the user's language only, because the site couldn't be asked for the others.
+     * Otherwise a language that isn't there was deleted on purpose. Older rows don't know.
+     */
+    isfiltered: number | null;
 };

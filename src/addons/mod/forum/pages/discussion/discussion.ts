@@ -36,7 +36,7 @@ import { logDiscussionOpened, logPostAction } from '../../classes/analytics';
 import { getDiscussionChoices } from '../../classes/discussion-actions';
 import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } from '../../classes/discussions-source';
 import { POSTS_ORDERS, readPostsOrder, storePostsOrder } from '../../classes/posts-order';
-import { confirmChange, sendChange, sendReply } from '../../classes/send-post';
+import { confirmChange, readAsWritten, sendChange, sendReply } from '../../classes/send-post';
 import { arrangePosts, type PostsOrder, type ShownPost, sortPosts } from '../../classes/thread';
 import { isOfflineReply, type OfflineReply, readOfflineReplies } from '../../classes/offline-replies';
 import { AddonModForumPostComponent } from '../../components/post/post';
@@ -299,12 +299,15 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         await this.discardChanges();
     }
 
-    private async edit(post: ForumPostRecord): Promise<void> {
+    private async edit(shown: ForumPostRecord): Promise<void> {
         await this.discardChanges();
 
+        let post = shown;
         if (isOfflineReply(post)) {
             // It isn't sent meanwhile.
             CoreSync.blockOperation(FORUM_COMPONENT, this.syncId);
+        } else {
+            post = (await readAsWritten(post)) ?? post;
         }
         const { message, attachments, isprivatereply } = post;
         // The site sends subjects as HTML, which the plain field would show as it stands.
