@@ -1,6 +1,7 @@
 import type { FrameLocator } from '@playwright/test';
 import { scorms, scormTracks } from '../demo-site/content/activities/scorm';
 import { grades } from '../demo-site/content/grades';
+import { STUDENT_ID } from '../demo-site/content/people';
 import { getModuleId } from '../demo-site/kit/activities';
 import { createZip } from '../demo-site/kit/zip';
 import type { RunningSite } from '../demo-site/server';
@@ -69,24 +70,53 @@ test('Somebody begins a package, loses the connection and the app, and goes on w
     await expect(app.page.getByText('Nothing changes in it.')).toBeVisible();
 });
 
-test('Somebody comes back to an open package after finishing it elsewhere', async ({ app, site }) => {
+test('Somebody goes on elsewhere with a package that is open: it follows, and replaces nothing without a question', async ({
+    app,
+    site,
+}) => {
     const { page } = app;
     const lesson = findLesson(app);
+    const goElsewhere = (location: number, status: string): void => {
+        const saved = { 'cmi.core.lesson_location': `${location}`, 'cmi.core.lesson_status': status };
+        for (const [element, value] of Object.entries(saved)) {
+            Object.assign(site.rows(scormTracks).first({ element })!, { value });
+        }
+    };
     await app.signIn();
     await page.goto(getAddress(site, 'Safe on the water'));
     await page.getByRole('button', { name: 'Start' }).click();
     await lesson.getByRole('button', { name: 'Next' }).click();
     await expect.poll(() => getSaved(site, 'cmi.core.lesson_location')).toEqual(['1: 1']);
 
-    const elsewhere = { 'cmi.core.lesson_location': '3', 'cmi.core.lesson_status': 'completed' };
-    for (const [element, value] of Object.entries(elsewhere)) {
-        Object.assign(site.rows(scormTracks).first({ element })!, { value });
-    }
-    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
-    await expect(lesson.getByText('Step 4 of 4')).toBeVisible();
-    await page.getByRole('button', { name: 'Back' }).click();
-    await expect(page.getByText('Done', { exact: true })).toBeVisible();
+    // The window is in sight all the time.
+    goElsewhere(3, 'completed');
+    await page.waitForTimeout(11_000);
+    await lesson.getByRole('button', { name: 'Next' }).click();
+    await expect(page.getByText('Changed since you opened it')).toBeVisible();
     expect(getSaved(site, 'cmi.core.lesson_location')).toEqual(['1: 3']);
+    await page.getByRole('button', { name: 'Refresh' }).click();
+    await expect(lesson.getByText('Step 4 of 4')).toBeVisible();
+
+    // What it saves when it opens arrives first.
+    await page.waitForTimeout(5_000);
+    goElsewhere(2, 'incomplete');
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await expect(lesson.getByText('Step 3 of 4')).toBeVisible();
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible();
+    expect(getSaved(site, 'cmi.core.lesson_location')).toEqual(['1: 2']);
+});
+
+test('The page of a package shows what its user does on another device', async ({ app, site }) => {
+    await app.signIn();
+    await app.page.goto(getAddress(site, 'Safe on the water'));
+    await expect(app.page.getByRole('button', { name: 'Start' })).toBeVisible();
+
+    site.rows(scormTracks).add({
+        ...{ scorm: 1, part: 102, user: STUDENT_ID, attempt: 1, timemodified: Math.floor(Date.now() / 1000) },
+        ...{ element: 'cmi.core.lesson_status', value: 'completed' },
+    });
+    await expect(app.page.getByText('Done', { exact: true })).toBeVisible({ timeout: 60_000 });
 });
 
 test('A link leads to a part in another table of contents, whose lesson has a window of its own', async ({

@@ -56,6 +56,19 @@ describe('a page that looks for news', () => {
         await vi.waitFor(() => expect(question).toHaveBeenCalled());
     });
 
+    test('looks when the user turns to the window, in which it was in sight all the time', async () => {
+        await vi.waitFor(() => expect(question).toHaveBeenCalled());
+        page.instance.polling['pause'] = 60_000;
+        await page.instance.polling.ask();
+        page.instance.polling['plan']();
+        clearTimeout(page.instance.polling['timer']);
+        await pause();
+        question.mockClear();
+
+        window.dispatchEvent(new Event('focus'));
+        await vi.waitFor(() => expect(question).toHaveBeenCalled());
+    });
+
     test('never asks twice at once, and asks again for who has done something meanwhile', async () => {
         let running = 0;
         let most = 0;

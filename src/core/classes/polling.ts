@@ -1,5 +1,5 @@
 import { DestroyRef, ElementRef, inject } from '@angular/core';
-import { merge } from 'rxjs';
+import { filter, fromEvent, merge } from 'rxjs';
 import { CoreNetwork } from '@core/services/network';
 import { CorePlatform } from '@core/services/platform';
 import { NgZone } from '@core/singletons/angular';
@@ -10,7 +10,7 @@ const LONGEST = 4;
 
 /**
  * Asks the site for what is newer again and again, one question at a time, as long as the user can see the component that made it
- * and there is a connection. When either comes back it asks at once.
+ * and there is a connection. When either comes back it asks at once, and when the user turns to the window.
  */
 export class CorePolling {
     /** Whether the last question had no answer. */
@@ -23,6 +23,7 @@ export class CorePolling {
     private hasBegun = false;
     private isDestroyed = false;
     private pause: number;
+    private askedAt = -Infinity;
     private timer?: ReturnType<typeof setTimeout>;
     private running?: Promise<void>;
     private next?: Promise<void>;
@@ -38,7 +39,9 @@ export class CorePolling {
         this.pause = interval;
         // The screen kit keeps pages that others cover, without telling those inside a split view.
         this.view.observe(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
-        const changes = merge(CoreNetwork.onChange(), CorePlatform.resume).subscribe(() =>
+        // On a computer, the page is often in sight beside the window in which the user works.
+        const focus = fromEvent(window, 'focus').pipe(filter(() => performance.now() - this.askedAt > this.interval));
+        const changes = merge(CoreNetwork.onChange(), CorePlatform.resume, focus).subscribe(() =>
             NgZone.run(() => this.comeBack()),
         );
 
@@ -79,6 +82,7 @@ export class CorePolling {
         }
 
         let hasNews = false;
+        this.askedAt = performance.now();
         try {
             hasNews = await this.question();
             this.hasFailed = false;

@@ -8,7 +8,7 @@ import { SCORM_FORCED_ATTEMPTS, SCORM_MODES, SCORM_START_TIME } from '@core/site
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
-import { ignoreErrors } from '@core/utils/promises';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { SCORM_COMPONENT } from '../component';
 import type { ScormAttemptRow } from '../services/database/offline';
 import { type AboutTracks, stopKeeping } from '../services/keep-tracks';
@@ -20,6 +20,9 @@ import { AddonModScormOffline } from '../services/scorm-offline';
 import { AddonModScormSync } from '../services/scorm-sync';
 import type { ScormAccessInfo, ScormRecord, ScormSco, ScormTocEntry } from '../services/types';
 import { fromSiteForm, type ScoRuntimeData } from './data-model-12';
+
+/** Milliseconds without a word from the site after which somebody may have gone on elsewhere. */
+const PAUSE = 10_000;
 
 /** What somebody wants to do with a package. */
 export interface PlayWish {
@@ -54,11 +57,16 @@ export class PlayedPackage {
     private sending?: Promise<void>;
     private isMoreToSend = false;
 
+    /** When the site last had the same as the device, in milliseconds. */
+    private knownAt = Date.now();
+
+    /** @param restart Opens the package again where its reader has stopped elsewhere. */
     constructor(
         private readonly courseId: number,
         private readonly cmId: number,
         readonly siteId: string,
         private readonly wish: PlayWish,
+        private readonly restart: () => void,
     ) {
         this.session = new CoreAttemptSession(siteId);
     }
@@ -187,7 +195,7 @@ export class PlayedPackage {
             return;
         }
 
-        this.sending = AddonModScormSync.sendPlayed(this.scorm.id, this.attempt, this.siteId)
+        this.sending = this.sendKept()
             .catch((error: unknown) => {
                 // It would refuse the next one too.
                 this.isSentAtOnce = false;
@@ -203,23 +211,18 @@ export class PlayedPackage {
             });
     }
 
-    /** Ends the visit if somebody has gone on with the attempt elsewhere. Resolves with whether it was so. */
-    async endIfOutdated(): Promise<boolean> {
+    /** Goes on where somebody has stopped elsewhere, unless something was done here that the site lacks. */
+    async lookElsewhere(): Promise<void> {
         const { attempt, row, scorm, siteId } = this;
-        if (!row || !this.isSentAtOnce || !CoreNetwork.isOnline()) {
-            return false;
+        if (!row || !this.isSentAtOnce || this.sending || !CoreNetwork.isOnline()) {
+            return;
         }
 
-        const isOutdated = await ignoreErrors(AddonModScormSync.isOutdated(scorm.id, attempt, siteId), false);
-        if (!isOutdated || this.isClosed) {
-            return false;
+        const newer = await ignoreErrors(AddonModScormSync.findNewer(scorm.id, attempt, siteId));
+        const unsent = await AddonModScormOffline.getScormStoredData(scorm.id, attempt, true, siteId);
+        if (newer && !unsent.length && !this.isClosed) {
+            await this.startAnew(row);
         }
-
-        stopKeeping(row);
-        this.isUntouched = true;
-        await this.close();
-
-        return true;
     }
 
     /** The pages are gone. Sends the rest. */
@@ -238,6 +241,46 @@ export class PlayedPackage {
         if (scorm && !this.isUntouched && CoreNetwork.isOnline()) {
             void ignoreErrors(AddonModScormSync.syncItem(scorm.id, siteId));
         }
+    }
+
+    /** What somebody has done elsewhere isn't replaced without a question. */
+    private async sendKept(): Promise<void> {
+        const { attempt, row, scorm, siteId } = this;
+        const newer =
+            row && Date.now() - this.knownAt > PAUSE
+                ? await ignoreErrors(AddonModScormSync.findNewer(scorm.id, attempt, siteId))
+                : undefined;
+
+        if (row && newer && !this.isClosed) {
+            const replaces = await promiseWorks(
+                CoreDomUtils.showConfirm(
+                    Translate.instant('core.newerversioninfo'),
+                    Translate.instant('core.newerversion'),
+                    Translate.instant('core.newerversionreplace'),
+                    Translate.instant('core.refresh'),
+                    { backdropDismiss: false },
+                ),
+            );
+            if (this.isClosed) {
+                return;
+            }
+            if (!replaces) {
+                return this.startAnew(row);
+            }
+            await AddonModScormOffline.sendAllAgain(scorm.id, attempt, newer, siteId);
+        }
+
+        if (await AddonModScormSync.sendPlayed(scorm.id, attempt, siteId)) {
+            this.knownAt = Date.now();
+        }
+    }
+
+    private async startAnew(row: ScormAttemptRow): Promise<void> {
+        stopKeeping(row);
+        this.isUntouched = true;
+        this.isMoreToSend = false;
+        await this.close();
+        this.restart();
     }
 
     private async readRuntimeData(sco: ScormSco): Promise<ScoRuntimeData> {

@@ -212,6 +212,24 @@ export class AddonModScormOfflineProvider {
         ]);
     }
 
+    /**
+     * Has all of an attempt sent once more: it replaces what somebody has done elsewhere since.
+     *
+     * @param onSite What the site has of it now.
+     */
+    async sendAllAgain(scormId: number, attempt: number, onSite: ScormAttemptUserData, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        const key = toValues(getKey(site, scormId, attempt));
+
+        await site.getDb().executeBatch([
+            [`UPDATE ${TRACKS_TABLE_NAME} SET synced = 0 WHERE ${IS_ATTEMPT} AND ${IS_SITES}`, key],
+            [
+                `UPDATE ${ATTEMPTS_TABLE_NAME} SET snapshot = ?, sent = NULL WHERE ${IS_ATTEMPT}`,
+                [JSON.stringify(withoutDefaults(onSite)), ...key],
+            ],
+        ]);
+    }
+
     /** Some sites take a part for complete as soon as it has a score. */
     private async forceComplete(
         { scormid, attempt }: ScormAttemptKey,

@@ -155,6 +155,18 @@ describe('Attempts at learning packages that wait for the site', () => {
         expect(Object.keys(onSite)).toEqual(['1', '2', '3']);
     });
 
+    test('What was done elsewhere while a package is open is replaced whole, if its reader wants that', async () => {
+        onSite[1] = { [STATUS]: 'incomplete', 'cmi.suspend_data': 'page 1' };
+        await play(1, { 'cmi.suspend_data': 'page 2' });
+        expect(await AddonModScormSync.findNewer(scorm.id, 1, siteId)).toBeUndefined();
+
+        onSite[1] = { [STATUS]: 'completed', 'cmi.suspend_data': 'page 9' };
+        const newer = await AddonModScormSync.findNewer(scorm.id, 1, siteId);
+        await AddonModScormOffline.sendAllAgain(scorm.id, 1, newer!, siteId);
+        await AddonModScormSync.sendPlayed(scorm.id, 1, siteId);
+        expect(onSite).toEqual({ 1: { [STATUS]: 'incomplete', 'cmi.suspend_data': 'page 2' } });
+    });
+
     test('What the site refuses stays, and goes only when the user deletes it', async () => {
         await play(1, { [STATUS]: 'completed' }, true);
         refusal = { exception: 'core_exception', errorcode: 'expired', message: 'This activity is closed.' };

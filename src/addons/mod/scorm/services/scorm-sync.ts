@@ -16,6 +16,7 @@ import { type ScormAttemptRow, type ScormTrackRow, UNSENT_TABLE_NAME, type Unsen
 import { AddonModScorm } from './scorm';
 import { AddonModScormOffline, toSentTrack } from './scorm-offline';
 import { canContinue, findNumbers } from './scorm-sync/places';
+import type { ScormAttemptUserData } from './types';
 
 export interface ScormSyncResult extends SyncResult {
     /** Whether an attempt that is over has reached the site. */
@@ -107,27 +108,28 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         return { service: this, syncId: instance };
     }
 
-    /** Sends what the package that is being played has saved so far. Rejects when the site refuses it. */
-    async sendPlayed(scormId: number, attempt: number, siteId: string): Promise<void> {
+    /**
+     * Sends what the package that is being played has saved so far. Resolves with whether the site has it, and rejects when
+     * it refuses it.
+     */
+    async sendPlayed(scormId: number, attempt: number, siteId: string): Promise<boolean> {
         const rows = await AddonModScormOffline.getUnsentAttempts(scormId, siteId);
         const row = rows.find(candidate => candidate.attempt === attempt);
-        if (row) {
-            await this.deliver(UNSENT_ATTEMPTS, row, siteId);
-        }
+
+        return !row || this.deliver(UNSENT_ATTEMPTS, row, siteId);
     }
 
-    /** Whether somebody has gone on elsewhere with an attempt that is open here, and of which the site lacks nothing. */
-    async isOutdated(scormId: number, attempt: number, siteId: string): Promise<boolean> {
+    /** What the site has of an attempt that is open here, if somebody has gone on with it elsewhere. */
+    async findNewer(scormId: number, attempt: number, siteId: string): Promise<ScormAttemptUserData | undefined> {
         const readRow = async (): Promise<ScormAttemptRow | undefined> =>
             (await AddonModScormOffline.getAttempts(scormId, siteId)).find(row => row.attempt === attempt);
         const row = await readRow();
         const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
         const onSite = await AddonModScorm.getScormUserDataOnline(scormId, attempt, options);
-        const unsent = await AddonModScormOffline.getScormStoredData(scormId, attempt, true, siteId);
-        // Something may have been saved meanwhile.
+        // Something may have been sent meanwhile.
         const isSame = JSON.stringify(row) === JSON.stringify(await readRow());
 
-        return !!row && isSame && !unsent.length && !canContinue(onSite, row, true);
+        return row && isSame && !canContinue(onSite, row, true) ? onSite : undefined;
     }
 
     protected override async performSync(syncId: string | number, siteId: string): Promise<ScormSyncResult> {

@@ -2,6 +2,7 @@ import { Component, inject, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import type { ShowContent } from '@core/classes/loader/loader';
 import { ReadingStrategy } from '@core/classes/site/types';
+import { CorePolling } from '@core/classes/polling';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
@@ -30,6 +31,9 @@ import { AddonModScormSync, type ScormSyncResult } from '../../services/scorm-sy
 import type { ScormRecord, ScormTocEntry } from '../../services/types';
 import { AddonModScormScosComponent } from '../toc/scos';
 import { readOverview, type ScormDoor, type ScormOverview } from './overview';
+
+/** Milliseconds between two looks at what the user may be doing on another device. */
+const NEWS_INTERVAL = 20_000;
 
 /** The door of a learning package: how far the user is, the parts, and what leads into it. */
 @Component({
@@ -75,6 +79,10 @@ export class AddonModScormIndexComponent
     private readonly route = inject(ActivatedRoute);
     private hasPlayed = false;
 
+    /** What the site has said of the user's attempts, to see whether they have gone on elsewhere. */
+    private known = '';
+    private readonly polling = new CorePolling(() => this.lookForNews(), NEWS_INTERVAL);
+
     constructor() {
         super('AddonModScormIndexComponent');
     }
@@ -100,6 +108,7 @@ export class AddonModScormIndexComponent
 
         await super.ngOnInit();
         await this.loadContent(false, true);
+        this.polling.begin();
 
         const { overview } = this;
         if (this.isDestroyed || this.fault || !overview?.doors.length || overview.hasOffline) {
@@ -204,6 +213,7 @@ export class AddonModScormIndexComponent
         if (overview) {
             await ignoreErrors(this.setStatusListener(refresh));
         }
+        const known = await ignoreErrors(this.readAttempts(scorm.id, overview, ReadingStrategy.PREFER_CACHE), '');
         if (this.currentStatus === CoreConstants.OUTDATED) {
             // Its hash tells whether the archive is another one.
             const readingStrategy = ReadingStrategy.PREFER_NETWORK;
@@ -211,7 +221,7 @@ export class AddonModScormIndexComponent
         }
 
         return () => {
-            Object.assign(this, { scorm, overview });
+            Object.assign(this, { scorm, overview, known });
             this.fault = scorm.warningMessage ? undefined : isScormUnsupported(scorm);
             this.description = scorm.intro || this.description;
             this.chooseOrganization(this.organization);
@@ -233,6 +243,34 @@ export class AddonModScormIndexComponent
             // It was begun elsewhere, or the app has ended meanwhile.
             void ignoreErrors(this.download());
         }
+    }
+
+    private async lookForNews(): Promise<boolean> {
+        const { known, overview, scorm } = this;
+        const hasNews =
+            !!scorm && known !== (await this.readAttempts(scorm.id, overview, ReadingStrategy.ONLY_NETWORK));
+
+        if (hasNews && known === this.known && !this.isDestroyed) {
+            await this.refreshContent(false);
+        }
+
+        return hasNews;
+    }
+
+    /** How many there are on the site, and what is in the last one, as a text. */
+    private async readAttempts(
+        scormId: number,
+        overview: ScormOverview | undefined,
+        readingStrategy: ReadingStrategy,
+    ): Promise<string> {
+        const options = { cmId: this.module.id, readingStrategy, siteId: this.siteId };
+
+        return JSON.stringify(
+            await Promise.all([
+                AddonModScorm.getAttemptCountOnline(scormId, options),
+                AddonModScorm.getScormUserDataOnline(scormId, overview?.last.num ?? 0, options),
+            ]),
+        );
     }
 
     private async describeStatus(): Promise<void> {

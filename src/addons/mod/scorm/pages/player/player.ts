@@ -101,8 +101,8 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
 
     /** A package that lay open while its reader went on elsewhere would go on where it was, and replace what was done there. */
     protected async lookedAway(): Promise<void> {
-        if (!document.hidden && this.isPlaying && (await this.played?.endIfOutdated())) {
-            await this.start(this.current?.id);
+        if (!document.hidden && this.isPlaying) {
+            await this.played?.lookElsewhere();
         }
     }
 
@@ -128,6 +128,7 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
                     after: CoreNavigator.getRouteNumberParam('after'),
                     organization: CoreNavigator.getRouteParam('organizationId') ?? '',
                 },
+                () => void this.start(this.current?.id),
             );
             this.played = played;
             await played.begin();
