@@ -1,11 +1,12 @@
-import type { WriteReply, WriteRequest } from '../workers/write-messages';
+import type { WriteTask } from '../workers/file-tasks';
+import { WorkerClient } from './worker-client';
 
 /** Bytes that are in memory at once. */
 const PIECE_SIZE = 1024 * 1024;
 
-let worker: Worker | undefined;
-const pending = new Map<number, (reply: WriteReply) => void>();
-let lastId = 0;
+const worker = new WorkerClient<WriteTask>(
+    () => new Worker(new URL('../workers/write.worker', import.meta.url), { type: 'module' }),
+);
 
 /** Gives a file a new content. The old one stays when that fails. */
 export async function replaceContent(file: FileSystemFileHandle, content: Blob): Promise<void> {
@@ -35,35 +36,16 @@ export function appendContent(file: FileSystemFileHandle, content: Blob, keep?: 
     return writeInWorker(file, content, keep);
 }
 
-async function writeInWorker(file: FileSystemFileHandle, content: Blob, keep?: number): Promise<void> {
-    const path = await (await navigator.storage.getDirectory()).resolve(file);
+/** Where a worker finds a file or a folder, from the root of the storage of the app's origin. */
+export async function findPath(handle: FileSystemHandle): Promise<string[]> {
+    const path = await (await navigator.storage.getDirectory()).resolve(handle);
     if (!path) {
-        throw new DOMException('The file is not in the private storage.', 'NotFoundError');
+        throw new DOMException('It is not in the private storage.', 'NotFoundError');
     }
 
-    const id = ++lastId;
-    worker ??= startWorker();
-    worker.postMessage({ id, path, content, keep } satisfies WriteRequest);
-    const { error } = await new Promise<WriteReply>(resolve => pending.set(id, resolve));
-
-    if (error) {
-        throw new DOMException(error.message, error.name);
-    }
+    return path;
 }
 
-function startWorker(): Worker {
-    const newWorker = new Worker(new URL('../workers/write.worker', import.meta.url), { type: 'module' });
-    newWorker.addEventListener('message', ({ data }: MessageEvent<WriteReply>) => settle(data));
-    // Its script didn't come: the next one may.
-    newWorker.addEventListener('error', ({ message }) => {
-        worker = undefined;
-        [...pending.keys()].forEach(id => settle({ id, error: { name: 'AbortError', message } }));
-    });
-
-    return newWorker;
-}
-
-function settle(reply: WriteReply): void {
-    pending.get(reply.id)?.(reply);
-    pending.delete(reply.id);
+async function writeInWorker(file: FileSystemFileHandle, content: Blob, keep?: number): Promise<void> {
+    await worker.run({ path: await findPath(file), content, keep });
 }

@@ -43,15 +43,54 @@ class FakeRequest {
     }
 }
 
+/** Has the worker that downloads ask `fetchFile` instead of the network. */
+function connectDownloads(): void {
+    const RealWorker = Worker;
+
+    vi.stubGlobal(
+        'Worker',
+        class extends RealWorker {
+            constructor(url: URL, options: WorkerOptions) {
+                const code = `
+                    import '${url.href}';
+
+                    self.fetch = (url, { signal, ...options }) => new Promise((resolve, reject) => {
+                        const { port1, port2 } = new MessageChannel();
+                        signal.addEventListener('abort', () => port1.postMessage('abort'));
+                        port1.onmessage = ({ data }) =>
+                            data ? resolve(new Response(data.body, data)) : reject(new TypeError('Failed to fetch'));
+                        postMessage({ url, options, port: port2 }, [port2]);
+                    });
+                `;
+                super(URL.createObjectURL(new Blob([code], { type: 'text/javascript' })), options);
+                this.addEventListener('message', ({ data }) => data.port && void answer(data));
+            }
+        },
+    );
+}
+
+/** The body of an answer can go to the worker as it is. */
+async function answer({ url, options, port }: { url: string; options: RequestInit; port: MessagePort }): Promise<void> {
+    const controller = new AbortController();
+    port.onmessage = () => controller.abort();
+
+    try {
+        const { body, status, statusText, headers } = await fetchFile(url, { ...options, signal: controller.signal });
+        port.postMessage({ body, status, statusText, headers: [...headers] }, body ? [body] : []);
+    } catch {
+        port.postMessage(undefined);
+    }
+}
+
 const app = useApp([{ provide: CoreFileTransfer, useExisting: FileTransferMock }]);
 const fetchFile = vi.fn<typeof fetch>();
 
-beforeAll(() => openFiles(app));
-beforeEach(() => {
+beforeAll(async () => {
     vi.stubGlobal('XMLHttpRequest', FakeRequest);
-    vi.stubGlobal('fetch', fetchFile);
+    connectDownloads();
+    await openFiles(app);
 });
-afterEach(() => vi.unstubAllGlobals());
+afterAll(() => vi.unstubAllGlobals());
 
 it('stores a file under the name of its target, and tells how far it is', async () => {
     fetchFile.mockResolvedValue(
@@ -73,17 +112,15 @@ it('stores a file under the name of its target, and tells how far it is', async 
     expect(fetchFile.mock.lastCall?.[1]?.cache).toBe('no-store');
 });
 
-it('never has a large file in memory whole', async () => {
+it('keeps the old file until the new one is whole', async () => {
+    await CoreFile.writeFile('large.bin', 'old');
     const chunk = Uint8Array.from({ length: 300_000 }, (_, index) => index % 251);
-    const waiting: number[] = [];
-    let sent = 0;
+    const meanwhile: unknown[] = [];
     const body = new ReadableStream<Uint8Array>({
         async pull(controller) {
-            const stored = await CoreFile.getFileSize('large.bin').catch(() => 0);
-            waiting.push(sent - stored);
+            meanwhile.push(await CoreFile.readFile('large.bin'));
             controller.enqueue(chunk);
-            sent += chunk.length;
-            if (sent === 20 * chunk.length) {
+            if (meanwhile.length === 20) {
                 controller.close();
             }
         },
@@ -92,8 +129,8 @@ it('never has a large file in memory whole', async () => {
 
     const file = await (await FileTransfer.create().download(ADDRESS, 'large.bin')).file();
 
-    expect(Math.max(...waiting)).toBeLessThan(2_000_000);
-    expect(file.size).toBe(sent);
+    expect(new Set(meanwhile)).toEqual(new Set(['old']));
+    expect(file.size).toBe(20 * chunk.length);
     const last = new Uint8Array(await file.slice(-chunk.length).arrayBuffer());
     expect(last.every((byte, index) => byte === chunk[index])).toBe(true);
 });
@@ -150,10 +187,17 @@ it('reads a picture anew where the browser may not hand out what it has shown', 
 });
 
 it('can be broken off', async () => {
-    fetchFile.mockReturnValue(new Promise(() => undefined));
+    const isAsked = new Promise<AbortSignal>(resolve =>
+        fetchFile.mockImplementation((_, options) => {
+            resolve(options!.signal!);
+
+            return new Promise(() => undefined);
+        }),
+    );
     const transfer = FileTransfer.create();
     transfer.abort();
     const download = transfer.download(ADDRESS, 'd.txt');
+    const signal = await isAsked;
     transfer.abort();
 
     await expect(download).rejects.toMatchObject({
@@ -161,7 +205,7 @@ it('can be broken off', async () => {
         source: ADDRESS,
         target: 'd.txt',
     });
-    expect(fetchFile.mock.lastCall?.[1]?.signal?.aborted).toBe(true);
+    await vi.waitUntil(() => signal.aborted);
 });
 
 it('sends a file with its parameters', async () => {

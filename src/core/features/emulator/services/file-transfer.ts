@@ -11,7 +11,10 @@ import {
 import { CoreFile } from '@core/services/file';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { NgZone } from '@core/singletons/angular';
-import { PieceWriter } from '../classes/piece-writer';
+import { type BrowserDirectoryEntry, withFileErrors } from '../classes/file-entries';
+import { findPath } from '../classes/file-writer';
+import { WorkerClient } from '../classes/worker-client';
+import type { DownloadProgress, DownloadResult, DownloadTask } from '../workers/file-tasks';
 
 /** Moves files between the browser's file system and the network. */
 @Injectable({ providedIn: 'root' })
@@ -21,8 +24,10 @@ export class FileTransferMock extends CoreFileTransfer {
     }
 }
 
-/** How often a download tells how far it is, in milliseconds. */
-const PROGRESS_INTERVAL = 50;
+/** Files that come fast would keep the page from everything else. */
+const worker = new WorkerClient<DownloadTask, DownloadResult, DownloadProgress>(
+    () => new Worker(new URL('../workers/download.worker', import.meta.url), { type: 'module' }),
+);
 
 /** Milliseconds after which an upload that doesn't move has failed, and those that a site has to store what it has got. */
 const STANDSTILL = 60_000;
@@ -59,43 +64,36 @@ export class FileTransferObjectMock implements FileTransferObject {
     ): Promise<FileEntry> {
         const { url, headers } = this.withoutCredentials(source, options?.headers);
         const controller = new AbortController();
-        const fail = (status: number, body: unknown): never => {
-            throw new FileTransferError(-1, url, target, status, body, '');
-        };
 
         const run = async (): Promise<FileEntry> => {
-            const read = (cache: RequestCache): Promise<Response> =>
-                fetch(url, { cache, headers: getAllowedHeaders(headers), signal: controller.signal });
-
-            // A picture that the browser has just shown needn't come again, if the site confirms that it is the newest version.
-            const response = await read(PICTURE.test(url) ? 'no-cache' : 'no-store')
-                // Sites may allow a picture to be shown, but not that answer to be read.
-                .catch(() => read('no-store'))
-                .catch(() => fail(0, ''));
-
-            if (!response.ok) {
-                const body = await response.blob().catch(() => null);
-                fail(response.status, (await this.parseResponse(body)) || response.statusText);
-            }
-            if (!response.body) {
-                throw undefined;
-            }
-
-            this.contentType = response.headers.get('Content-Type') ?? undefined;
-            const reader = response.body.getReader();
-
-            return this.store(target, Number(response.headers.get('Content-Length')), () =>
-                reader.read().catch(() => fail(0, '')),
+            const { directory } = CoreFile.getFileAndDirectoryFromPath(target);
+            const folder = (await CoreFile.createDir(directory)) as BrowserDirectoryEntry;
+            const { name } = CoreFile.getFileAndDirectoryFromPath(CoreFile.removeBasePath(target));
+            const task: DownloadTask = {
+                url,
+                headers: getAllowedHeaders(headers),
+                // A picture that the browser has just shown needn't come again, if the site confirms that it is the newest
+                // version. Sites may allow it to be shown, but not that answer to be read.
+                caches: PICTURE.test(url) ? ['no-cache', 'no-store'] : ['no-store'],
+                path: [...(await findPath(folder.handle)), name],
+            };
+            const onProgress = (progress: DownloadProgress): void =>
+                this.progressListener?.(new ProgressEvent('progress', progress));
+            const { contentType, failure } = await withFileErrors(() =>
+                worker.run(task, onProgress, controller.signal),
             );
+
+            if (failure) {
+                const { status, statusText, text } = failure;
+                const body = CoreTextUtils.parseJSON<unknown>(text, '') || statusText;
+                throw new FileTransferError(-1, url, target, status, body, '');
+            }
+            this.contentType = contentType;
+
+            return CoreFile.getFile(target);
         };
 
-        // Each chunk that comes would redraw the screen.
-        return this.transfer(
-            source,
-            target,
-            () => controller.abort(),
-            () => NgZone.runOutsideAngular(run),
-        );
+        return this.transfer(source, target, () => controller.abort(), run);
     }
 
     async upload(fileUrl: string, url: string, options: FileUploadOptions = {}): Promise<FileUploadResult> {
@@ -194,38 +192,6 @@ export class FileTransferObjectMock implements FileTransferObject {
             this.reject = reject;
             run().then(resolve, reject);
         });
-    }
-
-    private async store(
-        target: string,
-        total: number,
-        readChunk: () => Promise<ReadableStreamReadResult<Uint8Array<ArrayBuffer>>>,
-    ): Promise<FileEntry> {
-        const writer = new PieceWriter((piece, isFirst) => CoreFile.writeFile(target, piece, !isFirst));
-        let loaded = 0;
-        let lastReport = 0;
-
-        try {
-            for (;;) {
-                const { done, value } = await readChunk();
-                loaded += value?.length ?? 0;
-
-                if (done || Date.now() - lastReport >= PROGRESS_INTERVAL) {
-                    lastReport = Date.now();
-                    // A site that compresses files tells the compressed size.
-                    const lengthComputable = loaded <= total;
-                    this.progressListener?.(new ProgressEvent('progress', { lengthComputable, loaded, total }));
-                }
-                if (done) {
-                    return await writer.close();
-                }
-
-                await writer.write(value);
-            }
-        } catch (error) {
-            await writer.abort();
-            throw error;
-        }
     }
 
     private send(

@@ -1,0 +1,26 @@
+import type { WorkerReply, WorkerRequest } from './worker-messages';
+
+/** Makes this worker one that a `WorkerClient` can ask. */
+export function answerRequests<Task, Result = void, Progress = never>(
+    run: (task: Task, onProgress: (progress: Progress) => void, signal: AbortSignal) => Promise<Result>,
+): void {
+    const running = new Map<number, AbortController>();
+
+    addEventListener('message', async ({ data: { id, task } }: MessageEvent<WorkerRequest<Task>>) => {
+        const reply = (message: Omit<WorkerReply<Result, Progress>, 'id'>): void => postMessage({ id, ...message });
+
+        if (!task) {
+            return running.get(id)?.abort();
+        }
+
+        const controller = new AbortController();
+        running.set(id, controller);
+        try {
+            reply({ result: await run(task, progress => reply({ progress }), controller.signal) });
+        } catch (error) {
+            const { name, message } = error as Error;
+            reply({ error: { name, message } });
+        }
+        running.delete(id);
+    });
+}

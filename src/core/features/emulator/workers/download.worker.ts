@@ -1,0 +1,69 @@
+import { answerRequests } from './answer-requests.worker';
+import type { DownloadProgress, DownloadResult, DownloadTask } from './file-tasks';
+import { UnfinishedFiles, writeBehind } from './open-files.worker';
+
+/** How often it tells how far it is, in milliseconds. */
+const PROGRESS_INTERVAL = 50;
+
+const unfinished = new UnfinishedFiles('unfinished-downloads');
+
+answerRequests(async (task: DownloadTask, onProgress: (progress: DownloadProgress) => void, signal) => {
+    const response = await request(task, signal);
+
+    if (!response?.ok || !response.body) {
+        return fail(response, await response?.text().catch(() => ''));
+    }
+
+    const total = Number(response.headers.get('Content-Length'));
+    const contentType = response.headers.get('Content-Type') ?? undefined;
+    const reader = response.body.getReader();
+    let hasBroken = false;
+
+    return unfinished
+        .replace(task.path, file =>
+            writeBehind(file, 0, async (write): Promise<DownloadResult> => {
+                let loaded = 0;
+                let lastReport = 0;
+
+                for (;;) {
+                    const { done, value } = await reader.read().catch(error => {
+                        hasBroken = true;
+                        throw error;
+                    });
+                    loaded += value?.length ?? 0;
+
+                    if (done || Date.now() - lastReport >= PROGRESS_INTERVAL) {
+                        lastReport = Date.now();
+                        // A site that compresses files tells the compressed size.
+                        onProgress({ lengthComputable: loaded <= total, loaded, total });
+                    }
+                    if (done) {
+                        return { contentType };
+                    }
+
+                    write(value);
+                }
+            }),
+        )
+        .catch(error => {
+            if (hasBroken) {
+                return fail();
+            }
+            throw error;
+        });
+});
+
+async function request({ url, headers, caches }: DownloadTask, signal: AbortSignal): Promise<Response | undefined> {
+    for (const cache of caches) {
+        const response = await fetch(url, { cache, headers, signal }).catch(() => undefined);
+        if (response) {
+            return response;
+        }
+    }
+
+    return undefined;
+}
+
+function fail({ status = 0, statusText = '' }: Partial<Response> = {}, text = ''): DownloadResult {
+    return { failure: { status, statusText, text } };
+}
