@@ -71,9 +71,13 @@ test('A survey that was half answered when the app was closed goes on there, and
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     await expect(page.getByText('You have answered this survey')).toBeVisible();
 
+    const [answers] = site.rows(surveyAnswers).all;
     site.rows(surveyAnswers).remove({});
     await app.open(path);
-    await expect(page.getByText('You have answered this survey')).toBeVisible();
-    await page.locator('ion-refresher').last().dispatchEvent('ionRefresh');
     await expect(getWords()).toHaveValue('');
+
+    // On another device.
+    site.rows(surveyAnswers).add(answers);
+    await app.open(path);
+    await expect(page.getByText('You have answered this survey')).toBeVisible();
 });

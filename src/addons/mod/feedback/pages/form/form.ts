@@ -289,6 +289,11 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
               }
             : await AddonModFeedback.getPageItemsWithValues(feedback.id, shown, options);
 
+        if (!items.length && shown) {
+            // The teacher has taken the page out. Who submitted it would end the form without having seen the others.
+            return this.fetchData(0);
+        }
+
         const forms = await getItemForms(items, preview);
         const hasDraft = !preview && (await AddonModFeedbackOffline.hasDraft(feedback.id, shown, siteId));
 

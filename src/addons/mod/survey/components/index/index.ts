@@ -1,5 +1,6 @@
 import { Component, type DoCheck, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
@@ -115,7 +116,9 @@ export class AddonModSurveyIndexComponent
     }
 
     protected override async fetchContent(): Promise<ShowContent> {
-        const survey = await AddonModSurvey.getSurvey(this.courseId, this.module.id);
+        // It may be answered on the site by now: nobody does it all again for nothing.
+        const readingStrategy = ReadingStrategy.PREFER_NETWORK;
+        const survey = await AddonModSurvey.getSurvey(this.courseId, this.module.id, { readingStrategy });
         const needsAnswers = !survey.surveydone && !(await AddonModSurveyOffline.hasAnswers(survey.id));
         const refused = await AddonModSurveyOffline.getRefusedAnswers(survey.id);
         const questions = needsAnswers
