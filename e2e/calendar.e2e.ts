@@ -144,6 +144,31 @@ test('An event that somebody was writing is there again when the app was closed,
     await expect(form().getByRole('textbox', { name: 'Description' })).toContainText('Size 42');
 });
 
+test('An event that the site refuses is back in its form, with the reason', async ({ app, site }) => {
+    const { page } = app;
+    const form = page.locator('page-addon-calendar-edit-event');
+    const getBoots = (): unknown => site.rows(calendarEvents).first({ name: 'Buy boots' });
+    await app.signIn();
+    await app.open('/main/home/calendar/edit/0');
+    await form.getByRole('textbox', { name: 'Name' }).fill('Buy boots');
+    await app.setOffline(true);
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(form).toBeHidden();
+
+    site.faults.set('core_calendar_submit_create_update_form', {
+        ...{ errorcode: 'locked', times: 1 },
+        message: 'The year is over.',
+    });
+    await app.setOffline(false);
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Show' }).click();
+    await expect(form.getByText('The year is over.')).toBeVisible();
+    await expect(form.getByRole('textbox', { name: 'Name' })).toHaveValue('Buy boots');
+    expect(getBoots()).toBeUndefined();
+
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect.poll(getBoots).toBeDefined();
+});
+
 test('Somebody is reminded of the end of a course, at a time of their own', async ({ app }) => {
     const { page } = app;
     const bell = page.getByRole('button', { name: 'Set a reminder: Ends' });

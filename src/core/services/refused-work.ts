@@ -48,6 +48,15 @@ export class CoreRefusedWorkProvider {
         return joinWholes(all.filter((_, index) => isThere[index]));
     }
 
+    /** Why the site has refused a row, as HTML: for the form that has it again. Nothing when it hasn't. */
+    async getReason(table: string, stored: object, siteId: string): Promise<string | undefined> {
+        const refused = (await this.getAll(siteId)).find(
+            ({ source, row }) => source === table && row === JSON.stringify(stored),
+        );
+
+        return refused?.reason;
+    }
+
     /** Lets a row be sent again. */
     async allow(table: string, row: object, siteId: string): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);

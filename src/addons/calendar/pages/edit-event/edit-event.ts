@@ -7,6 +7,7 @@ import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
 import { readForPage } from '@core/features/course/classes/route-records';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
@@ -16,6 +17,7 @@ import { CoreReminders, CoreRemindersService } from '@core/features/reminders/se
 import type { CanLeave } from '@core/guards/can-leave';
 import { CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -31,6 +33,7 @@ import { AddonCalendar, AddonCalendarProvider } from '../../services/calendar';
 import { AddonCalendarHelper } from '../../services/calendar-helper';
 import { AddonCalendarOffline, type CalendarEventFormData } from '../../services/calendar-offline';
 import { AddonCalendarSync, CALENDAR_SYNC_ID } from '../../services/calendar-sync';
+import { EVENTS_TABLE } from '../../services/database/calendar-offline';
 import { AddonCalendarEventType, type CalendarEventData } from '../../services/types';
 
 interface Choice {
@@ -67,6 +70,7 @@ const DATE_FORMAT = 'YYYY-MM-DDTHH:mm';
         CoreEditorRichTextEditorComponent,
         CoreLoadedComponent,
         CoreMarkRequiredComponent,
+        CoreRefusalComponent,
         FORM_PARTS,
         FormsModule,
         LIST_PARTS,
@@ -126,6 +130,8 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         repeateditall: 1,
     };
 
+    /** Why the site has refused what stands in the form. HTML. */
+    protected refusal?: string;
     protected start = '';
     protected end = '';
 
@@ -297,9 +303,11 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         const draft = new TextDraft(['course', courseId, `${draftId}_form`, undefined], siteId);
         const [reminderTime] = await Promise.all([CoreReminders.getDefaultNotificationTime(), draft.load()]);
         const row = eventId && (await ignoreErrors(AddonCalendarOffline.getEvent(eventId)));
+        const refusal = row ? await CoreRefusedWork.getReason(EVENTS_TABLE, row, siteId) : undefined;
         const event = eventId && !row ? this.toFormData(await AddonCalendar.getEventById(eventId)) : undefined;
 
         return () => {
+            this.refusal = refusal;
             if (row) {
                 const { id: _, timecreated, userid, ...data } = row;
                 this.loadEventData(data);

@@ -57,11 +57,10 @@ class WaitingWork<Row extends object, Stored extends object> {
             return undefined;
         }
 
-        const refused = (await CoreRefusedWork.getAll(site.getId())).find(
-            ({ source, row }) => source === this.table && row === JSON.stringify(stored),
-        );
-
-        return { ...this.read(stored), refusal: refused?.reason };
+        return {
+            ...this.read(stored),
+            refusal: await CoreRefusedWork.getReason(this.table, stored, site.getId()),
+        };
     }
 
     /** Takes the place of what the same user has there. */

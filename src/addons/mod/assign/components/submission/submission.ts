@@ -21,6 +21,7 @@ import { CoreTabComponent } from '@core/components/tabs/tab';
 import { CoreTabsComponent } from '@core/components/tabs/tabs';
 import { CoreTimerComponent } from '@core/components/timer/timer';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreCourse } from '@core/features/course/services/course';
@@ -73,7 +74,6 @@ import type {
 } from '../../services/types';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
 import { AddonModAssignGradingFormComponent } from '../grading-form/grading-form';
-import { AddonModAssignRefusalComponent } from '../refusal/refusal';
 import { AddonModAssignStatusComponent } from '../status/status';
 import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
 
@@ -110,7 +110,7 @@ interface OwnWork {
     imports: [
         AddonModAssignFeedbackPluginComponent,
         AddonModAssignGradingFormComponent,
-        AddonModAssignRefusalComponent,
+        CoreRefusalComponent,
         AddonModAssignStatusComponent,
         AddonModAssignSubmissionPluginComponent,
         BASIC_PARTS,

@@ -7,6 +7,7 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreTimerComponent } from '@core/components/timer/timer';
+import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import type { CanLeave } from '@core/guards/can-leave';
 import type { RemoteFileInfo } from '@core/services/file-helper';
@@ -20,7 +21,6 @@ import { CoreForms } from '@core/singletons/forms';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { describeOwnSubmission, describeSubmission } from '../../classes/versions';
-import { AddonModAssignRefusalComponent } from '../../components/refusal/refusal';
 import { AddonModAssignSubmissionPluginComponent } from '../../components/submission-plugin/submission-plugin';
 import { AddonModAssignTaskComponent } from '../../components/task/task';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
@@ -42,7 +42,7 @@ const { NEW, REOPENED } = AddonModAssignSubmissionStatusValues;
 @Component({
     selector: 'page-addon-mod-assign-edit',
     imports: [
-        AddonModAssignRefusalComponent,
+        CoreRefusalComponent,
         AddonModAssignSubmissionPluginComponent,
         AddonModAssignTaskComponent,
         CoreFormatTextDirective,

@@ -5,7 +5,7 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
 
 /** Stands in a form with work that the site has refused. Saving it sends it again. */
 @Component({
-    selector: 'addon-mod-assign-refusal',
+    selector: 'core-refusal',
     imports: [BASIC_PARTS, CoreFormatTextDirective, CoreNoticeComponent],
     template: `
         <core-notice kind="warning" icon="fas-triangle-exclamation">
@@ -16,7 +16,7 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
         </core-notice>
     `,
 })
-export class AddonModAssignRefusalComponent {
+export class CoreRefusalComponent {
     /** The site's word. HTML. */
     @Input({ required: true }) reason!: string;
 }
