@@ -1,7 +1,9 @@
 import type { Locator } from '@playwright/test';
 import { submissions } from '../demo-site/content/activities/assign';
 import { choiceAnswers } from '../demo-site/content/activities/choice';
+import { databaseEntries } from '../demo-site/content/activities/data';
 import { posts } from '../demo-site/content/activities/forum';
+import { lessonAttempts, lessons } from '../demo-site/content/activities/lesson';
 import { CONVERSATIONS, messages } from '../demo-site/content/conversations';
 import { COURSES, enrolments } from '../demo-site/content/courses';
 import { fullName } from '../demo-site/content/people';
@@ -30,6 +32,9 @@ const SKY = ['Nothing', 'Less than half', 'More than half', 'All of it'];
 /** Homework that both write. */
 const POSTCARD = 21;
 
+/** A lesson. Here it has a single question. */
+const SENTENCE = 1;
+
 /** By how many hours the device's clock can be wrong. */
 const CLOCKS = [-25, -1, 0, 1, 3];
 
@@ -40,6 +45,8 @@ const FUNCTIONS = {
     homework: 'mod_assign_save_submission',
     reply: 'mod_forum_add_discussion_post',
     comment: 'core_comment_add_comments',
+    entry: 'mod_data_add_entry',
+    essay: 'mod_lesson_process_page',
     message: 'core_message_send_messages_to_conversation',
 };
 const KINDS = Object.keys(FUNCTIONS) as Kind[];
@@ -60,12 +67,28 @@ type State = 'choice' | 'tick' | 'quiz' | 'homework';
 /** What people write: each has to arrive, and once. */
 type Writing = Exclude<Kind, State>;
 
-/** Where it is written, in which field, and what is there already. */
-const DESKS: Record<Exclude<Writing, 'reply'>, { path: string; field: string; seen: string }> = {
+/** Where it is written, in which field, behind which button if any, and what is there already. */
+const DESKS: Record<
+    Exclude<Writing, 'reply'>,
+    { path: string; button?: RegExp; field: string; seen: RegExp | string }
+> = {
     comment: {
         path: '/main/home/comments/course/2/block_comments/0?area=page_comments&courseId=2',
         field: 'Add a comment',
         seen: 'see you at the gate',
+    },
+    entry: {
+        path: '/main/home/mod_data/2/6001',
+        button: /^Add an entry$/,
+        field: 'Name',
+        seen: 'Tree frog',
+    },
+    essay: {
+        path: `/main/home/mod_lesson/${COURSES.german}/${getModuleId('lesson', SENTENCE)}`,
+        button: /^(Start|Go on with) the lesson$/,
+        field: 'Your answer',
+        // Or it waits for a connection with the last answer, and there is no next one so far.
+        seen: /(Start|Go on with) the lesson|Your attempt is on this device/,
     },
     message: {
         path: `/main/messages/discussion/${CONVERSATIONS.reedBed}`,
@@ -94,7 +117,7 @@ class Walk {
         /** Where they have been, so that it is on the device. */
         desks: new Set<keyof typeof DESKS>(),
         /** How many refusals they have read since. */
-        refusals: { choice: 0, tick: 0, quiz: 0, homework: 0, reply: 0, comment: 0, message: 0 },
+        refusals: { choice: 0, tick: 0, quiz: 0, homework: 0, reply: 0, comment: 0, entry: 0, essay: 0, message: 0 },
     }));
     private readonly discussion: string;
     private person = this.people[0];
@@ -111,6 +134,8 @@ class Walk {
         [2, () => this.reply()],
         [2, () => this.commentTooLate()],
         [1, () => this.write('comment')],
+        [2, () => this.write('entry')],
+        [2, () => this.write('essay')],
         [1, () => this.write('message')],
         [3, () => this.spoilSite()],
         [2, () => this.cutConnection()],
@@ -132,6 +157,8 @@ class Walk {
         const { id: user } = this.site.users.first({ username: 'tomas' })!;
         const { id: _, ...enrolment } = this.site.rows(enrolments).first({ course: COURSES.german, role: 'student' })!;
         this.site.rows(enrolments).add({ ...enrolment, user });
+        const lesson = this.site.rows(lessons).get(SENTENCE);
+        lesson.pages = lesson.pages.slice(-1);
 
         await this.app.signIn();
         await this.readHomework();
@@ -180,10 +207,13 @@ class Walk {
     }
 
     private async tick(): Promise<void> {
-        const button = this.app.page.getByRole('button', { name: /Three tests.* done/ });
-        const isDone = (await button.getAttribute('aria-pressed')) === 'true';
+        const { page } = this.app;
+        const name = /Three tests.* done/;
 
-        await this.do('tick', String(!isDone), button);
+        // What the device has stands there first, and then what the site says.
+        await page.waitForLoadState('networkidle');
+        const pressed = (await page.getByRole('button', { name }).getAttribute('aria-pressed')) === 'true';
+        await this.do('tick', String(!pressed), page.getByRole('button', { name, pressed }));
     }
 
     private async answerQuiz(): Promise<void> {
@@ -275,7 +305,15 @@ class Walk {
         }
         await this.openDesk(kind);
         this.person.desks.add(kind);
-        await this.fill(kind, DESKS[kind].field);
+        const { button, field } = DESKS[kind];
+        const first = page.getByRole('button', { name: button });
+        const canBegin = !button || (await first.isVisible());
+        if (button && canBegin) {
+            await this.click(first);
+        }
+        if (canBegin) {
+            await this.fill(kind, field);
+        }
         if (page === this.app.page) {
             await this.openSection();
         }
@@ -337,8 +375,19 @@ class Walk {
     private async fill(kind: Writing, field: string): Promise<void> {
         const text = `Text ${this.log.length} of ${this.person.username}`;
 
-        await this.app.page.getByRole('textbox', { name: field }).fill(text);
-        await this.do(kind, text, this.app.page.getByRole('button', { name: 'Send', exact: true }));
+        const input = this.app.page
+            .getByRole('textbox', { name: field, exact: true })
+            // Editors come a moment later.
+            .and(this.app.page.locator(':not([contenteditable="false"])'));
+        // An attempt whose last answer is on the way has nothing but its end.
+        const end = this.app.page.getByText('You have reached the end of the lesson');
+
+        await this.until(`the field of a ${kind}`, () => input.or(end).first().isVisible());
+        if (await end.isVisible()) {
+            return;
+        }
+        await input.fill(text);
+        await this.do(kind, text, this.app.page.getByRole('button', { name: /^(Save|Send|Submit)$/ }));
     }
 
     private async do(kind: Kind, result: string, button: Locator): Promise<void> {
@@ -401,11 +450,11 @@ class Walk {
                 text =>
                     text.kind === kind && !text.isDoubtful && !this.countOnSite(text) && !hasText(refused, text.text),
             );
-        for (const kind of ['reply', 'comment', 'message'] as const) {
+        for (const kind of ['reply', 'comment', 'entry', 'essay', 'message'] as const) {
             await this.until(
                 `each ${kind} of ${username}`,
                 // What was refused at once is back in its field, where the person has written the next one over it.
-                async () => getMissing(kind).length <= (kind === 'reply' ? 0 : refusals[kind]),
+                async () => getMissing(kind).length <= (kind === 'reply' || kind === 'entry' ? 0 : refusals[kind]),
                 () => JSON.stringify(getMissing(kind)),
             );
         }
@@ -435,6 +484,8 @@ class Walk {
         const onSite = {
             reply: () => this.site.rows(posts).all.map(({ message }) => message),
             comment: () => this.site.rows(comments).all.map(({ content }) => content),
+            entry: () => this.site.rows(databaseEntries).all.map(({ values }) => values[1]?.[0]),
+            essay: () => this.site.rows(lessonAttempts).all.map(({ useranswer }) => useranswer),
             message: () => this.site.rows(messages).all.map(row => row.text),
         };
 
@@ -571,7 +622,7 @@ class Walk {
 
     private async openDesk(kind: keyof typeof DESKS): Promise<void> {
         await this.app.open(DESKS[kind].path);
-        await this.until(`the page of a ${kind}`, () => this.app.page.getByText(DESKS[kind].seen).isVisible());
+        await this.until(`the page of a ${kind}`, () => this.app.page.getByText(DESKS[kind].seen).first().isVisible());
         await this.app.untilStored(500);
     }
 
