@@ -8,9 +8,9 @@ import {
     type Provider,
     type Type,
 } from '@angular/core';
-import { CoreError } from '@core/classes/errors/error';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
+import { TemplateError } from '../template-error';
 import type { TemplateParts } from '../template-parts';
 import { LIBRARIES } from './libraries';
 import { compileTemplate } from './template-compiler';
@@ -47,7 +47,7 @@ export class CoreCompileProvider {
         } catch (error) {
             this.logger.error('Error compiling template', template);
             this.logger.error(error);
-            throw new CoreError('Template has some errors and cannot be displayed.');
+            throw new TemplateError();
         }
     }
 

@@ -1,6 +1,7 @@
 import { Directive, type DoCheck, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { CoreCompileHtmlComponent } from '@core/features/compile/components/compile-html/compile-html';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { CoreLogger } from '@core/singletons/logger';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { nextTick } from '@core/utils/timing';
 import { CoreSitePlugins, getTemplatesById } from '../services/siteplugins';
@@ -15,6 +16,8 @@ export const COMPILE_INIT_TEMPLATE = `
         (compiling)="$event || screenMade()"
     />
 `;
+
+const logger = CoreLogger.getInstance('CoreSitePluginsCompileInitComponent');
 
 /** What the script of a plug-in has answered when it was registered. */
 interface InitScript {
@@ -37,6 +40,7 @@ export abstract class CoreSitePluginsCompileInitComponent implements OnInit, DoC
     /** Resolves when the template is on the screen with all its fields, or can't be shown. */
     readonly rendered = new CorePromisedValue<void>();
 
+    private hasScriptFailed = false;
     private readonly hostElement: HTMLElement = inject(ElementRef).nativeElement;
 
     /** What the feature gives. */
@@ -73,11 +77,17 @@ export abstract class CoreSitePluginsCompileInitComponent implements OnInit, DoC
     }
 
     componentCreated(instance: object): void {
-        (this.handlerSchema?.methodJSResult as InitScript | undefined)?.componentInit?.call(instance);
+        try {
+            (this.handlerSchema?.methodJSResult as InitScript | undefined)?.componentInit?.call(instance);
+        } catch (error) {
+            this.hasScriptFailed = true;
+            logger.error('Error in componentInit of a site plugin', error);
+        }
     }
 
     protected async screenMade(): Promise<void> {
-        if (!this.compileComponent?.componentInstance) {
+        const isDrawn = this.content && (await this.compileComponent?.untilDrawn());
+        if (!isDrawn || this.hasScriptFailed) {
             this.onFailure();
         }
 

@@ -1,5 +1,9 @@
 import { Directive, type DoCheck } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
 import type { CanLeave } from '@core/guards/can-leave';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreLogger } from '@core/singletons/logger';
+import { Translate } from '@core/singletons/translate';
 
 /** What a page holds of a plug-in. */
 interface PluginScreen {
@@ -14,6 +18,7 @@ export abstract class CoreSitePluginsPage implements CanLeave, DoCheck {
 
     /** What happened before there was a screen to tell. */
     private readonly untold: string[] = [];
+    private readonly logger = CoreLogger.getInstance('CoreSitePluginsPage');
 
     ngDoCheck(): void {
         if (this.content && this.untold.length) {
@@ -43,7 +48,19 @@ export abstract class CoreSitePluginsPage implements CanLeave, DoCheck {
 
     /** While nothing is there yet, nothing can be lost: nobody waits for a slow site to get back. */
     async canLeave(): Promise<boolean> {
-        return !!((await this.content?.callComponentFunction('canLeave', [], false)) ?? true);
+        try {
+            return !!((await this.content?.callComponentFunction('canLeave', [], false)) ?? true);
+        } catch (error) {
+            if (!(error instanceof Error) || error instanceof CoreError) {
+                throw error;
+            }
+
+            // A mistake in the script. Nobody knows what it would have said.
+            this.logger.error('Error in canLeave of a site plugin', error);
+            await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
+
+            return true;
+        }
     }
 
     /** The user has pulled to refresh. */

@@ -13,13 +13,14 @@ import { CoreCompileHtmlComponent } from './compile-html';
         [forceCompile]="forceCompile"
         (created)="instances.push($event)"
         (compiling)="states.push($event)"
-    />`,
+    /><p>{{ below }}</p>`,
 })
 class PageComponent {
     text?: string;
     javascript?: string;
     jsData: Record<string, unknown> = {};
     forceCompile: unknown = false;
+    below = '';
     instances: object[] = [];
     states: boolean[] = [];
 
@@ -95,6 +96,29 @@ describe('CoreCompileHtmlComponent', () => {
         await change({ text: '', javascript: COUNTER });
         expect(await first).toBe(5);
         expect(await unknown).toBeUndefined();
+    });
+
+    // The framework stops drawing a page where something throws.
+    it.each([
+        ['a template that reads what is not there', '<p>Whole</p>{{ nobody.name }}', '', 'Template has some errors'],
+        ['a hook of a script', '<p>Whole</p>', 'this.ngDoCheck = () => nobody.isHome();', 'Whole'],
+        ['a part in the wrong place', '<core-tab>Alone</core-tab>', '', 'Template has some errors'],
+    ])('keeps the page going around %s', async (_, text, javascript, expected) => {
+        vi.spyOn(console, 'error').mockReturnValue();
+        await change({ text, javascript });
+        const { nativeElement } = page.location;
+        await vi.waitFor(() => expect(nativeElement.innerText).toContain(expected), { timeout: 10_000 });
+
+        expect(await change({ below: 'New below' })).toContain('New below');
+    });
+
+    it('draws what the script had to fetch first, without a word', async () => {
+        vi.spyOn(console, 'error').mockReturnValue();
+        expect(await change({ text: '<p>{{ user.name }}</p>', below: 'below' })).toBe('below');
+
+        Object.assign(page.instance.instances[0], { user: { name: 'Ana' } });
+        expect(await change({})).toMatch(/^Ana\s+below$/);
+        expect(await page.instance.screen.untilDrawn()).toBe(true);
     });
 
     it('says so when a template has errors, and keeps what was there', async () => {

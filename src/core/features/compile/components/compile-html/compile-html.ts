@@ -19,11 +19,18 @@ import {
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
+import { CoreLogger } from '@core/singletons/logger';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import type { CoreCompileProvider } from '../../services/compile';
+import { TemplateError } from '../../template-error';
 import type { TemplateParts } from '../../template-parts';
 
 type Data = Record<string, unknown>;
+
+/** Templates may read what their script is still fetching. Milliseconds. */
+const PATIENCE = 2000;
+
+const logger = CoreLogger.getInstance('CoreCompileHtmlComponent');
 
 /** What scripts can add to their screen, beside `ngOnChanges`. */
 const HOOKS = [
@@ -94,6 +101,9 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
     /** The newest inputs win. */
     private currentCompile?: object;
     private isDestroyed = false;
+    /** Since when the screen can't be drawn whole. */
+    private incompleteSince?: number;
+    private firstDrawing = new CorePromisedValue<boolean>();
 
     ngOnChanges({ text, javascript, forceCompile }: SimpleChanges): void {
         if (this.text != null && (text || javascript || (forceCompile && CoreUtils.isTrueOrOne(this.forceCompile)))) {
@@ -107,14 +117,21 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
 
         if (changes) {
             Object.assign(instance, this.jsData);
-            callMember(instance, 'ngOnChanges', [CoreDomUtils.createChangesFromKeyValueDiff(changes)]);
+            callHook(instance, 'ngOnChanges', [CoreDomUtils.createChangesFromKeyValueDiff(changes)]);
         }
+        this.draw();
     }
 
     ngOnDestroy(): void {
         this.isDestroyed = true;
         this.componentRef?.destroy();
+        this.firstDrawing.resolve(false);
         this.endPendingCalls(() => undefined);
+    }
+
+    /** Resolves when all of the screen was drawn, or with false when that fails. */
+    async untilDrawn(): Promise<boolean> {
+        return !!this.componentInstance && this.firstDrawing;
     }
 
     /**
@@ -170,11 +187,50 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
 
     private show(component: Type<object>, compile: CoreCompileProvider): void {
         this.error = '';
+        this.incompleteSince = undefined;
+        this.firstDrawing.resolve(false);
+        this.firstDrawing = new CorePromisedValue();
         this.componentInstance = undefined;
         this.componentRef?.destroy();
         prepareScreen = instance => this.prepare(instance, compile);
-        this.componentRef = this.container.createComponent(component);
+
+        try {
+            this.componentRef = this.container.createComponent(component);
+        } catch (error) {
+            // Such as a part outside of the element that it belongs to.
+            this.componentRef = this.componentInstance = undefined;
+            logger.error('Error making the screen of a template', error);
+            throw new TemplateError();
+        }
+
+        this.componentRef.changeDetectorRef.detach();
         this.created.emit(this.componentRef.instance);
+    }
+
+    /** When the framework draws a template that fails, the rest of the page stays as it was, each time. */
+    private draw(): void {
+        if (!this.componentRef) {
+            return;
+        }
+
+        try {
+            this.componentRef.changeDetectorRef.detectChanges();
+            this.firstDrawing.resolve(true);
+            if (this.incompleteSince) {
+                this.incompleteSince = undefined;
+                this.error = '';
+            }
+        } catch (error) {
+            if (!this.incompleteSince) {
+                this.incompleteSince = Date.now();
+                logger.error('Error drawing a template', error);
+                // The page is drawn again then.
+                setTimeout(() => undefined, PATIENCE);
+            } else if (Date.now() - this.incompleteSince >= PATIENCE) {
+                this.error = new TemplateError().message;
+                this.firstDrawing.resolve(false);
+            }
+        }
     }
 
     private showError(error: unknown): void {
@@ -229,7 +285,9 @@ function makeScreenClass(): Type<object> {
         Object.defineProperty(CompiledScreen.prototype, hook, {
             writable: true,
             value(this: object) {
-                return Object.hasOwn(this, hook) ? callMember(this, hook, []) : undefined;
+                if (Object.hasOwn(this, hook)) {
+                    callHook(this, hook, []);
+                }
             },
         });
     }
@@ -269,4 +327,13 @@ function callMember(instance: object, name: string, params: unknown[]): unknown 
     const member = (instance as Data)[name];
 
     return typeof member === 'function' ? member.apply(instance, params) : undefined;
+}
+
+/** One that fails would take the page with it. */
+function callHook(instance: object, name: string, params: unknown[]): void {
+    try {
+        callMember(instance, name, params);
+    } catch (error) {
+        logger.error(`Error in ${name} of a script`, error);
+    }
 }
