@@ -122,6 +122,28 @@ describe('delegates', () => {
         expect(delegate.enabled).toEqual([]);
     });
 
+    it('go on without a handler that takes long, which comes later', async () => {
+        const delegate = new TypeDelegate('Types');
+        let answer!: (isEnabled: boolean) => void;
+        delegate.registerHandler(makeHandler('Slow', () => new Promise(resolve => (answer = resolve))));
+        delegate.registerHandler(makeHandler('Wiki'));
+        vi.spyOn(console, 'warn').mockReturnValue();
+        vi.useFakeTimers();
+
+        try {
+            login(makeSite('A'));
+            await vi.waitFor(() => {
+                vi.advanceTimersByTime(2000);
+                expect(delegate.enabled).toEqual(['wiki']);
+            });
+        } finally {
+            vi.useRealTimers();
+        }
+
+        answer(true);
+        await vi.waitFor(() => expect(delegate.enabled).toEqual(['slow', 'wiki']));
+    });
+
     it('follow the information of the current site only', async () => {
         const delegate = new TypeDelegate('Types');
         const isEnabled = vi.fn(() => true);

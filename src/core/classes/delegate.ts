@@ -3,6 +3,9 @@ import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { CorePromisedValue } from '@core/utils/promised-value';
 
+/** Nobody waits longer for one handler. It comes when it has answered. Milliseconds. */
+const PATIENCE = 10_000;
+
 /** What teaches the app one more kind of thing. */
 export interface DelegateHandler {
     /** Unique name. Sites can switch the handler off by it. */
@@ -183,18 +186,31 @@ export class CoreDelegate<Handler extends DelegateHandler> {
             return;
         }
 
-        const results = await Promise.all(
-            handlers.filter(isLatest).map(async handler => ({ handler, state: await this.isEnabled(handler, site) })),
-        );
-        if ((await getCurrentSite()) !== site) {
-            return;
-        }
-
-        for (const { handler, state } of results) {
-            if (isLatest(handler)) {
-                this.states.set(handler, state);
+        const note = async (states: [Handler, boolean][]): Promise<void> => {
+            if ((await getCurrentSite()) === site) {
+                this.noteStates(states.filter(([handler]) => isLatest(handler)));
             }
-        }
+        };
+        let timer: ReturnType<typeof setTimeout> | undefined;
+        const end = new Promise<void>(resolve => (timer = setTimeout(resolve, PATIENCE)));
+        const ask = async (handler: Handler): Promise<[Handler, boolean]> => {
+            const answer = this.isEnabled(handler, site);
+            const isEnabled = await Promise.race([answer, end]);
+            if (isEnabled === undefined) {
+                this.logger.warn(`'${handler.name}' takes long to say whether it is enabled`);
+                void answer.then(late => (late ? note([[handler, late]]) : undefined));
+            }
+
+            return [handler, !!isEnabled];
+        };
+
+        const states = await Promise.all(handlers.filter(isLatest).map(ask));
+        clearTimeout(timer);
+        await note(states);
+    }
+
+    private noteStates(states: [Handler, boolean][]): void {
+        states.forEach(([handler, state]) => this.states.set(handler, state));
 
         const enabled = Object.entries(this.handlers).filter(([, handler]) => this.states.get(handler));
         this.enabledHandlers = Object.assign(Object.create(null), Object.fromEntries(enabled));
@@ -207,7 +223,7 @@ export class CoreDelegate<Handler extends DelegateHandler> {
 
     protected async isEnabled(handler: Handler, site: CoreSite): Promise<boolean> {
         try {
-            return !this.isFeatureDisabled(handler, site) && (await handler.isEnabled());
+            return !this.isFeatureDisabled(handler, site) && !!(await handler.isEnabled());
         } catch (error) {
             this.logger.error(`Can't tell whether '${handler.name}' is enabled`, error);
 

@@ -3,6 +3,7 @@ import { CoreConstants } from '@core/constants';
 import { FileMock } from '@core/features/emulator/services/file-system';
 import { SecureStore } from '@core/native/secure-store';
 import { CoreEvents } from '@core/singletons/events';
+import { nextTick } from '@core/utils/timing';
 import { useApp } from '../../testing/unit/app';
 import { openDatabases } from '../../testing/unit/databases';
 import { FakeSite } from '../../testing/unit/fake-site';
@@ -187,6 +188,24 @@ describe('CoreSites', () => {
 
         await vi.waitFor(() => expect(events).toEqual(['site_deleted', 'logout', 'login']));
         expect(CoreSites.isCurrentSite(ana.id)).toBe(true);
+    });
+
+    it('starts anew on the way to another account when something of the first stays loaded', async () => {
+        const ana = await signIn('ana');
+        await signIn('bo');
+        const opened = vi.fn();
+        events = [];
+        CoreSites.restartsAfterLogout = true;
+
+        void CoreSites.loadSite(ana.id).then(opened);
+        await vi.waitFor(() => expect(events).toEqual(['logout']));
+        await nextTick();
+        CoreSites.restartsAfterLogout = false;
+
+        expect(opened).not.toHaveBeenCalled();
+        expect(CoreSites.getCurrentSite()).toBeUndefined();
+        CoreApp.consumeStorageRedirect();
+        expect(CoreApp.redirect).toMatchObject({ siteId: ana.id, redirectPath: 'main' });
     });
 
     it('keeps two accounts of one site apart', async () => {

@@ -235,6 +235,7 @@ export class CoreSitesProvider {
         const siteId = site.getId();
 
         if (login || this.isCurrentSite(siteId)) {
+            await this.restartForOther(siteId);
             await this.session.enter(siteId);
             await this.login(siteId);
         }
@@ -357,7 +358,9 @@ export class CoreSitesProvider {
     }
 
     /** Makes an account current. Resolves with false when its user must sign in again. */
-    loadSite(siteId: string, redirectData?: SiteRedirectData): Promise<boolean> {
+    async loadSite(siteId: string, redirectData?: SiteRedirectData): Promise<boolean> {
+        await this.restartForOther(siteId, redirectData);
+
         return this.session.load(siteId, redirectData);
     }
 
@@ -383,6 +386,16 @@ export class CoreSitesProvider {
         await this.logout({ isRedirected: true });
 
         return this.restartsAfterLogout;
+    }
+
+    /** What the account before has loaded must not run in the next. Then the app starts anew there, and nobody goes on here. */
+    private async restartForOther(siteId: string, redirectData: SiteRedirectData = {}): Promise<void> {
+        if (this.restartsAfterLogout && this.session.currentSite && !this.isCurrentSite(siteId)) {
+            const isGoingSomewhere = !!redirectData.redirectPath || !!redirectData.urlToOpen;
+
+            await this.logoutForRedirect(siteId, isGoingSomewhere ? redirectData : { redirectPath: 'main' });
+            await new Promise(() => undefined);
+        }
     }
 
     /** Rejects when there is none. */

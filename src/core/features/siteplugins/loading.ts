@@ -69,6 +69,10 @@ async function load(siteId: string): Promise<boolean> {
     }
 
     const { CoreSitePluginsHelper } = await import('./services/siteplugins-helper');
+    // The code can take long to come, too.
+    if (!CoreSites.isCurrentSite(siteId)) {
+        return true;
+    }
 
     return CoreSitePluginsHelper.loadSitePluginsOf(siteId, plugins);
 }

@@ -7,13 +7,14 @@ import { CoreCompileHtmlComponent } from './compile-html';
 @Component({
     imports: [CoreCompileHtmlComponent],
     template: `<core-compile-html
-        [text]="text"
-        [javascript]="javascript"
-        [jsData]="jsData"
-        [forceCompile]="forceCompile"
-        (created)="instances.push($event)"
-        (compiling)="states.push($event)"
-    /><p>{{ below }}</p>`,
+            [text]="text"
+            [javascript]="javascript"
+            [jsData]="jsData"
+            [forceCompile]="forceCompile"
+            (created)="instances.push($event)"
+            (compiling)="states.push($event)"
+        />
+        <p>{{ below }}</p>`,
 })
 class PageComponent {
     text?: string;

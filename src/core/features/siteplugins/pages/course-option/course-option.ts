@@ -1,4 +1,5 @@
 import { Component, type OnInit, ViewChild } from '@angular/core';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
 import { isFalseOrZero } from '@core/utils/values';
@@ -11,7 +12,7 @@ import type { RegisteredPluginHandler } from '../../services/types';
 /** What a plug-in shows in a tab of a course. */
 @Component({
     selector: 'core-site-plugins-course-option',
-    imports: [CoreSitePluginsPluginContentComponent, PAGE_PARTS],
+    imports: [CoreLoadErrorComponent, CoreSitePluginsPluginContentComponent, PAGE_PARTS],
     template: `
         <ion-content>
             <ion-refresher
@@ -28,6 +29,8 @@ import type { RegisteredPluginHandler } from '../../services/types';
                     [args]="args"
                     [initResult]="handler!.initResult"
                 />
+            } @else if (isMissing) {
+                <core-load-error [retry]="load" />
             }
         </ion-content>
     `,
@@ -41,9 +44,17 @@ export class CoreSitePluginsCourseOptionPage extends CoreSitePluginsPage impleme
     protected handler?: RegisteredPluginHandler;
     protected ptrEnabled = true;
 
+    /** The site may have removed the plug-in, or be in trouble. */
+    protected isMissing = false;
+
     async ngOnInit(): Promise<void> {
+        await this.load();
+    }
+
+    protected readonly load = async (): Promise<void> => {
         await untilSitePluginsLoaded();
         this.handler = CoreSitePlugins.getSitePluginHandler(this.handlerUniqueName);
+        this.isMissing = !this.handler;
         this.ptrEnabled = !isFalseOrZero(this.handler?.handlerSchema.ptrenabled);
-    }
+    };
 }

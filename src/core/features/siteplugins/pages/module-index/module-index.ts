@@ -1,5 +1,6 @@
 import { Component, inject, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
+import { CoreError } from '@core/classes/errors/error';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
@@ -8,11 +9,13 @@ import { CoreContentDirective } from '@core/directives/content';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { getModuleOfRoute, readForPage } from '@core/features/course/classes/route-records';
 import { CoreCourseModuleNavigationComponent } from '@core/features/course/components/module-navigation/module-navigation';
+import { CoreCourseModuleDelegate } from '@core/features/course/services/module-delegate';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSitePluginsPage } from '../../classes/plugin-page';
 import { CoreSitePluginsModuleIndexComponent } from '../../components/module-index/module-index';
 import { untilSitePluginsLoaded } from '../../loading';
+import { CoreSitePlugins } from '../../services/siteplugins';
 
 /** The page of an activity whose type a plug-in brings. */
 @Component({
@@ -48,6 +51,10 @@ export class CoreSitePluginsModuleIndexPage extends CoreSitePluginsPage implemen
         const courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route: this.route });
         const module = await getModuleOfRoute(courseId, { route: this.route });
         await untilSitePluginsLoaded();
+        if (!CoreSitePlugins.getSitePluginHandler(CoreCourseModuleDelegate.getHandlerName(module.modname))) {
+            // The site has removed the plug-in, or is in trouble.
+            throw new CoreError();
+        }
 
         return () => Object.assign(this, { courseId, module });
     }
