@@ -12,6 +12,7 @@ import { CoreCourseModuleNavigationComponent } from '@core/features/course/compo
 import { CoreCourseModuleDelegate } from '@core/features/course/services/module-delegate';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreNavigator } from '@core/services/navigator';
+import { Translate } from '@core/singletons/translate';
 import { CoreSitePluginsPage } from '../../classes/plugin-page';
 import { CoreSitePluginsModuleIndexComponent } from '../../components/module-index/module-index';
 import { untilSitePluginsLoaded } from '../../loading';
@@ -53,7 +54,7 @@ export class CoreSitePluginsModuleIndexPage extends CoreSitePluginsPage implemen
         await untilSitePluginsLoaded();
         if (!CoreSitePlugins.getSitePluginHandler(CoreCourseModuleDelegate.getHandlerName(module.modname))) {
             // The site has removed the plug-in, or is in trouble.
-            throw new CoreError();
+            throw new CoreError(Translate.instant('core.errorloadingcontent'));
         }
 
         return () => Object.assign(this, { courseId, module });
