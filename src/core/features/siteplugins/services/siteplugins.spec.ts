@@ -1,5 +1,6 @@
 import { CoreNetwork } from '@core/services/network';
 import { CoreApp } from '@core/services/app';
+import { isPassingTrouble } from '@core/utils/site-refusals';
 import { useAccounts } from '../../../../testing/unit/account';
 import { CoreSitePlugins } from './siteplugins';
 import { CoreSitePluginsHelper } from './siteplugins-helper';
@@ -52,6 +53,18 @@ describe('Plug-ins of a site', () => {
 
         expect(getSentArgs()).toEqual(['cmid=5', 'userid=3', 'x[y]=1']);
         expect(data).toEqual({ plants: ['reed'], title: '[Draft] Essay' });
+    });
+
+    it('are asked again when the site has answered nonsense', async () => {
+        const answer = server.functions['tool_mobile_get_content'];
+        server.functions['tool_mobile_get_content'] = () => [];
+
+        try {
+            const failure = await read({ cmid: 11 }).catch((error: unknown) => error);
+            expect(isPassingTrouble(failure)).toBe(true);
+        } finally {
+            server.functions['tool_mobile_get_content'] = answer;
+        }
     });
 
     it('forget what a download has stored when the screen is refreshed', async () => {

@@ -5,6 +5,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { isWebServiceError } from '@core/utils/site-refusals';
 import type { ContentArguments, PluginContentResult } from '../types';
 import { addDefaultArgs, getOwnArgs } from './arguments';
+import { readRecord } from './read-record';
 
 interface ContentAnswer extends Omit<PluginContentResult, 'otherdata'> {
     otherdata?: { name: string; value: unknown }[];
@@ -69,7 +70,7 @@ export function getCallWSCommonCacheKey(method: string): string {
 async function readContent(site: CoreSite, data: object, preSets: WSPreSets): Promise<ContentAnswer> {
     // Nobody knows what a plug-in does on the site.
     const read = (options: WSPreSets): Promise<ContentAnswer> =>
-        site.read('tool_mobile_get_content', data, { ...readPreSets(options), isSlow: true });
+        readRecord(site, 'tool_mobile_get_content', data, { ...readPreSets(options), isSlow: true });
 
     try {
         return await read(preSets);

@@ -1,6 +1,7 @@
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreLogger } from '@core/singletons/logger';
 import type { SitePluginDescriptor } from '../types';
+import { readRecord } from './read-record';
 
 // Every start of an account loads this file, whatever the site has.
 
@@ -10,7 +11,8 @@ export const PLUGINS_CACHE_KEY = 'CoreSitePlugins:plugins';
 
 /** What the site's plug-ins bring to the app. Without a connection the last answer counts. */
 export async function readPlugins(site: CoreSite): Promise<SitePluginDescriptor[]> {
-    const { plugins } = await site.read<{ plugins: SitePluginDescriptor[] }>(
+    const { plugins } = await readRecord<{ plugins: SitePluginDescriptor[] }>(
+        site,
         PLUGINS_FUNCTION,
         {},
         { getFromCache: false, cacheKey: PLUGINS_CACHE_KEY },
