@@ -70,7 +70,7 @@ export class CoreDelegate<Handler extends DelegateHandler> {
         const key = String(handler[this.handlerNameProperty as keyof Handler]);
 
         if (this.handlers[key]) {
-            this.logger.log(`Handler '${key}' already registered`);
+            this.logger.warn(`Handler '${key}' already registered`);
 
             return false;
         }
