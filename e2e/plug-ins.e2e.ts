@@ -3,6 +3,7 @@ import { submissions } from '../demo-site/content/activities/assign';
 import { workshopAssessments } from '../demo-site/content/activities/workshop';
 import { STUDENT_ID } from '../demo-site/content/people';
 import { ADDRESS_PREFERENCE } from '../demo-site/content/plug-ins/letters';
+import { getModuleId } from '../demo-site/kit/activities';
 import { definePlugin } from '../demo-site/kit/plug-ins';
 import { attempts } from '../demo-site/kit/quizzes/attempts';
 import type { App } from './kit/app';
@@ -208,6 +209,14 @@ test('Plug-ins that take long hold nobody up', async ({ app, site }) => {
     await page.getByText('Field notes').click();
     await page.getByRole('button', { name: 'Back', exact: true }).click();
     await expect(page.getByText('Site blog')).toBeVisible({ timeout: 5000 });
+});
+
+test('A quiz that needs no plug-in waits for none', async ({ app, site }) => {
+    site.faults.set('tool_mobile_get_plugins_supporting_mobile', { delay: 100_000 });
+    await app.signIn();
+    await app.open(`/main/home/mod_quiz/3/${getModuleId('quiz', 12)}`);
+
+    await expect(app.page.getByRole('button', { name: 'Start the quiz' })).toBeVisible();
 });
 
 test('What a site in trouble has kept back comes when somebody needs it', async ({ app, site }) => {

@@ -77,10 +77,26 @@ export async function readOverview(quiz: QuizRecord, siteId: string): Promise<Qu
         AddonModQuiz.getUserBestGrade(quiz.id, options),
         AddonModQuiz.getAttemptAccessInformation(quiz.id, 0, options),
         AddonModQuiz.getUserAttempts(quiz.id, options),
-        // They may know types of questions and rules that the app doesn't.
-        untilSitePluginsLoaded(),
     ]);
-    const unsupportedQuestions = AddonModQuiz.getUnsupportedQuestions(types);
+    const findUnsupported = (): Pick<
+        QuizOverview,
+        'behaviourSupported' | 'unsupportedQuestions' | 'unsupportedRules'
+    > => ({
+        unsupportedQuestions: AddonModQuiz.getUnsupportedQuestions(types),
+        unsupportedRules: AddonModQuiz.getUnsupportedRules(quizAccessInfo.activerulenames),
+        behaviourSupported:
+            !quiz.preferredbehaviour || CoreQuestionBehaviourDelegate.hasHandler(quiz.preferredbehaviour, true),
+    });
+    let unsupported = findUnsupported();
+    if (
+        unsupported.unsupportedQuestions.length ||
+        unsupported.unsupportedRules.length ||
+        !unsupported.behaviourSupported
+    ) {
+        // Plug-ins of the site may know it.
+        await untilSitePluginsLoaded();
+        unsupported = findUnsupported();
+    }
     const lastAttempt = attempts.at(-1);
     const isLastOpen = !!lastAttempt && !AddonModQuiz.isAttemptFinished(lastAttempt.state);
 
@@ -95,11 +111,8 @@ export async function readOverview(quiz: QuizRecord, siteId: string): Promise<Qu
         overallStats: false,
         rules: [],
         facts: [],
-        hasSupportedQuestions: !types.length || unsupportedQuestions.length < types.length,
-        unsupportedQuestions,
-        unsupportedRules: AddonModQuiz.getUnsupportedRules(quizAccessInfo.activerulenames),
-        behaviourSupported:
-            !quiz.preferredbehaviour || CoreQuestionBehaviourDelegate.hasHandler(quiz.preferredbehaviour, true),
+        hasSupportedQuestions: !types.length || unsupported.unsupportedQuestions.length < types.length,
+        ...unsupported,
         buttonText: '',
         preventMessages: [],
     };
