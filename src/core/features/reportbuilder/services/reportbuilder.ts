@@ -36,8 +36,8 @@ export class CoreReportBuilderService {
         reportId: number,
         page = 0,
         perPage = CoreReportBuilderService.REPORT_ROWS_LIMIT,
-    ): Promise<LoadedReport | undefined> {
-        return CoreSites.getRequiredCurrentSite().read<LoadedReport | undefined>(
+    ): Promise<LoadedReport> {
+        return CoreSites.getRequiredCurrentSite().read<LoadedReport>(
             'core_reportbuilder_retrieve_report',
             { reportid: reportId, page, perpage: perPage },
             { cacheKey: `${CACHE_KEY}report`, updateFrequency: CoreSite.FREQUENCY_RARELY },

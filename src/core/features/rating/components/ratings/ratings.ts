@@ -1,11 +1,10 @@
-import { Component, Input, type OnInit } from '@angular/core';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { Component, Input } from '@angular/core';
+import { CoreLoader } from '@core/classes/loader/loader';
+import { CorePages } from '@core/classes/loader/pages';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
-import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { ModalController } from '@core/singletons/ionic';
 import { CoreRating } from '../../services/rating';
 import type { UserItemRating } from '../../services/types';
@@ -13,18 +12,10 @@ import type { UserItemRating } from '../../services/types';
 /** Who has rated a post or an entry, and how. */
 @Component({
     selector: 'core-rating-ratings',
-    imports: [
-        CoreEmptyBoxComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreTimeAgoPipe,
-        CoreUserAvatarComponent,
-        LIST_PARTS,
-        PAGE_PARTS,
-    ],
+    imports: [CoreLoadedComponent, CoreTimeAgoPipe, CoreUserAvatarComponent, LIST_PARTS, PAGE_PARTS],
     templateUrl: './ratings.html',
 })
-export class CoreRatingRatingsComponent implements OnInit {
+export class CoreRatingRatingsComponent {
     @Input({ required: true }) contextLevel!: string;
     @Input({ required: true }) instanceId!: number;
 
@@ -35,34 +26,19 @@ export class CoreRatingRatingsComponent implements OnInit {
     @Input({ required: true }) scaleId!: number;
     @Input() courseId?: number;
 
-    protected ratings: UserItemRating[] = [];
-    protected isLoaded = false;
-    protected error?: string;
+    protected readonly ratings = new CorePages<UserItemRating>(async () => ({
+        items: await CoreRating.getItemRatings(...this.item, undefined, this.courseId),
+        hasMoreItems: false,
+    }));
+    protected readonly loader = new CoreLoader({
+        list: this.ratings,
+        forget: () => CoreRating.invalidateRatingItems(...this.item),
+    });
 
-    ngOnInit(): Promise<void> {
-        return this.load();
-    }
+    private get item(): [string, number, string, string, number, number] {
+        const { contextLevel, instanceId, ratingComponent, ratingArea, itemId, scaleId } = this;
 
-    protected async load(): Promise<void> {
-        const { contextLevel, instanceId, ratingComponent, ratingArea, itemId, scaleId, courseId } = this;
-
-        this.error = undefined;
-        try {
-            this.ratings = await CoreRating.getItemRatings(
-                contextLevel,
-                instanceId,
-                ratingComponent,
-                ratingArea,
-                itemId,
-                scaleId,
-                undefined,
-                courseId,
-            );
-        } catch (error) {
-            this.error = getErrorMessageFromError(error);
-        } finally {
-            this.isLoaded = true;
-        }
+        return [contextLevel, instanceId, ratingComponent, ratingArea, itemId, scaleId];
     }
 
     protected async close(): Promise<void> {

@@ -1,4 +1,4 @@
-import { Component, type OnInit, ViewChild } from '@angular/core';
+import { Component, type OnInit } from '@angular/core';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreNavigator } from '@core/services/navigator';
@@ -14,8 +14,6 @@ import type { ReportDetails } from '../../services/types';
     templateUrl: './report.html',
 })
 export class CoreReportBuilderReportPage implements OnInit {
-    @ViewChild(CoreReportBuilderReportDetailComponent) protected view?: CoreReportBuilderReportDetailComponent;
-
     reportId = '';
     reportDetail?: ReportDetails;
 
@@ -26,10 +24,6 @@ export class CoreReportBuilderReportPage implements OnInit {
             void CoreDomUtils.showErrorModal(error);
             void CoreNavigator.back();
         }
-    }
-
-    loadReportDetail(reportDetail: ReportDetails): void {
-        this.reportDetail = reportDetail;
     }
 
     async openInfo(): Promise<void> {

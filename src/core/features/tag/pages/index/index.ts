@@ -11,23 +11,9 @@ import { CoreScreen } from '@core/services/screen';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreObject } from '@core/singletons/object';
 import { Translate } from '@core/singletons/translate';
+import { readArea, type TagArea } from '../../classes/tag-area';
 import { CoreTagQuery } from '../../classes/tag-query';
 import { CoreTag } from '../../services/tag';
-import { CoreTagAreaDelegate } from '../../services/tag-area-delegate';
-import type { TagIndexArea } from '../../services/types';
-
-/** The things of one kind that have the tag. */
-interface Area {
-    id: number;
-    componentName: string;
-    itemType: string;
-    nameKey: string;
-    items: unknown[];
-    canLoadMore: boolean;
-
-    /** How many there are, as far as it is known. */
-    badge: string;
-}
 
 /** What has a tag, by kinds of things. */
 @Component({
@@ -37,7 +23,7 @@ interface Area {
 })
 export class CoreTagIndexPage extends CoreTagQuery implements OnDestroy, OnInit {
     hasUnsupportedAreas = false;
-    areas: Area[] = [];
+    areas: TagArea[] = [];
 
     /** The area that is open beside the list. */
     selectedAreaId?: number;
@@ -62,7 +48,7 @@ export class CoreTagIndexPage extends CoreTagQuery implements OnDestroy, OnInit 
         this.subscription?.unsubscribe();
     }
 
-    async openArea(area: Area): Promise<void> {
+    async openArea(area: TagArea): Promise<void> {
         const { isTablet } = CoreScreen;
         if (isTablet) {
             if (area.id === this.selectedAreaId) {
@@ -84,12 +70,7 @@ export class CoreTagIndexPage extends CoreTagQuery implements OnDestroy, OnInit 
                 fromContextId,
                 contextId,
                 recursive,
-                areaNameKey: area.nameKey,
-                componentName: area.componentName,
-                itemType: area.itemType,
-                items: [...area.items],
-                canLoadMore: area.canLoadMore,
-                nextPage: 1,
+                area,
             },
         });
     }
@@ -148,18 +129,4 @@ export class CoreTagIndexPage extends CoreTagQuery implements OnDestroy, OnInit 
 /** What tells the tag of one address from that of another. */
 function getTag({ tagId, tagName, collectionId, fromContextId, contextId }: Params): string {
     return [tagId, tagName, collectionId, fromContextId, contextId].map(value => value ?? 0).join('#');
-}
-
-async function readArea({ ta, component, itemtype, content, nextpageurl }: TagIndexArea): Promise<Area> {
-    const items = (await CoreTagAreaDelegate.parseContent(component, itemtype, content)) ?? [];
-
-    return {
-        id: ta,
-        componentName: component,
-        itemType: itemtype,
-        nameKey: CoreTagAreaDelegate.getDisplayNameKey(component, itemtype),
-        items,
-        canLoadMore: !!nextpageurl,
-        badge: items.length ? `${items.length}${nextpageurl ? '+' : ''}` : '',
-    };
 }
