@@ -31,8 +31,7 @@ test('A course that was opened without a connection is there whole once the conn
     await app.signIn();
     await app.setOffline(true);
     await page.getByText('Wetland Ecology').first().click();
-    await page.getByRole('button', { name: 'OK' }).click();
-    await expect(page.getByText('could not be loaded')).toBeVisible();
+    await expect(page.getByText('There is no connection')).toBeVisible();
 
     await app.setOffline(false);
     await expect(page.getByRole('button', { name: 'Why mud remembers' })).toBeVisible();
@@ -48,9 +47,8 @@ test('An activity that cannot be read keeps its title at the top', async ({ app 
 
     for (const name of ['Water and soil: check yourself', 'One question about mud']) {
         await page.getByRole('button', { name }).click();
-        await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
         const title = await page.locator('core-course-module-info h1').first().boundingBox();
-        const failure = await page.getByText('could not be loaded').boundingBox();
+        const failure = await page.getByText('There is no connection').boundingBox();
 
         expect(title!.y).toBeLessThan(failure!.y);
         await page.getByRole('button', { name: 'Back', exact: true }).click();
@@ -135,7 +133,7 @@ test('A course that cannot be read says so, and opens when the site is back', as
 
     site.faults.set('*', { status: 503 });
     await page.getByText('Climate and Weather').first().click();
-    await page.getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible();
     site.faults.clear();
 
     await page.getByRole('button', { name: 'Try again' }).click();

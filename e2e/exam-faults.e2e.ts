@@ -61,7 +61,7 @@ test('Who can’t go back in a quiz goes on when the next page has failed', asyn
     await player.getByRole('radio', { name: 'True' }).check();
     site.faults.set('mod_quiz_get_attempt_data', { status: 500 });
     await player.getByRole('button', { name: 'Next' }).click();
-    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await expect(player.getByRole('button', { name: 'Try again' })).toBeVisible();
     site.faults.clear();
     await player.getByRole('button', { name: 'Try again' }).click();
 

@@ -26,11 +26,11 @@ test('A site that is down is taken for an empty one nowhere, and can be asked ag
         await app.open(`/main/home/${screen}`);
         await expect.soft(again.first(), screen).toBeInViewport({ timeout: 10_000 });
         await expect.soft(box.filter({ hasNotText: 'Try again' }), screen).toHaveCount(0);
+        await expect.soft(page.getByRole('alertdialog'), screen).toHaveCount(0);
         expect.soft(page.url(), 'the address stays').toContain(screen);
     }
 
     site.faults.clear();
-    await page.getByRole('button', { name: 'OK' }).click();
     await again.click();
     await expect(page.getByRole('button', { name: 'Join' })).toBeVisible();
 });
@@ -63,7 +63,7 @@ test('Who can’t read the grade can read what was handed in, and asks again for
     await app.open(`/main/home/mod_assign/7/${getModuleId('assign', 21)}/submission/${student.id}`);
     await expect(page.getByText('Es regnet')).toBeVisible();
     await page.getByRole('tab', { name: 'Grade' }).click();
-    await expect(page.getByText('could not be loaded')).toBeVisible();
+    await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible();
     site.faults.clear();
     await page.getByRole('button', { name: 'Try again' }).click();
     await expect(page.getByRole('textbox', { name: 'Grade out of 10' })).toBeVisible();
@@ -180,7 +180,7 @@ test('Without a connection, people see what they have seen, and are told what th
     }
 
     // Whoever waits there needs not tap.
-    await page.getByRole('alertdialog').getByRole('button').click();
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
     await app.setOffline(false);
     await expect(page.getByText('Try again')).toHaveCount(0);
 });

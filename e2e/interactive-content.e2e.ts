@@ -124,7 +124,7 @@ test('Answers that the site can’t tell now are replaced only by who begins ane
     await page.getByRole('button', { name: 'Back' }).click();
 
     await page.goto(getAddress(1));
-    await expect(page.getByText('could not be loaded')).toBeVisible();
+    await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible();
     site.faults.clear();
     await page.getByRole('button', { name: 'Try again' }).click();
     await expect(content.getByLabel('The bittern')).toBeChecked();

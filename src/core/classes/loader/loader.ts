@@ -39,7 +39,7 @@ export interface LoaderOptions<Choice> {
     /** What is shown first, where the user can choose: a group, an order, a filter. */
     choice?: Choice;
 
-    /** Text or language key of what the user is told when a failure has no words of its own. */
+    /** Text or language key of what stands in place of the content when a failure has no words of its own. */
     errorText?: string;
 
     /** Tells the site what the user has seen. Runs once, after the first load that works. */
@@ -76,8 +76,11 @@ export class CoreLoader<Choice extends object = object> {
     /** Whether that is only what the page can do without the site's answer. */
     isFallBack = false;
 
-    /** Whether the newest load has failed. */
+    /** Whether the newest load has failed. Where the content would stand, the user is told. */
     hasFailed = false;
+
+    /** Why it has, if that is known. */
+    failure = '';
 
     /** Whether the end of the list couldn't be loaded. */
     hasMoreFailed = false;
@@ -183,11 +186,8 @@ export class CoreLoader<Choice extends object = object> {
                 show?.();
                 this.hasMoreFailed = false;
             }
-        } catch (error) {
-            if (!isLate()) {
-                this.hasMoreFailed = true;
-                this.tell(error);
-            }
+        } catch {
+            this.hasMoreFailed ||= !isLate();
         }
         complete?.();
     }
@@ -283,10 +283,7 @@ export class CoreLoader<Choice extends object = object> {
                 return false;
             }
 
-            this.fail(choice);
-            if (!options.isQuiet) {
-                this.tell(error);
-            }
+            this.fail(choice, error);
         }
 
         this.isWaiting = false;
@@ -299,6 +296,7 @@ export class CoreLoader<Choice extends object = object> {
 
         this.isLoaded = true;
         this.isFallBack = this.hasFailed = this.hasMoreFailed = false;
+        this.failure = '';
         this.shownChoice = choice;
         this.failedChoice = undefined;
         this.parts.forEach(part => {
@@ -315,21 +313,15 @@ export class CoreLoader<Choice extends object = object> {
         }
     }
 
-    private fail(choice: Choice): void {
+    private fail(choice: Choice, error: unknown): void {
         this.hasFailed = true;
+        this.failure = CoreDomUtils.getFailureText(error, this.errorText);
         this.failedChoice = choice;
         if (this.isLoaded && !this.isFallBack) {
             this.choice = this.shownChoice;
         } else if (this.options.fallBack) {
             this.options.fallBack();
             this.isLoaded = this.isFallBack = true;
-        }
-    }
-
-    /** What is secondary says it in its place only. */
-    private tell(error: unknown): void {
-        if (!this.isPart) {
-            void CoreDomUtils.showErrorModalDefault(error, this.errorText, true);
         }
     }
 }

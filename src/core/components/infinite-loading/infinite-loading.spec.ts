@@ -81,10 +81,10 @@ describe('CoreInfiniteLoadingComponent', () => {
         expect(test.asked).toBe(2);
     });
 
-    it('waits for the button after a failure', async () => {
+    it('says that it has failed, and waits for the button then', async () => {
         await scrollTo(845);
         finishLoad({ error: true });
-        await vi.waitFor(() => expect(getText()).toBe('Try again'));
+        await vi.waitFor(() => expect(getText()).toMatch(/could not be loaded.\s+Try again$/));
 
         await scrollTo(400);
         await scrollTo(845);

@@ -11,20 +11,21 @@ import {
     ViewChild,
 } from '@angular/core';
 import { IonInfiniteScroll } from '@ionic/angular/ion-infinite-scroll';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { BASIC_PARTS } from '@core/components/parts';
 
 /** Asks for more when the end of a list (or its start) comes close. */
 @Component({
     selector: 'core-infinite-loading',
-    imports: [BASIC_PARTS, IonInfiniteScroll],
+    imports: [BASIC_PARTS, CoreLoadErrorComponent, IonInfiniteScroll],
     template: `
         @if (enabled) {
             @if (loadingMore) {
                 <ion-spinner [attr.aria-label]="'core.loading' | translate" />
+            } @else if (error) {
+                <core-load-error inline [retry]="() => loadMore()" />
             } @else {
-                <ion-button fill="clear" [core-action]="() => loadMore()">
-                    {{ (error ? 'core.tryagain' : 'core.showmore') | translate }}
-                </ion-button>
+                <ion-button fill="clear" [core-action]="() => loadMore()">{{ 'core.showmore' | translate }}</ion-button>
             }
             <ion-infinite-scroll
                 [threshold]="threshold"
@@ -54,7 +55,7 @@ export class CoreInfiniteLoadingComponent implements OnChanges, OnDestroy {
     /** Whether there is more to load. */
     @Input({ transform: booleanAttribute }) enabled = false;
 
-    /** Whether the last load failed: then only the button asks again. */
+    /** Whether the last load failed, which is said here: then only people, or a new connection, ask again. */
     @Input({ transform: booleanAttribute }) error = false;
 
     @Input() position: 'top' | 'bottom' = 'bottom';

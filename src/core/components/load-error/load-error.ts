@@ -14,7 +14,7 @@ import { ignoreErrors } from '@core/utils/promises';
     imports: [BASIC_PARTS, CoreEmptyBoxComponent],
     template: `
         @if (inline) {
-            <div class="notice" role="status">
+            <div class="notice">
                 <p>{{ message || ('core.errorloadingcontent' | translate) }}</p>
                 <ion-button fill="clear" [core-action]="() => retry()">{{ 'core.tryagain' | translate }}</ion-button>
             </div>
@@ -29,6 +29,8 @@ import { ignoreErrors } from '@core/utils/promises';
         }
     `,
     styleUrl: './load-error.scss',
+    // Screen readers read it out when it comes.
+    host: { role: 'alert' },
 })
 export class CoreLoadErrorComponent implements OnDestroy, OnInit {
     /** The reason, if it is known. */

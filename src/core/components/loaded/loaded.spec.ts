@@ -1,9 +1,9 @@
 import { Component, type ComponentRef, NgZone } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
+import { CoreError } from '@core/classes/errors/error';
 import { CoreLoader } from '@core/classes/loader/loader';
 import { CorePages } from '@core/classes/loader/pages';
 import { CoreNetwork } from '@core/services/network';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { useApp } from '../../../testing/unit/app';
 import { render } from '../../../testing/unit/render';
 import { CoreLoadedComponent } from './loaded';
@@ -12,7 +12,7 @@ interface Answer {
     /** What was asked for, such as "maths 0" for the first page. */
     question: string;
     give(...items: string[]): void;
-    fail(): void;
+    fail(reason?: string): void;
 }
 
 /** The answers of the site, given by hand. */
@@ -24,7 +24,7 @@ class Site {
             this.waiting.push({
                 question,
                 give: (...items) => resolve(items),
-                fail: () => reject(new Error('The site is down')),
+                fail: reason => reject(reason ? new CoreError(reason) : new Error('In the code')),
             }),
         );
 
@@ -77,7 +77,6 @@ describe('a loaded page', () => {
     const app = useApp();
     let page: ComponentRef<NotesPage>;
     let site: Site;
-    let tell: ReturnType<typeof vi.spyOn>;
 
     const seen = (): string => (page.location.nativeElement as HTMLElement).innerText.replaceAll(/\s+/g, ' ').trim();
     const expectSeen = (text: string): Promise<void> => vi.waitFor(() => expect(seen()).toBe(text));
@@ -91,19 +90,18 @@ describe('a loaded page', () => {
 
     beforeEach(() => {
         site = NotesPage.site = new Site();
-        tell = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
         page = inApp(() => render(app, NotesPage));
     });
 
     afterEach(() => {
         page.destroy();
         vi.restoreAllMocks();
+        expect(document.querySelector('ion-alert'), 'a dialog for what stands on the page').toBeNull();
     });
 
     it('says that there is nothing only when the site has said so', async () => {
-        (await site.next('maths 0')).fail();
-        await expectSeen('maths The content could not be loaded. Try again');
-        expect(tell).toHaveBeenCalledOnce();
+        (await site.next('maths 0')).fail('The site <em>rests</em>.');
+        await expectSeen('maths The site rests. Try again');
 
         tryAgain();
         (await site.next('maths 0')).give();
@@ -111,7 +109,7 @@ describe('a loaded page', () => {
         await expectSeen('maths by Ana Nothing here');
     });
 
-    it('tries again by itself once there is a connection, and then interrupts nobody', async () => {
+    it('tries again by itself once there is a connection', async () => {
         (await site.next('maths 0')).fail();
         await expectSeen('maths The content could not be loaded. Try again');
 
@@ -123,7 +121,6 @@ describe('a loaded page', () => {
         CoreNetwork.instance['changes'].next();
         (await site.next('maths 0')).fail();
         await expectSeen('maths The content could not be loaded. Try again');
-        expect(tell).toHaveBeenCalledOnce();
 
         CoreNetwork.instance['changes'].next();
         (await site.next('maths 0')).give('1 + 1');
@@ -160,14 +157,12 @@ describe('a loaded page', () => {
 
         old.fail();
         await expectSeen('music la la by Ben');
-        expect(tell).not.toHaveBeenCalled();
     });
 
     it('keeps the page when something secondary fails', async () => {
         (await site.next('maths 0')).give('1 + 1');
         (await site.next('authors of maths')).fail();
         await expectSeen('maths 1 + 1 The content could not be loaded. Try again');
-        expect(tell).not.toHaveBeenCalled();
 
         tryAgain();
         (await site.next('authors of maths')).give('Ana');
@@ -178,7 +173,7 @@ describe('a loaded page', () => {
         (await site.next('maths 0')).give('1 + 1', '…');
         (await site.next('authors of maths')).give('Ana');
         (await site.next('maths 1')).fail();
-        await expectSeen('maths 1 + 1 … by Ana Try again');
+        await expectSeen('maths 1 + 1 … by Ana The content could not be loaded. Try again');
 
         tryAgain();
         (await site.next('maths 1')).give('2 + 2');
@@ -210,6 +205,7 @@ describe('a loaded page', () => {
         page.destroy();
         answer.fail();
         await page.instance.loader.begin();
-        expect(tell).not.toHaveBeenCalled();
+        expect(page.instance.loader.hasFailed).toBe(false);
+        expect(site.questions).toEqual([]);
     });
 });

@@ -51,6 +51,7 @@ import { PAGE_PARTS } from '@core/components/parts';
                 <core-load-error
                     [byHand]="by.isLoaded && !by.isFallBack"
                     [inline]="hasContent || (isInline && !spacious)"
+                    [message]="by.failure"
                     [retry]="isQuiet => by.retry(isQuiet)"
                 />
             }

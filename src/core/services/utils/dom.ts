@@ -302,14 +302,24 @@ export class CoreDomUtilsProvider {
         return this.showErrorModal(message ? error : defaultError, needsTranslate, autocloseTime);
     }
 
+    /**
+     * Why something couldn't be loaded, for the place where it would stand: no dialog has to say it, too. Plain text; the
+     * default one when the failure has no words for the user.
+     */
+    getFailureText(error: unknown, defaultError: string): string {
+        const isNewVersion = this.offerNewVersion(error);
+        const hasWords = !isNewVersion && !errors.isForDevelopers(error) && getErrorMessageFromError(error);
+        const message = this.getErrorMessage(hasWords ? error : defaultError, true);
+
+        return CoreTextUtils.cleanTags(message ?? Translate.instant(defaultError));
+    }
+
     async showErrorModal(
         error: unknown,
         needsTranslate = false,
         autocloseTime?: number,
     ): Promise<HTMLIonAlertElement | null> {
-        if (isCodeMissing(error) && CoreNetwork.isOnline()) {
-            offerReload(Translate.instant('core.errormissingcode'));
-
+        if (this.offerNewVersion(error)) {
             return null;
         }
         if (errors.isForDevelopers(error) && !this.debugDisplay) {
@@ -542,6 +552,16 @@ export class CoreDomUtilsProvider {
 
     async isRichTextEditorEnabled(): Promise<boolean> {
         return !!(await CoreConfig.get(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, 1));
+    }
+
+    /** Whether the failure is that of a part of the app's code that its newest version has replaced. */
+    private offerNewVersion(error: unknown): boolean {
+        const isMissing = isCodeMissing(error) && CoreNetwork.isOnline();
+        if (isMissing) {
+            offerReload(Translate.instant('core.errormissingcode'));
+        }
+
+        return isMissing;
     }
 
     private async readDebugDisplay(): Promise<void> {

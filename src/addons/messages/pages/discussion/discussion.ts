@@ -15,6 +15,7 @@ import { CorePolling } from '@core/classes/polling';
 import { CoreChoiceMenuComponent } from '@core/components/choice-menu/choice-menu';
 import { CoreContextMenuComponent } from '@core/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@core/components/context-menu/context-menu-item';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSendMessageFormComponent } from '@core/components/send-message-form/send-message-form';
@@ -55,6 +56,7 @@ const SCREENS_AHEAD = 3;
         CoreContextMenuItemComponent,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadedComponent,
         CoreSendMessageFormComponent,
         CoreUnsentWorkComponent,

@@ -113,7 +113,9 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
             if (!section.conversations.length && this.sections.expanded === section) {
                 this.sections.expanded = undefined;
             }
-            this.showError(error);
+            if (!this.isDestroyed) {
+                void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.errorwhileretrievingdiscussions', true);
+            }
         } finally {
             section.loading = false;
         }
@@ -122,9 +124,8 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
     protected async loadMoreConversations(section: ConversationSection, complete?: () => void): Promise<void> {
         try {
             await this.fetchSection(section, true);
-        } catch (error) {
+        } catch {
             section.loadMoreError = true;
-            this.showError(error);
         } finally {
             complete?.();
         }
@@ -359,12 +360,6 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
                 this.sections.expanded = this.sections.getSectionFor(conversation);
                 void ignoreErrors(this.fetchSection(this.sections.expanded));
             }
-        }
-    }
-
-    private showError(error: unknown): void {
-        if (!this.isDestroyed) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.errorwhileretrievingdiscussions', true);
         }
     }
 }

@@ -7,7 +7,6 @@ import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreSearchBoxComponent } from '@core/features/search/components/search-box/search-box';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { openDiscussion } from '../../classes/open-discussion';
 import { AddonMessagesFoundMessagesComponent } from '../../components/found-messages/found-messages';
@@ -158,9 +157,8 @@ export class AddonMessagesSearchPage implements OnDestroy {
 
             Object.assign(group, toResults([...group.results, ...results], canLoadMore, group.offset));
             group.offset += AddonMessagesProvider.LIMIT_SEARCH;
-        } catch (error) {
+        } catch {
             group.loadMoreError = true;
-            void CoreDomUtils.showErrorModal(error);
         }
 
         complete();

@@ -92,13 +92,11 @@ describe("an activity's screen", () => {
     afterEach(() => ref.destroy());
 
     test('The view is logged once, after the first load that works', async () => {
-        const error = showError();
         const store = vi.spyOn(CoreCourse.instance, 'storeModuleViewed');
         const screen = await open();
 
         screen.fetch.mockRejectedValueOnce(new Error('Not now'));
         await screen.loadContent(false, true);
-        expect(error).toHaveBeenCalledTimes(1);
         expect(screen).toMatchObject({ showLoading: false, loadFailed: true });
         expect(screen.log).not.toHaveBeenCalled();
 
@@ -110,7 +108,7 @@ describe("an activity's screen", () => {
         // What has been read once stays on the screen.
         screen.fetch.mockRejectedValueOnce(new Error('Not now'));
         await screen.doRefresh();
-        expect(error).toHaveBeenCalledTimes(2);
+        expect(screen.loader.hasFailed).toBe(true);
         expect(screen.loadFailed).toBe(false);
     });
 
@@ -118,7 +116,6 @@ describe("an activity's screen", () => {
         { name: 'once more from the site', isOfflineDisabled: false, fetches: [false, true] },
         { name: 'not again where nothing may be stored', isOfflineDisabled: true, fetches: [false] },
     ])('An activity that is not found is looked for $name', async ({ isOfflineDisabled, fetches }) => {
-        const error = showError();
         vi.spyOn(CoreSites.getRequiredCurrentSite(), 'isOfflineDisabled').mockReturnValue(isOfflineDisabled);
         const screen = await open();
         screen.fetch.mockRejectedValue(new CoreWSError({ errorcode: 'invalidrecord', message: 'Gone' }));
@@ -126,7 +123,7 @@ describe("an activity's screen", () => {
         await screen.loadContent();
 
         expect(screen.fetch.mock.calls.map(([refresh]) => refresh)).toEqual(fetches);
-        expect(error).toHaveBeenCalledTimes(1);
+        expect(screen.loader.failure).toBe('Gone');
     });
 
     test('The course hears that the site has completed the activity', async () => {

@@ -1,5 +1,4 @@
 import { Component, type ComponentRef } from '@angular/core';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
 import { render } from '../../../../testing/unit/render';
@@ -68,7 +67,6 @@ describe('an activity that is loaded more than once', () => {
     });
 
     test('is silent about an older load that fails', async () => {
-        const error = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
         const screen = ref.instance;
         const loads = await load(screen, 2);
 
@@ -76,12 +74,10 @@ describe('an activity that is loaded more than once', () => {
         screen.answers[0].reject(new Error('Too slow'));
         await Promise.all(loads);
 
-        expect(error).not.toHaveBeenCalled();
         expect(screen).toMatchObject({ text: 'new', loadFailed: false });
     });
 
     test.each(['works', 'fails'])('does nothing once it is closed, when the load then %s', async outcome => {
-        const error = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
         const view = vi.spyOn(CoreCourse.instance, 'storeModuleViewed');
         const screen = ref.instance;
         const loading = screen.loadContent();
@@ -95,7 +91,7 @@ describe('an activity that is loaded more than once', () => {
         await loading;
 
         expect(screen.text).toBe('');
-        expect(error).not.toHaveBeenCalled();
+        expect(screen.loader.hasFailed).toBe(false);
         expect(view).not.toHaveBeenCalled();
     });
 });

@@ -18,7 +18,6 @@ describe('a page that can’t read its course', () => {
     const open = async (error: Error, goOn = false): Promise<boolean> => {
         const tell = vi.spyOn(CoreDomUtils.instance, 'showErrorModal').mockReset().mockResolvedValue(null);
         const goBack = vi.spyOn(CoreNavigator.instance, 'back').mockReset().mockResolvedValue();
-        vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
         Router.resetConfig(['course/5', 'grades'].map(path => ({ path, component: PageComponent })));
         await CoreNavigator.navigate('/course/5');
         const route = CoreNavigator.getCurrentRoute();

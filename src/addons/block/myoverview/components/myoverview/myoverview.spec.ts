@@ -5,7 +5,6 @@ import { CoreCoursesProvider } from '@core/features/courses/services/courses';
 import type { EnrolledCourseRecord, MyCoursesUpdatedData } from '@core/features/courses/services/types';
 import { CoreCoursesHelper } from '@core/features/courses/services/courses-helper';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { useCourse } from '../../../../../testing/unit/course';
 import { render } from '../../../../../testing/unit/render';
@@ -164,7 +163,6 @@ describe('the overview of courses', () => {
     });
 
     test('takes courses that could not be read for unknown, not for none', async () => {
-        const showError = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
         vi.spyOn(CoreCoursesHelper.instance, 'getUserCoursesWithOptionsObservable').mockReturnValueOnce(
             throwError(() => new Error('Not now')),
         );
@@ -175,7 +173,7 @@ describe('the overview of courses', () => {
 
             return component.location.nativeElement.textContent;
         };
-        expect(showError).toHaveBeenCalledTimes(1);
+        expect(text()).toContain('Try again');
         expect(text()).not.toContain('not in any course');
 
         component.location.nativeElement.querySelector('core-empty-box ion-button').click();

@@ -1,6 +1,5 @@
 import type { ComponentRef } from '@angular/core';
 import type { CourseBlock } from '@core/features/course/services/types';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { useCourse } from '../../../../../testing/unit/course';
 import { render } from '../../../../../testing/unit/render';
 import type { ActionEvent } from '../../services/timeline';
@@ -114,7 +113,6 @@ describe('the timeline', () => {
     test('shows the last choice, and goes back to the one before when the site fails', async () => {
         events = makeEvents(1, 1);
         await start();
-        const alert = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(undefined as never);
         const { answer } = network;
         let release = (): void => undefined;
 
@@ -132,7 +130,6 @@ describe('the timeline', () => {
         await slow;
         expect(getShown()).toEqual(['Task 1-1']);
         expect(timeline['loader']).toMatchObject({ hasFailed: true, choice: { search: '' } });
-        expect(alert.mock.calls).toEqual([[expect.anything(), 'Error getting timeline data.', true]]);
 
         network.answer = answer;
         await timeline['loader'].retry();

@@ -83,6 +83,8 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly userId = CoreSites.getCurrentSiteUserId();
     private readonly route = inject(ActivatedRoute);
+    /** Why there is no form. */
+    protected failure = '';
     private forceLeave = false;
     private isDestroyed = false;
     private isTouched = false;
@@ -134,6 +136,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
 
     protected async load(): Promise<void> {
         this.loaded = false;
+        this.failure = '';
         try {
             const assign = await AddonModAssign.getAssignment(this.courseId, this.moduleId);
             // What waits is read and changed here: it isn't sent meanwhile.
@@ -170,7 +173,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
                 ? AddonModAssignHelper.calculateEndTime(assign, this.userSubmission)
                 : 0;
         } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+            this.failure = CoreDomUtils.getFailureText(error, 'core.errorloadingcontent');
         } finally {
             this.loaded = true;
         }

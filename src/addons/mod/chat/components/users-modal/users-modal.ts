@@ -1,5 +1,6 @@
 import { Component, Input } from '@angular/core';
 import { CoreLoader } from '@core/classes/loader/loader';
+import { CorePages } from '@core/classes/loader/pages';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
@@ -25,14 +26,13 @@ export class AddonModChatUsersModalComponent {
     @Input() sessionId = '';
     @Input() cmId = 0;
 
-    protected users: ChatUserRecord[] = [];
     protected readonly currentUserId = CoreSites.getCurrentSiteUserId();
+    protected readonly users = new CorePages<ChatUserRecord>(async () => ({
+        items: await AddonModChat.getChatUsers(this.sessionId, { cmId: this.cmId }),
+        hasMoreItems: false,
+    }));
     protected readonly loader = new CoreLoader({
-        read: async () => {
-            const users = await AddonModChat.getChatUsers(this.sessionId, { cmId: this.cmId });
-
-            return () => (this.users = users);
-        },
+        list: this.users,
         errorText: 'addon.mod_chat.errorwhilegettingchatusers',
     });
 

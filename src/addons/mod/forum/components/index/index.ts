@@ -24,7 +24,6 @@ import { CorePlainNamePipe } from '@core/pipes/plain-name';
 import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
 import { CoreSites } from '@core/services/sites';
 import { CoreScreen } from '@core/services/screen';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { FORUM_SORT_ORDER_PREFERENCE } from '@core/site-protocol/forum';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
@@ -150,9 +149,8 @@ export class AddonModForumIndexComponent
         this.loadMoreError = false;
         try {
             await this.discussions?.load();
-        } catch (error) {
+        } catch {
             this.loadMoreError = true;
-            void CoreDomUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
         } finally {
             complete();
         }

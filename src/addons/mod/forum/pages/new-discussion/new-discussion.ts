@@ -68,6 +68,8 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     protected isLoaded = false;
     protected groups: OfferedGroup[] = [];
     protected canPost = false;
+    /** Why there is no form. */
+    protected failure = '';
     protected canPin = false;
     protected canAttach = true;
 
@@ -169,7 +171,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             ]),
         );
         try {
-            if (this.forum) {
+            if (this.forum && !this.failure) {
                 await this.loadGroups(this.forum);
             } else {
                 await this.load();
@@ -182,6 +184,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
 
     protected async load(): Promise<void> {
         this.isLoaded = false;
+        this.failure = '';
         try {
             this.forum = await AddonModForum.getForum(this.courseId, this.cmId);
             await this.loadGroups(this.forum);
@@ -190,7 +193,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             }
             this.logView();
         } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_forum.errorgetforum', true);
+            this.failure = CoreDomUtils.getFailureText(error, 'addon.mod_forum.errorgetforum');
         } finally {
             this.isLoaded = true;
         }

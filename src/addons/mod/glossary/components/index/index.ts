@@ -15,7 +15,6 @@ import {
 } from '@core/features/course/classes/main-activity-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import {
@@ -172,9 +171,8 @@ export class AddonModGlossaryIndexComponent
         this.loadMoreError = false;
         try {
             await this.entries?.load();
-        } catch (error) {
+        } catch {
             this.loadMoreError = true;
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_glossary.errorloadingentries', true);
         } finally {
             complete();
         }

@@ -67,7 +67,8 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
     protected cmId = 0;
     protected courseId = 0;
     protected loaded = false;
-    protected loadFailed = false;
+    /** Why there is nothing to show. */
+    protected failure = '';
     protected readonly component = LESSON_COMPONENT;
 
     protected lesson?: LessonRecord;
@@ -174,7 +175,8 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
     protected async start(): Promise<void> {
         const { played } = this;
 
-        this.loaded = this.loadFailed = false;
+        this.loaded = false;
+        this.failure = '';
         try {
             await played.fetchData();
             this.lesson = played.lesson;
@@ -194,8 +196,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
             if (played.isClosed) {
                 return;
             }
-            this.loadFailed = true;
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_lesson.errorloading', true);
+            this.failure = CoreDomUtils.getFailureText(error, 'addon.mod_lesson.errorloading');
         }
         this.loaded = true;
     }

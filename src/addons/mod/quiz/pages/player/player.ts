@@ -84,7 +84,8 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
     protected courseId = 0;
     protected cmId = 0;
     protected loaded = false;
-    protected loadFailed = false;
+    /** Why there is nothing to show. */
+    protected failure = '';
 
     /** Another one each time that the screen is seen: what began before goes no further. */
     protected played = new PlayedAttempt(0, 0, '');
@@ -185,7 +186,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
         const { played } = this;
 
         this.loaded = false;
-        this.loadFailed = false;
+        this.failure = '';
         try {
             if (!this.isDataLoaded) {
                 await played.fetchData();
@@ -195,9 +196,8 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
                 await this.startOrContinueAttempt();
             }
         } catch (error) {
-            if (!played.isClosed) {
-                this.loadFailed = !CoreDomUtils.isCanceledError(error);
-                void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquiz', true);
+            if (!played.isClosed && !CoreDomUtils.isCanceledError(error)) {
+                this.failure = CoreDomUtils.getFailureText(error, 'addon.mod_quiz.errorgetquiz');
             }
         }
         this.loaded ||= !played.isClosed;
@@ -458,7 +458,9 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
                 this.autoSave.leavePage();
                 this.questions = [];
                 this.isDataLoaded = false;
-                this.loadFailed = true;
+                this.failure = CoreDomUtils.getFailureText(error, 'addon.mod_quiz.errorgetquestions');
+
+                return;
             }
             void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquestions', true);
         }

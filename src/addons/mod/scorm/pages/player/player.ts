@@ -50,7 +50,8 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
     @ViewChild(CoreIframeComponent) protected iframe?: CoreIframeComponent;
 
     protected loaded = false;
-    protected loadFailed = false;
+    /** Why there is nothing to show. */
+    protected failure = '';
     protected played?: PlayedPackage;
     protected toc: ScormTocEntry[] = [];
     protected navigationItems: NavigationBarItem<ScormTocEntry>[] = [];
@@ -116,7 +117,7 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
 
     protected async start(scoId = CoreNavigator.getRouteNumberParam('scoId')): Promise<void> {
         this.loaded = false;
-        this.loadFailed = false;
+        this.failure = '';
         try {
             const played = new PlayedPackage(
                 CoreNavigator.getRequiredRouteNumberParam('courseId'),
@@ -143,9 +144,8 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
             }
             await this.loadSco(first);
         } catch (error) {
-            if (!this.played?.isClosed) {
-                this.loadFailed = !CoreDomUtils.isCanceledError(error);
-                void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_scorm.errorgetscorm', true);
+            if (!this.played?.isClosed && !CoreDomUtils.isCanceledError(error)) {
+                this.failure = CoreDomUtils.getFailureText(error, 'addon.mod_scorm.errorgetscorm');
             }
         }
         this.loaded = true;

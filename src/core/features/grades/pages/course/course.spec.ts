@@ -1,7 +1,6 @@
 import { Component, type ComponentRef } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreDom } from '@core/singletons/dom';
 import { Router } from '@core/singletons/angular';
 import { useAccounts } from '../../../../../testing/unit/account';
@@ -139,9 +138,9 @@ describe('The grades of a course', () => {
         expect(complete).toHaveBeenCalledOnce();
 
         ref.destroy();
-        const tell = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
-        expect((await open()).columns).toEqual([]);
-        expect(tell).toHaveBeenCalledExactlyOnceWith(expect.any(Error), 'Error loading course', true);
+        const failed = await open();
+        expect(failed.columns).toEqual([]);
+        expect(failed['loader'].failure).toBe('Error loading course');
     });
 
     it('change with the person when a link leads to the same course', async () => {

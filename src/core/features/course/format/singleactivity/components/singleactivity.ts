@@ -15,7 +15,7 @@ import type { CourseAnyRecord, CourseModuleRecord, CourseSectionRecord } from '.
     imports: [BASIC_PARTS, CoreDynamicComponent, CoreLoadFailureComponent, CoreNavBarButtonsComponent],
     template: `
         <core-dynamic-component [component]="componentClass" [data]="data" />
-        @if (loader && !loader.isLoaded) {
+        @if (loader; as loader) {
             <core-load-failure [by]="loader" />
         }
         <core-navbar-buttons slot="end">
@@ -44,7 +44,7 @@ export class CoreCourseFormatSingleActivityComponent implements OnChanges {
         return !!this.componentClass && this.componentClass !== CoreCourseUnsupportedModuleComponent;
     }
 
-    /** The activity's, unless its screen says by itself what couldn't be loaded. The course tells of refreshes. */
+    /** The activity's, unless its screen says by itself what couldn't be loaded. */
     protected get loader(): AnyLoader | undefined {
         const { modname } = (this.data['module'] as CourseModuleRecord | undefined) ?? {};
 
