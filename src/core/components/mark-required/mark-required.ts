@@ -1,8 +1,8 @@
-import { Component, Input, booleanAttribute, inject } from '@angular/core';
+import { type AfterViewInit, Component, ElementRef, Input, booleanAttribute, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { BASIC_PARTS } from '@core/components/parts';
 
-/** Marks the label of a field that must be filled in. */
+/** Marks the label of a field that must be filled in, and says so in the field itself, for screen readers. */
 @Component({
     selector: '[core-mark-required]',
     imports: [BASIC_PARTS],
@@ -22,12 +22,23 @@ import { BASIC_PARTS } from '@core/components/parts';
         ion-icon {
             margin-inline-start: var(--core-space-half);
             font-size: 0.75em;
-            vertical-align: super;
+            vertical-align: middle;
         }
     `,
 })
-export class CoreMarkRequiredComponent {
+export class CoreMarkRequiredComponent implements AfterViewInit {
     @Input({ alias: 'core-mark-required', transform: booleanAttribute }) coreMarkRequired = true;
 
     protected readonly requiredLabel: string = inject(TranslateService).instant('core.required');
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+
+    ngAfterViewInit(): void {
+        const { element, coreMarkRequired } = this;
+        const field =
+            element.closest('ion-checkbox, ion-input, ion-select, ion-textarea') ?? element.closest('label')?.control;
+
+        if (field) {
+            Object.assign(field, { required: coreMarkRequired });
+        }
+    }
 }

@@ -1,6 +1,7 @@
 import { Component, Input, type OnInit } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { FORM_PARTS, BASIC_PARTS } from '@core/components/parts';
+import { CoreMarkRequiredComponent } from '@core/components/mark-required/mark-required';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
 import { CoreGeolocation, CoreGeolocationError, CoreGeolocationErrorReason } from '@core/services/geolocation';
@@ -13,7 +14,14 @@ import type { DatabaseActivity, DatabaseField } from '../../services/types';
 /** Asks for a field of an entry, in a form or search. */
 @Component({
     selector: 'addon-mod-data-field',
-    imports: [BASIC_PARTS, CoreAttachmentsComponent, CoreEditorRichTextEditorComponent, FORM_PARTS, FormsModule],
+    imports: [
+        BASIC_PARTS,
+        CoreAttachmentsComponent,
+        CoreEditorRichTextEditorComponent,
+        CoreMarkRequiredComponent,
+        FORM_PARTS,
+        FormsModule,
+    ],
     templateUrl: './field.html',
     styleUrl: './field.scss',
 })
@@ -38,6 +46,10 @@ export class AddonModDataFieldComponent implements OnInit {
     ngOnInit(): void {
         this.options = getOptions(this.field);
         this.textControl.setValue(this.form?.text ?? '');
+    }
+
+    protected get isRequired(): boolean {
+        return this.mode === 'edit' && !!this.field.required;
     }
 
     protected toggle(option: string, isChosen: boolean): void {

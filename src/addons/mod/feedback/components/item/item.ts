@@ -1,5 +1,6 @@
 import { Component, EventEmitter, Input, Output, ViewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { CoreMarkRequiredComponent } from '@core/components/mark-required/mark-required';
 import { CoreRecaptchaComponent } from '@core/components/recaptcha/recaptcha';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -11,7 +12,15 @@ import type { FeedbackFormItem } from '../../services/item-forms';
 /** A question of a form, or a text between questions. */
 @Component({
     selector: 'addon-mod-feedback-item',
-    imports: [BASIC_PARTS, CoreFormatTextDirective, CoreRecaptchaComponent, FORM_PARTS, FormsModule, LIST_PARTS],
+    imports: [
+        BASIC_PARTS,
+        CoreFormatTextDirective,
+        CoreMarkRequiredComponent,
+        CoreRecaptchaComponent,
+        FORM_PARTS,
+        FormsModule,
+        LIST_PARTS,
+    ],
     templateUrl: './item.html',
     styleUrl: './item.scss',
 })
