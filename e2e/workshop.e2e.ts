@@ -1,4 +1,5 @@
 import { workshopAssessments, workshops, workshopSubmissions } from '../demo-site/content/activities/workshop';
+import { STUDENT_ID } from '../demo-site/content/people';
 import { AddonModWorkshopPhase } from '../src/core/site-protocol/workshop';
 import { expect, TABLET, test } from './kit/test';
 
@@ -145,4 +146,65 @@ test('A teacher moves workshops on while a learner writes: nothing is lost, and 
     await app.open(`${SOUNDS}/10`);
     await expect(submission.getByText('Grade for assessing: 10 / 20')).toBeVisible();
     await expect(submission.getByText('Well heard.')).toBeVisible();
+});
+
+test('A teacher who hands in work, too, does so and sees that of all, from the first phase to the grades', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const index = page.locator('addon-mod-workshop-index');
+    const submission = page.locator('page-addon-mod-workshop-submission');
+    const workshop = site.rows(workshops).get(2);
+    const enter = async (phase: AddonModWorkshopPhase): Promise<void> => {
+        workshop.phase = phase;
+        await app.open(FIELD_BOOK);
+        await expect(index.getByRole('heading', { name: 'Participants' })).toBeVisible();
+    };
+    workshop.isForAll = true;
+    const other = site.rows(workshopSubmissions).add({
+        ...{ workshop: 2, user: STUDENT_ID, title: 'Ducks', content: '<p>Two.</p>' },
+        ...{ created: 1000, modified: 1000 },
+    });
+
+    await app.signIn('teacher');
+    await enter(AddonModWorkshopPhase.PHASE_SUBMISSION);
+    await index.getByRole('button', { name: 'Hand in your work' }).click();
+    await page.getByRole('textbox', { name: 'Title' }).fill('Geese');
+    await page.getByRole('textbox', { name: 'Your text' }).fill('Nine.');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect(index.getByText('Geese')).toBeVisible();
+    await expect(index.getByText('Ducks')).toBeVisible();
+    await app.takeScreenshot('workshop-all-submission');
+    await index.getByRole('button', { name: 'Edit your work' }).click();
+    await page.getByRole('textbox', { name: 'Your text' }).fill('Ten.');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect(index.getByRole('button', { name: 'Edit your work' })).toBeVisible();
+    const own = site.rows(workshopSubmissions).all.find(({ title }) => title === 'Geese')!;
+    expect(own).toMatchObject({ workshop: 2, content: '<p>Ten.</p>' });
+
+    const assess = (submissionId: number, reviewer: number) =>
+        site.rows(workshopAssessments).add({
+            ...{ submission: submissionId, reviewer, weight: 1, modified: 0, answers: [] },
+        });
+    const [given, received] = [assess(other.id, own.user), assess(own.id, STUDENT_ID)];
+    Object.assign(received, { modified: 2000, answers: [{ level: 3 }, { level: 1 }] });
+    await enter(AddonModWorkshopPhase.PHASE_ASSESSMENT);
+    await app.takeScreenshot('workshop-all-assessment');
+    await expect(index.getByRole('button', { name: 'Edit your work' })).toHaveCount(0);
+    await index.getByText('Ducks').first().click();
+    await submission.getByText('All of it: who, where and when.').click();
+    await submission.getByText('Not yet.').click();
+    await submission.getByRole('button', { name: 'Save the assessment' }).click();
+    await expect(submission).toHaveCount(0);
+    expect(given.answers).toEqual([{ level: 3 }, { level: 1 }]);
+
+    await enter(AddonModWorkshopPhase.PHASE_EVALUATION);
+    await index.getByText('Geese').first().click();
+    await expect(submission.getByText('Ten.')).toBeVisible();
+    await app.takeScreenshot('workshop-all-evaluation');
+
+    await enter(AddonModWorkshopPhase.PHASE_CLOSED);
+    await expect(index.getByRole('heading', { name: 'Your grades' })).toBeVisible();
+    await app.takeScreenshot('workshop-all-closed');
 });

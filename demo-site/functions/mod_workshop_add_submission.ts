@@ -4,7 +4,7 @@ import { now } from '../kit/clock';
 import { invalidParameter, refusal } from '../kit/errors';
 import { defineFunction } from '../kit/function';
 import { bool, int, text, warnings } from '../kit/types';
-import { getOwnSubmission, getWorkshopFor, saveFiles, teaches } from '../kit/workshop';
+import { getOwnSubmission, getWorkshopFor, saveFiles, submits } from '../kit/workshop';
 
 export default defineFunction({
     parameters: {
@@ -22,7 +22,7 @@ export default defineFunction({
         if (!title.trim()) {
             throw invalidParameter('A submission needs a title.');
         }
-        if (workshop.phase !== AddonModWorkshopPhase.PHASE_SUBMISSION || teaches(call, workshop)) {
+        if (workshop.phase !== AddonModWorkshopPhase.PHASE_SUBMISSION || !submits(call, workshop)) {
             throw refusal('nopermissions', 'Submissions are not accepted in this phase of the workshop.');
         }
         if (getOwnSubmission(call, workshop)) {

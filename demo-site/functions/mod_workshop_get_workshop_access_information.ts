@@ -1,7 +1,7 @@
 import { AddonModWorkshopPhase } from '../../src/core/site-protocol/workshop';
 import { defineFunction } from '../kit/function';
 import { bool, int, warnings } from '../kit/types';
-import { getOwnSubmission, getWorkshopFor, teaches } from '../kit/workshop';
+import { getOwnSubmission, getWorkshopFor, submits, teaches } from '../kit/workshop';
 
 export default defineFunction({
     parameters: { workshopid: int() },
@@ -20,13 +20,14 @@ export default defineFunction({
     run({ workshopid }, call) {
         const workshop = getWorkshopFor(call, workshopid);
         const isTeacher = teaches(call, workshop);
-        const canChange = !isTeacher && workshop.phase === AddonModWorkshopPhase.PHASE_SUBMISSION;
+        const canSubmit = submits(call, workshop);
+        const canChange = canSubmit && workshop.phase === AddonModWorkshopPhase.PHASE_SUBMISSION;
 
         return {
             creatingsubmissionallowed: canChange && !getOwnSubmission(call, workshop),
             modifyingsubmissionallowed: canChange,
             assessingallowed: workshop.phase === AddonModWorkshopPhase.PHASE_ASSESSMENT,
-            cansubmit: !isTeacher,
+            cansubmit: canSubmit,
             canswitchphase: isTeacher,
             canmanageexamples: isTeacher,
             canviewallsubmissions: isTeacher,

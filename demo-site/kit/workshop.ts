@@ -39,6 +39,8 @@ export function getWorkshopFor({ site, user }: Call, id: number): Workshop {
 
 export const teaches = ({ site, user }: Call, { course }: Workshop): boolean => isTeacher(site, user, course);
 
+export const submits = (call: Call, workshop: Workshop): boolean => !!workshop.isForAll || !teaches(call, workshop);
+
 export function getOwnSubmission({ site, user }: Call, { id }: Workshop): WorkshopSubmission | undefined {
     return site.rows(workshopSubmissions).where({ workshop: id, user: user.id }).find(isWork);
 }
@@ -381,25 +383,37 @@ export function getPlan(call: Call, workshop: Workshop): Value<typeof phaseRecor
         {
             code: PHASE_SUBMISSION,
             title: 'Submission phase',
-            tasks: isForTeacher
-                ? [{ code: 'allocate', title: 'Allocate submissions', link: url, ...getState(true, PHASE_SUBMISSION) }]
-                : [
-                      ...(examplesmode === undefined
-                          ? []
-                          : [{ code: 'examples', title: 'Assess example submissions', link: '' }]),
-                      {
-                          code: 'submit',
-                          title: 'Submit your work',
-                          link: `${site.url}/mod/workshop/submission.php`,
-                          ...getState(!!getOwnSubmission(call, workshop), PHASE_SUBMISSION),
-                      },
-                  ],
+            tasks: [
+                ...(isForTeacher || examplesmode === undefined
+                    ? []
+                    : [{ code: 'examples', title: 'Assess example submissions', link: '' }]),
+                ...(submits(call, workshop)
+                    ? [
+                          {
+                              code: 'submit',
+                              title: 'Submit your work',
+                              link: `${site.url}/mod/workshop/submission.php`,
+                              ...getState(!!getOwnSubmission(call, workshop), PHASE_SUBMISSION),
+                          },
+                      ]
+                    : []),
+                ...(isForTeacher
+                    ? [
+                          {
+                              code: 'allocate',
+                              title: 'Allocate submissions',
+                              link: url,
+                              ...getState(true, PHASE_SUBMISSION),
+                          },
+                      ]
+                    : []),
+            ],
         },
         {
             code: PHASE_ASSESSMENT,
             title: 'Assessment phase',
             tasks:
-                !isForTeacher && phase >= PHASE_ASSESSMENT && assessments.length
+                phase >= PHASE_ASSESSMENT && assessments.length
                     ? [
                           {
                               code: 'assesspeers',

@@ -33,6 +33,8 @@ export interface Workshop extends Activity {
     attachments: AddonModWorkshopSubmissionType;
     feedbackmode: AddonModWorkshopOverallFeedbackMode;
     examplesmode?: AddonModWorkshopExampleMode;
+    /** Whether teachers hand in work, too. */
+    isForAll?: boolean;
     /** Authors and reviewers don't know each other. */
     isAnonymous?: boolean;
     /** HTML. */

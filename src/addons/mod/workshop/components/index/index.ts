@@ -239,9 +239,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         const [submissions, reviews, grades, groupInfo] = await Promise.all([
             seesSubmissions ? read(AddonModWorkshop.getSubmissions(id, options), PHASE_SUBMISSION) : [],
             assesses ? read(this.readReviews(id), PHASE_ASSESSMENT) : [],
-            phase === PHASE_CLOSED && !access.canviewallsubmissions
-                ? ignoreErrors(AddonModWorkshop.getGrades(id, options), {})
-                : {},
+            phase === PHASE_CLOSED && seesSubmissions ? ignoreErrors(AddonModWorkshop.getGrades(id, options), {}) : {},
             access.canviewallsubmissions ? CoreGroups.getActivityGroupInfo(cmId) : undefined,
         ]);
         const userId = CoreSites.getCurrentSiteUserId();

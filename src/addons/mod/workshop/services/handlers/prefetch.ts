@@ -80,7 +80,7 @@ export class AddonModWorkshopPrefetchHandlerService extends CoreCourseActivityPr
         const seesAll = access.canviewallsubmissions;
         const [reviews] = await Promise.all([
             phase >= PHASE_ASSESSMENT ? AddonModWorkshopHelper.getReviews(id, options) : [],
-            phase === PHASE_CLOSED && !seesAll ? service.getGrades(id, options) : undefined,
+            phase === PHASE_CLOSED && (access.cansubmit || !seesAll) ? service.getGrades(id, options) : undefined,
             seesAll && phase > PHASE_SETUP ? this.prefetchReport(id, options) : undefined,
         ]);
         // Of the own work, others may still be writing.
