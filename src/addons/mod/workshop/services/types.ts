@@ -65,6 +65,9 @@ export interface WorkshopPhaseTask {
 export interface WorkshopPhaseInfo {
     code: AddonModWorkshopPhase;
     title: string;
+
+    /** Whether the workshop was in it when the site told of it. */
+    active?: boolean;
     tasks: WorkshopPhaseTask[];
 }
 

@@ -173,7 +173,9 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         );
         await this.loadContent(false, true);
         const phase = (await newest)?.phase;
-        if (phase && this.workshop && phase !== this.workshop.phase && !this.isDestroyed) {
+        // The newest phase may have come in time, and what the user may do be stored from before.
+        const stored = [this.workshop?.phase, this.phases.find(({ active }) => active)?.code];
+        if (phase && stored.some(known => known !== undefined && known !== phase) && !this.isDestroyed) {
             await this.refreshContent(false);
         }
     }
