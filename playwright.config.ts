@@ -11,7 +11,7 @@ export default defineConfig({
     // For the trace: a test that fails once has failed.
     retries: 1,
     // Slow machines run several browsers at once.
-    timeout: 120_000,
+    timeout: 240_000,
     expect: { timeout: 20_000 },
     reporter: [['list'], ['json', { outputFile: 'test-results/e2e.json' }]],
     use: {

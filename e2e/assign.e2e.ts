@@ -14,7 +14,6 @@ test('A student writes homework on the train and hands it in, and reads later wh
     app,
     site,
 }) => {
-    test.setTimeout(180_000);
     const { page } = app;
     const screen = page.locator('addon-mod-assign-index');
     const form = page.locator('page-addon-mod-assign-edit');
@@ -115,7 +114,6 @@ test('A teacher grades on the way home without a connection, and the site has ev
     app,
     site,
 }) => {
-    test.setTimeout(180_000);
     const { page } = app;
     const list = page.locator('page-addon-mod-assign-submission-list');
     // The one before stays until the next has come in.

@@ -191,7 +191,6 @@ test('Courses in a list keep their place from the first moment', async ({ app })
 });
 
 test('A course on the device opens soon on a network that says nothing', async ({ app }) => {
-    test.setTimeout(120_000);
     const { page } = app;
     // A call that gets no answer ends after thirty seconds.
     const timeout = 20_000;

@@ -6,7 +6,6 @@ test('Somebody adds an entry with a picture in the wood; the app is killed, and 
     app,
     site,
 }) => {
-    test.setTimeout(180_000);
     const getOwn = () => site.rows(databaseEntries).where({ database: 1, user: STUDENT_ID });
     const form = app.page.locator('page-addon-mod-data-edit');
 

@@ -9,7 +9,6 @@ test('What people have written is there again when the app was closed in the mid
     app,
     site,
 }) => {
-    test.setTimeout(180_000);
     const openForm = async (page: Page): Promise<Locator> => {
         await page.goto('/main/home/mod_forum/2/9002');
         await page.getByRole('button', { name: 'Start a discussion' }).click();

@@ -24,7 +24,6 @@ test('A clock that jumps ends no exam, and a site that fails at the end gets the
     app,
     site,
 }) => {
-    test.setTimeout(150_000);
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');
 
@@ -75,7 +74,6 @@ test('A phone that is a month ahead leaves all the time for an exam, and what th
     app,
     site,
 }) => {
-    test.setTimeout(150_000);
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');
     const quiz = site.rows(quizzes).get(EXAM);

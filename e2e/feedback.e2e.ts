@@ -7,7 +7,6 @@ test('People fill in a form without a connection, also after the phone ended the
     app,
     site,
 }) => {
-    test.setTimeout(180_000);
     const form = (): ReturnType<typeof app.page.locator> => app.page.locator('page-addon-mod-feedback-form');
     const getResponses = () => site.rows(feedbackResponses).where({ feedback: 1, user: STUDENT_ID, isFinished: true });
 
@@ -132,7 +131,6 @@ test('Ten pages on a train whose connection comes and goes make one response, an
     app,
     site,
 }) => {
-    test.setTimeout(180_000);
     const { page } = app;
     const form = page.locator('page-addon-mod-feedback-form');
 

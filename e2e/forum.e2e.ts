@@ -5,7 +5,6 @@ test('People read a forum on the bus and answer, and the answer is there when th
     app,
     site,
 }) => {
-    test.setTimeout(180_000);
     const { page } = app;
     const discussion = page.locator('page-addon-mod-forum-discussion');
     const newDiscussion = page.locator('page-addon-mod-forum-new-discussion');
@@ -154,7 +153,6 @@ test('A reply that comes too late stays with who wrote it, and a draft keeps who
     app,
     site,
 }) => {
-    test.setTimeout(120_000);
     const { page } = app;
     const discussion = page.locator('page-addon-mod-forum-discussion');
     const post = site.rows(posts).all.find(({ message }) => message.includes('blink'))!;
@@ -191,7 +189,6 @@ test('A private reply is still private when the app was closed meanwhile, and no
     app,
     site,
 }) => {
-    test.setTimeout(120_000);
     const post = site.rows(posts).all.find(({ message }) => message.includes('blink'))!;
     const address = `/main/home/mod_forum/2/9002/${post.discussion}`;
     const getForm = () => app.page.locator('addon-mod-forum-post-form');

@@ -2,7 +2,6 @@ import { glossaryEntries } from '../demo-site/content/activities/glossary';
 import { expect, TABLET, test } from './kit/test';
 
 test('People look words up on the plane and add one, which reaches the site once', async ({ app, site }) => {
-    test.setTimeout(180_000);
     const { page } = app;
     const entry = page.locator('page-addon-mod-glossary-entry');
     const form = page.locator('page-addon-mod-glossary-edit');

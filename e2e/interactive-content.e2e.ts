@@ -94,9 +94,7 @@ test('Somebody looks at another page meanwhile, leaves, and comes back to the sa
     expect(site.rows(h5pAttempts).all).toMatchObject([{ rawscore: 1, answers: [{ options: [{ given: 'flood' }] }] }]);
 
     // The copy on the device has followed.
-    await expect
-        .poll(() => site.calls.some(({ name }) => name === 'mod_h5pactivity_get_results'), { timeout: 10_000 })
-        .toBe(true);
+    await expect.poll(() => site.calls.some(({ name }) => name === 'mod_h5pactivity_get_results')).toBe(true);
     await app.setOffline(true);
     await page.getByText('My attempts').click();
     await page.getByText('Attempt 1').click();

@@ -8,7 +8,6 @@ test('A learner walks through a lesson without a connection, also after the phon
     app,
     site,
 }) => {
-    test.setTimeout(240_000);
     const player = (): ReturnType<typeof app.page.locator> => app.page.locator('page-addon-mod-lesson-player');
     const press = (name: string): Promise<void> => player().getByRole('button', { name }).click();
     const getGrades = () => site.rows(lessonGrades).where({ lesson: 1, user: STUDENT_ID });

@@ -10,7 +10,6 @@ test('Words, pictures and markers lie where they were dropped, outside too, unti
     app,
     site,
 }) => {
-    test.setTimeout(180_000);
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');
     const turn = (name: string): Promise<void> => player.getByRole('button', { name, exact: true }).click();

@@ -25,7 +25,6 @@ test('An exam goes on where it was when the app dies and the session ends, and i
     app,
     site,
 }) => {
-    test.setTimeout(240_000);
     await app.signIn();
     await openQuiz(app.page, EXAM);
     await app.page.getByRole('button', { name: 'Start the quiz' }).click();
@@ -77,7 +76,6 @@ test('An exam goes on where it was when the app dies and the session ends, and i
 });
 
 test('A quiz that was downloaded is answered outside, and handed in there @long', async ({ app, site }) => {
-    test.setTimeout(180_000);
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');
 
@@ -114,7 +112,6 @@ test('When the time is up without a connection, what was typed until then is on 
     app,
     site,
 }) => {
-    test.setTimeout(180_000);
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');
 

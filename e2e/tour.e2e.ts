@@ -61,7 +61,6 @@ test(
     'What was chosen in a course without a connection arrives once @long',
     { tag: '@firefox' },
     async ({ app, site }) => {
-        test.setTimeout(180_000);
         const { page } = app;
         const driver = await start(page);
 
@@ -104,7 +103,6 @@ test('An answer survives a slow site, a cut in the middle of sending it, a sessi
     app,
     site,
 }) => {
-    test.setTimeout(240_000);
     const { page } = app;
     const driver = await start(page);
 

@@ -5,7 +5,6 @@ test('People follow a link to a page that is missing, write it without a connect
     app,
     site,
 }) => {
-    test.setTimeout(180_000);
     const { page } = app;
     const form = page.locator('page-addon-mod-wiki-edit');
     const getPage = (title: string) => site.rows(wikiPages).all.find(wikiPage => wikiPage.title === title);

@@ -12,7 +12,6 @@ test('A learner hands in work and assesses that of two others on the way, and th
     app,
     site,
 }) => {
-    test.setTimeout(240_000);
     const download = async (path: string): Promise<void> => {
         await app.open(path);
         await app.page.getByRole('button', { name: 'Information' }).click();
