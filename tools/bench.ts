@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { format } from 'prettier';
@@ -16,7 +16,7 @@ import { serveApp, type Servers, startServers } from './serve';
 
 /**
  * Measures the benchmarks in Chromium, on optimized code, and keeps the table in `docs/benchmarks.md`. Words in the names
- * of rows choose some of them, whose figures are only shown.
+ * of rows choose some of them; the others keep their figures.
  *
  *     npm run bench -- files
  */
@@ -35,18 +35,29 @@ const rows = [
     ...(isWanted('Start') ? await measureOutside() : []),
     ...(await inBrowser(buildPart('bench'), measureInside)),
 ];
-const table = [
-    '| Ratio | At most | |',
-    '|---:|---:|---|',
-    ...rows.map(({ name, limit, ratio }) => `| ${ratio.toFixed(2)} | ${limit} | ${name} |`),
-].join('\n');
-const report = `# Benchmarks\n\nWritten by \`npm run bench\`. Each row compares two things in the same run.\n\n${table}`;
+const lines = rows.map(({ name, limit, ratio }) => [name, `| ${ratio.toFixed(2)} | ${limit} | ${name} |`] as const);
+const table = [...new Map([...(words.length ? readTable() : []), ...lines]).values()];
 
-console.log(table);
-if (!words.length) {
-    writeFileSync(RESULTS, await format(report, { parser: 'markdown' }));
-}
+console.log(lines.map(([, line]) => line).join('\n'));
+writeFileSync(
+    RESULTS,
+    await format(
+        [
+            '# Benchmarks\n\nWritten by `npm run bench`. Each row compares two things in the same run.\n',
+            '| Ratio | At most | |\n|---:|---:|---|',
+            ...table,
+        ].join('\n'),
+        { parser: 'markdown' },
+    ),
+);
 process.exit(rows.every(({ limit, ratio }) => ratio <= limit) ? 0 : 1);
+
+/** The rows of the last runs, by their names. */
+function readTable(): [name: string, line: string][] {
+    const [, , ...lines] = readFileSync(RESULTS, 'utf8').match(/^\|.*$/gm) ?? [];
+
+    return lines.map(line => [line.split('|')[3].trim(), line]);
+}
 
 /** Builds what a configuration of the same name describes, and returns its folder. */
 function buildPart(name: string): string {

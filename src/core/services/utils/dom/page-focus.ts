@@ -76,9 +76,23 @@ export function restoreFocus(): void {
 }
 
 function focusTitle(page: HTMLElement): void {
-    const title = [...page.querySelectorAll('h1')].find(title => title.checkVisibility()) ?? page;
-    title.tabIndex = -1;
-    title.focus({ preventScroll: true });
+    const title = [...page.querySelectorAll('h1')].find(title => title.checkVisibility());
+    const target = title ?? page;
+    target.tabIndex = -1;
+    target.focus({ preventScroll: true });
+
+    if (!title) {
+        // On a slow phone it comes later. Whoever has gone on meanwhile is left alone.
+        const observer = new MutationObserver(() => {
+            if (document.activeElement !== page) {
+                observer.disconnect();
+            } else if (page.querySelector('h1')) {
+                observer.disconnect();
+                focusTitle(page);
+            }
+        });
+        observer.observe(page, { childList: true, subtree: true });
+    }
 }
 
 /** The kit's buttons and items hold the real ones inside. */
