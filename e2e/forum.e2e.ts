@@ -37,7 +37,8 @@ test('People read a forum on the bus and answer, and the answer is there when th
     await app.expectAccessible();
 
     await discussion.getByRole('button', { name: 'Reply: Liam O’Connor' }).click();
-    await discussion.getByRole('textbox', { name: 'Write something' }).fill('Only when nobody looks.');
+    await expect(discussion.getByRole('textbox', { name: 'Write something' })).toBeFocused();
+    await page.keyboard.type('Only when nobody looks.');
     await app.takeScreenshot('forum-reply');
     await discussion.getByRole('button', { name: 'Send' }).click();
     await expect(discussion.getByText('Only when nobody looks.')).toBeVisible();

@@ -2,6 +2,7 @@ import { Component, Input, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
 import { CoreTag } from '@core/features/tag/services/tag';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { DATA_SORTS } from '@core/site-protocol/data';
@@ -19,7 +20,14 @@ import { AddonModDataTextInputComponent } from './text-input';
 /** Asks what to look for: words, or something in each field. */
 @Component({
     selector: 'addon-mod-data-search',
-    imports: [AddonModDataTemplateComponent, CoreComboboxComponent, FORM_PARTS, FormsModule, PAGE_PARTS],
+    imports: [
+        AddonModDataTemplateComponent,
+        CoreAutoFocusDirective,
+        CoreComboboxComponent,
+        FORM_PARTS,
+        FormsModule,
+        PAGE_PARTS,
+    ],
     templateUrl: './search.html',
     styleUrl: './search.scss',
 })

@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
+import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import type { DraftField } from '@core/features/editor/classes/draft';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
@@ -51,7 +52,14 @@ export function hasChanged(draft: PostDraft, original: PostDraft): boolean {
 /** Subject, text and files of a post. Further choices go inside. Who opens it deletes temporary files in the end. */
 @Component({
     selector: 'addon-mod-forum-post-form',
-    imports: [BASIC_PARTS, CoreAttachmentsComponent, CoreEditorRichTextEditorComponent, FORM_PARTS, FormsModule],
+    imports: [
+        BASIC_PARTS,
+        CoreAttachmentsComponent,
+        CoreAutoFocusDirective,
+        CoreEditorRichTextEditorComponent,
+        FORM_PARTS,
+        FormsModule,
+    ],
     templateUrl: './post-form.html',
     styleUrl: './post-form.scss',
 })
@@ -63,6 +71,8 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     @Input({ required: true }) editorId!: string;
 
     @Input() canAttach = true;
+
+    /** Whether it has been opened inside of a page, where it can be closed again. People begin with the text then. */
     @Input() canCancel = true;
 
     /** What the user has chosen inside of the form. It is kept with the words, or a private reply would come back as a public one. */

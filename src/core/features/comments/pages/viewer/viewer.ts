@@ -1,4 +1,4 @@
-import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { CoreErrorWithOptions } from '@core/classes/errors/errorwithoptions';
 import { CoreLoader, type LoadOptions, type ShowContent } from '@core/classes/loader/loader';
@@ -72,6 +72,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
 
     private item!: CommentItem;
     private siteId = '';
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
 
     private listener?: ListenerHandle;
 
@@ -159,6 +160,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     protected async changeOfflineComment(comment: OfflineCommentRow): Promise<void> {
         this.draft.change([comment.content, this.draft.text].filter(Boolean).join('\n'));
         this.draft.save();
+        this.element.querySelector<HTMLElement>('core-send-message-form textarea')?.focus();
         await CoreCommentsOffline.removeComment(comment.id, this.siteId);
         await this.list.loadWaiting();
     }

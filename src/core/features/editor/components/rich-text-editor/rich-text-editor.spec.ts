@@ -106,6 +106,16 @@ describe('The editor', () => {
         expect(control.dirty).toBe(true);
     });
 
+    it('takes the focus as other fields do, and goes on behind its last letter', async () => {
+        const { control, element } = await open('<p>Reeds</p><p>sway</p>');
+
+        await CoreDomUtils.focusElement(element.querySelector<HTMLElement>('core-rich-text-editor')!);
+        document.execCommand('insertText', false, ' softly');
+        await nextTask();
+
+        expect(control.value).toBe('<p>Reeds</p><p>sway softly</p>');
+    });
+
     it('writes on in a style that was chosen between two words', async () => {
         const { control, press, type } = await open();
 

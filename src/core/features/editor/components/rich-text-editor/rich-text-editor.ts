@@ -122,6 +122,13 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     private readonly content = inject(IonContent, { optional: true });
     private readonly changeDetector = inject(ChangeDetectorRef);
     private readonly zone = inject(NgZone);
+    private setReady!: () => void;
+    private readonly ready = new Promise<void>(resolve => (this.setReady = resolve));
+
+    constructor() {
+        // Whoever gives the focus to a field asks for this, as with the fields of the screen kit.
+        Object.assign(this.element, { getInputElement: () => this.getInputElement() });
+    }
 
     protected get isEditable(): boolean {
         return this.isReady && !this.control?.disabled;
@@ -159,6 +166,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
             // Whoever has tapped there already finds the caret.
             editor.fireEvent('focus');
         }
+        this.setReady();
     }
 
     ngOnDestroy(): void {
@@ -252,6 +260,14 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
 
     protected isRequired(): boolean {
         return !!this.control?.hasValidator(Validators.required);
+    }
+
+    /** What takes the letters, with the caret behind its last one. */
+    private async getInputElement(): Promise<HTMLElement> {
+        await this.ready;
+        this.areaEditor?.moveCursorToEnd();
+
+        return (this.rteEnabled ? this.editor : this.textarea).nativeElement;
     }
 
     /** The page sets the text of its form while it loads. */

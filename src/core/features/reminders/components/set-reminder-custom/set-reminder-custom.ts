@@ -2,17 +2,19 @@ import { CoreTimeUtils } from '@core/services/utils/time';
 import { Component, Input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
+import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
 import { PopoverController } from '@core/singletons/ionic';
 import { CoreRemindersUnits, REMINDER_UNITS_LABELS } from '../../units';
 
 /** Asks for a number of minutes, hours, days or weeks, in a popover that closes with `timeBefore` in seconds. */
 @Component({
     selector: 'core-reminders-set-reminder-custom',
-    imports: [BASIC_PARTS, FORM_PARTS, FormsModule],
+    imports: [BASIC_PARTS, CoreAutoFocusDirective, FORM_PARTS, FormsModule],
     template: `
         <form [core-action]="() => set()">
             <ion-input
                 name="value"
+                [core-auto-focus]="true"
                 type="number"
                 inputmode="numeric"
                 min="1"

@@ -10,6 +10,7 @@ import {
     type SimpleChanges,
 } from '@angular/core';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
 import { CoreApp } from '@core/services/app';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreSearchHistory } from '../../services/search-history';
@@ -21,7 +22,7 @@ import { CoreSearchHistory } from '../../services/search-history';
  */
 @Component({
     selector: 'core-search-box',
-    imports: [BASIC_PARTS, FORM_PARTS, LIST_PARTS],
+    imports: [BASIC_PARTS, CoreAutoFocusDirective, FORM_PARTS, LIST_PARTS],
     templateUrl: './search-box.html',
     styleUrl: './search-box.scss',
     host: { '(focusin)': 'openHistory()', '(focusout)': 'focusLeft($event)', '(keydown.escape)': 'isOpen = false' },
@@ -36,6 +37,8 @@ export class CoreSearchBoxComponent implements OnChanges {
     /** The fewest letters worth a search. */
     @Input() lengthCheck = 3;
     @Input({ transform: booleanAttribute }) disabled = false;
+    /** Gives the box the focus when it is shown, for pages that are opened to search. */
+    @Input({ transform: booleanAttribute }) autoFocus = false;
     /** Boxes with the same area share what they remember; without one nothing is remembered. */
     @Input() searchArea = '';
 
