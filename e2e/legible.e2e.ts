@@ -29,7 +29,9 @@ test.describe('On the smallest phone', () => {
         for (const [screen, text] of SCREENS) {
             await app.open(`/main/${screen}`);
             await expect(page.getByText(text).filter({ visible: true }).first()).toBeVisible();
-            await expect.soft(async () => expect(await page.evaluate(findPartedWords), screen).toEqual([])).toPass();
+            await expect(async () => expect(await page.evaluate(findPartedWords), screen).toEqual([])).toPass({
+                timeout: 10_000,
+            });
         }
     });
 });
@@ -59,8 +61,13 @@ function findPartedWords(): string[] {
 
     while (texts.nextNode()) {
         const text = texts.currentNode as Text;
-        // Tabs are pushed aside.
-        if (!text.parentElement?.checkVisibility() || text.parentElement.closest('.sr-only, [role=tablist]')) {
+        const line = text.parentElement?.closest('h1, p');
+        // Tabs are pushed aside, and some lines end in dots.
+        if (
+            !text.parentElement?.checkVisibility() ||
+            text.parentElement.closest('.sr-only, [role=tablist]') ||
+            (line && getComputedStyle(line).textOverflow === 'ellipsis')
+        ) {
             continue;
         }
         for (const { 0: word, index } of text.data.matchAll(/\p{L}+/gu)) {
