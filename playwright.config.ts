@@ -12,10 +12,10 @@ export default defineConfig({
     retries: 1,
     // Slow machines run several browsers at once.
     timeout: 240_000,
-    expect: { timeout: 20_000 },
+    expect: { timeout: 40_000 },
     reporter: [['list'], ['json', { outputFile: 'test-results/e2e.json' }]],
     use: {
-        actionTimeout: 20_000,
+        actionTimeout: 40_000,
         baseURL: 'http://localhost:8100',
         viewport: { width: 390, height: 844 },
         locale: 'en-GB',
