@@ -1,17 +1,32 @@
-import { type AbstractControl, FormArray, FormControl, FormGroup, type ValidatorFn } from '@angular/forms';
+import {
+    type AbstractControl,
+    type AbstractControlOptions,
+    type AsyncValidatorFn,
+    FormArray,
+    FormControl,
+    FormGroup,
+    type ValidatorFn,
+} from '@angular/forms';
+
+type Validation = [
+    validators?: ValidatorFn | ValidatorFn[] | AbstractControlOptions | null,
+    asyncValidators?: AsyncValidatorFn | AsyncValidatorFn[] | null,
+];
 
 /** What scripts of sites make forms with. The framework's own one would come with the first page of the app. */
 export const FormBuilder = {
-    control: (value: unknown, validators?: ValidatorFn | ValidatorFn[]): FormControl =>
-        new FormControl(value, validators),
+    control: (value: unknown, ...validation: Validation): FormControl => new FormControl(value, ...validation),
 
     /** Members are controls, values, or values with their validators: `{ name: ['', Validators.required] }`. */
-    group: (members: Record<string, unknown>): FormGroup =>
-        new FormGroup(Object.fromEntries(Object.entries(members).map(([name, member]) => [name, makeControl(member)]))),
+    group: (members: Record<string, unknown>, options?: AbstractControlOptions): FormGroup =>
+        new FormGroup(
+            Object.fromEntries(Object.entries(members).map(([name, member]) => [name, makeControl(member)])),
+            options,
+        ),
 
     /** Members are written as those of a group. */
-    array: (members: unknown[], validators?: ValidatorFn | ValidatorFn[]): FormArray =>
-        new FormArray(members.map(makeControl), validators),
+    array: (members: unknown[], ...validation: Validation): FormArray =>
+        new FormArray(members.map(makeControl), ...validation),
 };
 
 function makeControl(member: unknown): AbstractControl {
@@ -19,7 +34,7 @@ function makeControl(member: unknown): AbstractControl {
         return member;
     }
 
-    const [value, validators] = Array.isArray(member) ? member : [member];
+    const [value, ...validation] = Array.isArray(member) ? member : [member];
 
-    return new FormControl(value, validators as ValidatorFn | ValidatorFn[] | undefined);
+    return new FormControl(value, ...(validation as Validation));
 }
