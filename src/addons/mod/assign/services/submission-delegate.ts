@@ -137,17 +137,17 @@ export class AddonModAssignSubmissionDelegateService extends AddonModAssignPlugi
     }
 
     async isPluginSupportedForEdit(pluginType: string): Promise<boolean> {
-        const answer = await this.ask({ type: pluginType }, 'isSupportedForEdit', []);
+        const answer = await this.can({ type: pluginType }, 'isSupportedForEdit', []);
 
-        return this.isPluginSupported(pluginType) && !!answer;
+        return this.isPluginSupported(pluginType) && answer;
     }
 
     async canPluginEditOffline(...args: Arguments<'canEditOffline'>): Promise<boolean> {
-        return !!(await this.ask(args[2], 'canEditOffline', args));
+        return this.can(args[2], 'canEditOffline', args);
     }
 
     isPluginEmpty(...args: Arguments<'isEmpty'>): boolean {
-        return !!this.executeFunctionOnEnabled(args[1].type, 'isEmpty', args);
+        return !!this.tell(args[1], 'isEmpty', args);
     }
 
     async getPluginSizeForCopy(...args: Arguments<'getSizeForCopy'>): Promise<number> {
@@ -163,7 +163,7 @@ export class AddonModAssignSubmissionDelegateService extends AddonModAssignPlugi
     }
 
     clearTmpData(...args: Arguments<'clearTmpData'>): void {
-        this.executeFunctionOnEnabled(args[2].type, 'clearTmpData', args);
+        this.tell(args[2], 'clearTmpData', args);
     }
 
     async copyPluginSubmissionData(...args: Arguments<'copySubmissionData'>): Promise<void> {
