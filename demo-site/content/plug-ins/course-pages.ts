@@ -51,7 +51,7 @@ definePlugin({
     },
 });
 
-/** A tab that only one course has, and an entry on profiles. */
+/** A tab that only one course has, and entries in the menu of courses and on profiles. */
 definePlugin({
     component: 'local_boots',
     addon: 'local_boots',
@@ -63,6 +63,12 @@ definePlugin({
             init: 'start',
             displaydata: { title: 'pluginname', icon: 'fas-shoe-prints' },
             priority: 900,
+        },
+        menu: {
+            delegate: 'CoreCourseOptionsDelegate',
+            method: 'size',
+            ismenuhandler: true,
+            displaydata: { title: 'size', icon: 'fas-shoe-prints' },
         },
         profile: {
             delegate: 'CoreUserDelegate',

@@ -40,6 +40,10 @@ export interface PluginHandlerDeclaration {
     /** What downloads call, each with the names of its parameters. */
     offlinefunctions?: Record<string, string[]>;
 
+    // Courses.
+    /** Whether it stands in the course's menu instead of having a tab. */
+    ismenuhandler?: Flag;
+
     // Activities.
     nolinkhandlers?: boolean;
     supportedfeatures?: Record<string, unknown>;
