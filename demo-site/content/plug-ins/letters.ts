@@ -30,7 +30,7 @@ definePlugin({
                         core-site-plugins-call-ws
                         name="core_user_update_user_preferences"
                         [params]="{ preferences: [{ type: '${ADDRESS_PREFERENCE}', value: CONTENT_OTHERDATA.address }] }"
-                        [preSets]="{ getFromCache: 0, saveToCache: 0, responseExpected: 0 }"
+                        [preSets]="{ responseExpected: 0 }"
                         successMessage="{{ 'core.success' | translate }}"
                         refreshOnSuccess="true"
                     >

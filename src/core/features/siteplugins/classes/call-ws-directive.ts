@@ -38,7 +38,7 @@ export class CoreSitePluginsCallWSBaseDirective implements OnInit, OnDestroy {
 
     async callWS(): Promise<void> {
         try {
-            const result = await CoreSitePlugins.callWS(this.name, this.getParamsForWS(), this.preSets);
+            const result = await CoreSitePlugins.callWS(this.name, this.getParamsForWS(), this.getPreSets());
 
             this.onSuccess.emit(result);
             void this.wsCallSuccess(result);
@@ -58,6 +58,10 @@ export class CoreSitePluginsCallWSBaseDirective implements OnInit, OnDestroy {
             CoreSitePlugins.invalidateCallWS(this.name, this.getParamsForWS(), this.preSets),
             CoreSitePlugins.invalidateAllCallWSForMethod(this.name),
         ]);
+    }
+
+    protected getPreSets(): WSPreSets | undefined {
+        return this.preSets;
     }
 
     protected getParamsForWS(): ContentArguments {

@@ -1,13 +1,18 @@
-import { Directive, HostListener, Input } from '@angular/core';
+import { Directive, Input, type OnInit } from '@angular/core';
+import type { WSPreSets } from '@core/classes/site/types';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreDom } from '@core/singletons/dom';
 import { Translate } from '@core/singletons/translate';
 import { isTrueOrOne } from '@core/utils/values';
 import { CoreSitePluginsCallWSBaseDirective } from '../classes/call-ws-directive';
 
+/** What was answered before says nothing about what somebody does now. */
+const DEED: WSPreSets = { getFromCache: false, saveToCache: false, emergencyCache: false };
+
 /** Calls a function of the site when the element is tapped. Until it has answered, further taps do nothing. */
 @Directive({ selector: '[core-site-plugins-call-ws]' })
-export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSBaseDirective {
+export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSBaseDirective implements OnInit {
     /** Asked before. An empty text asks whether the user is sure. */
     @Input() confirmMessage?: string;
     /** Shown when the site has answered. */
@@ -19,8 +24,12 @@ export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSBaseDir
 
     private isCalling = false;
 
-    @HostListener('click', ['$event'])
-    async onClick(event: Event): Promise<void> {
+    override ngOnInit(): void {
+        super.ngOnInit();
+        CoreDom.initializeClickableElementA11y(this.element, event => void this.call(event));
+    }
+
+    private async call(event: Event): Promise<void> {
         event.preventDefault();
         event.stopPropagation();
         if (this.isCalling) {
@@ -38,6 +47,17 @@ export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSBaseDir
         } finally {
             this.isCalling = false;
         }
+    }
+
+    /** Whoever is asked before, or told afterwards, does something. */
+    protected override getPreSets(): WSPreSets | undefined {
+        const isDeed =
+            this.confirmMessage !== undefined ||
+            this.successMessage !== undefined ||
+            isTrueOrOne(this.goBackOnSuccess) ||
+            isTrueOrOne(this.refreshOnSuccess);
+
+        return isDeed ? { ...DEED, ...this.preSets } : this.preSets;
     }
 
     protected override async wsCallSuccess(_result: unknown): Promise<void> {

@@ -1,5 +1,6 @@
-import { Directive, ElementRef, HostListener, inject, Input } from '@angular/core';
+import { Directive, ElementRef, inject, Input, type OnInit } from '@angular/core';
 import type { WSPreSets } from '@core/classes/site/types';
+import { CoreDom } from '@core/singletons/dom';
 import { CoreSitePluginsPluginContentComponent } from '../components/plugin-content/plugin-content';
 import type { ContentArguments } from '../services/types';
 import { collectData } from './form-data';
@@ -7,7 +8,7 @@ import { openNewContent } from './open-content';
 
 /** Opens other content of the plug-in when the element is tapped. */
 @Directive({ selector: '[core-site-plugins-new-content]' })
-export class CoreSitePluginsNewContentDirective {
+export class CoreSitePluginsNewContentDirective implements OnInit {
     @Input() component?: string;
     @Input() method?: string;
     @Input() args?: ContentArguments;
@@ -24,8 +25,11 @@ export class CoreSitePluginsNewContentDirective {
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly parentContent = inject(CoreSitePluginsPluginContentComponent, { optional: true });
 
-    @HostListener('click', ['$event'])
-    onClick(event: Event): void {
+    ngOnInit(): void {
+        CoreDom.initializeClickableElementA11y(this.element, event => this.open(event));
+    }
+
+    private open(event: Event): void {
         event.preventDefault();
         event.stopPropagation();
 
