@@ -150,6 +150,11 @@ test('Notifications come in the way of a plug-in, whose page saves its settings'
         await expect(page.getByText(`Letters go to ${address}.`)).toBeVisible();
     }
     expect(site.users.get(STUDENT_ID).preferences[ADDRESS_PREFERENCE]).toBe('Mill Lane 3');
+
+    // What the site has once answered says nothing about what it gets now.
+    await app.setOffline(true);
+    await page.getByRole('button', { name: 'Save the address' }).click();
+    await expect(page.getByRole('alertdialog')).toContainText('connect');
 });
 
 test('What plug-ins ask for goes with answers and submissions, also without a connection', async ({ app, site }) => {
