@@ -46,7 +46,9 @@ export class AddonCalendarDaySlidesItemsManagerSource extends CoreSwipeSlidesDyn
         }
 
         const now = dayjs(CoreTimeUtils.now());
-        day.events = await this.data.merge(await this.readDay(moment), moment);
+        const events = await this.readDay(moment);
+        day.failed = !events;
+        day.events = await this.data.merge(events ?? [], moment);
         for (const event of day.events) {
             event.ispast =
                 moment.isBefore(now, 'day') || (moment.isSame(now, 'day') && AddonCalendarHelper.isEventPast(event));
@@ -65,8 +67,8 @@ export class AddonCalendarDaySlidesItemsManagerSource extends CoreSwipeSlidesDyn
         return makeDay(moment.add(1, 'day'));
     }
 
-    /** Without a connection, days that were never opened have what their month has shown of them. */
-    private async readDay(moment: Dayjs): Promise<CalendarEventData[]> {
+    /** Without a connection, days that were never opened have what their month has shown of them, if it was ever seen. */
+    private async readDay(moment: Dayjs): Promise<CalendarEventData[] | undefined> {
         const [year, month] = [moment.year(), moment.month() + 1];
 
         try {
@@ -77,9 +79,8 @@ export class AddonCalendarDaySlidesItemsManagerSource extends CoreSwipeSlidesDyn
             }
 
             const answer = await ignoreErrors(AddonCalendar.getMonthlyEvents(year, month));
-            const days = answer?.weeks.flatMap(week => week.days) ?? [];
 
-            return days.find(({ mday }) => mday === moment.date())?.events ?? [];
+            return answer?.weeks.flatMap(week => week.days).find(({ mday }) => mday === moment.date())?.events;
         }
     }
 }

@@ -66,7 +66,7 @@ export class AddonCalendarMonthSlidesItemsManagerSource extends CoreSwipeSlidesD
         );
         this.filterEvents(weeks);
 
-        return { ...item, weeks };
+        return { ...item, weeks, failed: !answer };
     }
 
     protected override getPreviousItem({ moment }: CalendarMonthItem): CalendarMonthItem {

@@ -71,6 +71,7 @@ interface Day extends SwipeSlidesDynamicItem {
 class Days extends CoreSwipeSlidesDynamicItemsManagerSource<Day> {
     fetched: number[] = [];
     failure?: Error;
+    isOffline = false;
 
     override getItemId({ day }: Day): number {
         return day;
@@ -90,7 +91,7 @@ class Days extends CoreSwipeSlidesDynamicItemsManagerSource<Day> {
             await (this.failure ? Promise.reject(this.failure) : undefined);
         }
 
-        return preload ? { day } : { day, events: `events of ${day}` };
+        return preload ? { day } : { day, events: `events of ${day}`, failed: this.isOffline };
     }
 }
 
@@ -215,8 +216,13 @@ describe('Slides that are made on the way', () => {
         expect(source.getItem(5)).toMatchObject({ failed: true });
 
         source.failure = undefined;
+        source.isOffline = true;
         await source.load();
-        expect(source.getItem(5)).toMatchObject({ failed: false, events: 'events of 5' });
+        expect(source.getItem(5)).toMatchObject({ failed: true, events: 'events of 5' });
+
+        source.isOffline = false;
+        await source.load();
+        expect(source.getItem(5)).toMatchObject({ failed: false, loaded: true });
     });
 
     it('fetch an item again that has changed on its way', async () => {

@@ -7,7 +7,10 @@ export interface SwipeSlidesDynamicItem {
     /** Its data must be fetched again when it is shown next. */
     dirty?: boolean;
 
-    /** Its data couldn't be fetched the last time. */
+    /**
+     * Its data couldn't be fetched the last time. `loadItemData` rejects then, or sets this if there is something to show all
+     * the same.
+     */
     failed?: boolean;
 }
 
@@ -82,7 +85,8 @@ export abstract class CoreSwipeSlidesDynamicItemsManagerSource<
         try {
             const data = await this.loadItemData(item);
             // The record stays the same: screens hold it.
-            Object.assign(item, data, { loaded: true, dirty: item.dirty, failed: false });
+            const failed = !!data.failed;
+            Object.assign(item, data, { loaded: !failed, dirty: item.dirty, failed });
         } catch (error) {
             Object.assign(item, { dirty: true, failed: true });
             throw error;

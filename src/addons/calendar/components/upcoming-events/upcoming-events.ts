@@ -7,10 +7,11 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { Translate } from '@core/singletons/translate';
 import { dayjs } from '@core/utils/dates';
+import { ignoreErrors } from '@core/utils/promises';
 import { CalendarViewData } from '../../classes/view-data';
 import { AddonCalendar } from '../../services/calendar';
 import { AddonCalendarHelper } from '../../services/calendar-helper';
-import type { CalendarFilter, FormattedCalendarEvent } from '../../services/types';
+import type { CalendarEventData, CalendarFilter, FormattedCalendarEvent } from '../../services/types';
 import { AddonCalendarEventListComponent } from '../event-list/event-list';
 
 /** How many days an endless look ahead has. */
@@ -24,7 +25,7 @@ const MOST_DAYS = 3_650;
         <core-loaded
             [by]="loader"
             [refresher]="false"
-            [isEmpty]="!filteredEvents.length"
+            [isEmpty]="!filteredEvents.length && !loader.isFallBack"
             emptyIcon="far-calendar"
             emptyText="addon.calendar.noevents"
         >
@@ -44,27 +45,38 @@ export class AddonCalendarUpcomingEventsComponent {
         read: async () => {
             const events = await this.readEvents();
 
-            return () => {
-                this.events = events;
-                this.filterChanged();
-            };
+            return () => this.show(events);
         },
+        fallBack: () => this.show(this.ownEvents),
         forget: () => this.data.invalidate(),
         errorText: 'addon.calendar.errorloadevents',
         logView: () => this.logView(),
     });
     private readonly data = new CalendarViewData();
 
+    /** Those that wait on the device. */
+    private ownEvents: FormattedCalendarEvent[] = [];
+
     filterChanged(): void {
         this.filteredEvents = AddonCalendarHelper.getFilteredEvents(this.events, this.filter, this.data.categories);
     }
 
+    private show(events: FormattedCalendarEvent[]): void {
+        this.events = events;
+        this.filterChanged();
+    }
+
     private async readEvents(): Promise<FormattedCalendarEvent[]> {
-        const [{ events }, lookAhead] = await Promise.all([
-            AddonCalendar.getUpcomingEvents(),
-            AddonCalendar.getCalendarLookAhead(),
-            this.data.load(),
-        ]);
+        const onSite = AddonCalendar.getUpcomingEvents();
+        void ignoreErrors(onSite);
+        const [lookAhead] = await Promise.all([AddonCalendar.getCalendarLookAhead(), this.data.load()]);
+
+        this.ownEvents = await this.merge([], lookAhead);
+
+        return this.merge((await onSite).events, lookAhead);
+    }
+
+    private async merge(events: CalendarEventData[], lookAhead: number): Promise<FormattedCalendarEvent[]> {
         const now = dayjs(CoreTimeUtils.now());
         const end = now.add(Math.min(lookAhead, MOST_DAYS) * CoreConstants.SECONDS_DAY, 'second');
         const merged = await this.data.merge(events, now, end);
