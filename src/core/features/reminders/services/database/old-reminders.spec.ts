@@ -1,7 +1,8 @@
 import type { SQLiteDB } from '@core/classes/sqlitedb';
+import { CoreDB } from '@core/services/db';
 import { CoreSites } from '@core/services/sites';
 import { useAccounts } from '../../../../../testing/unit/account';
-import { CoreRemindersService } from '../reminders';
+import { CoreReminders, CoreRemindersService } from '../reminders';
 import { convertOldReminders } from './old-reminders';
 import { REMINDERS_SITE_SCHEMA, REMINDERS_TABLE } from './reminders';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
@@ -10,18 +11,27 @@ const { DEFAULT_REMINDER_TIMEBEFORE: DEFAULT } = CoreRemindersService;
 const START = 60_000;
 
 describe('Reminders of earlier versions', () => {
-    const { signIn } = useAccounts([{ provide: CORE_SITE_SCHEMAS, useValue: [REMINDERS_SITE_SCHEMA], multi: true }]);
+    const { server, signIn } = useAccounts([
+        { provide: CORE_SITE_SCHEMAS, useValue: [REMINDERS_SITE_SCHEMA], multi: true },
+    ]);
     let db: SQLiteDB;
 
     beforeAll(async () => {
-        await signIn();
-        db = await CoreSites.getSiteDb();
+        db = CoreDB.getDB(`Site-${CoreSites.createSiteID(server.url, 'ana')}`);
         await db.execute(
             'CREATE TABLE addon_calendar_events (id INTEGER, name TEXT, eventtype TEXT, timestart INTEGER, url TEXT)',
         );
         await db.insertRecord('addon_calendar_events', {
             ...{ id: 1, name: 'Exam &amp; tea', eventtype: 'user', timestart: START, url: null },
         });
+    });
+
+    it('are there when the account is opened', async () => {
+        await db.execute('CREATE TABLE addon_calendar_reminders_2 (eventid INTEGER, time INTEGER)');
+        await db.insertRecord('addon_calendar_reminders_2', { eventid: 1, time: 600 });
+        await signIn();
+
+        expect(await CoreReminders.getAllReminders()).toMatchObject([{ instanceId: 1, timebefore: 600 }]);
     });
 
     it.each<[table: string, times: (number | null)[], kept: number[]]>([

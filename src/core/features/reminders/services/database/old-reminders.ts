@@ -1,7 +1,7 @@
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreRemindersService } from '../reminders';
-import { REMINDERS_TABLE } from './reminders';
+import { type ReminderRow, REMINDERS_TABLE } from './reminders';
 
 /** The calendar's names in each account's database, where earlier versions of the app kept its reminders. */
 const CALENDAR_COMPONENT = 'AddonCalendarEvents';
@@ -52,6 +52,7 @@ export async function convertOldReminders(db: SQLiteDB): Promise<void> {
             continue;
         }
 
+        const reminders: Omit<ReminderRow, 'id'>[] = [];
         for (const { eventid, time } of await db.getAllRecords<OldReminder>(table)) {
             const [event] = await db.getRecords<StoredEvent>(EVENTS_TABLE, { id: eventid });
             const timebefore = event && getTimeBefore(time ?? 0, event.timestart);
@@ -61,7 +62,7 @@ export async function convertOldReminders(db: SQLiteDB): Promise<void> {
                 continue;
             }
             converted.add(key);
-            await db.insertRecord(REMINDERS_TABLE, {
+            reminders.push({
                 component: CALENDAR_COMPONENT,
                 instanceId: eventid,
                 type: event.eventtype,
@@ -72,6 +73,8 @@ export async function convertOldReminders(db: SQLiteDB): Promise<void> {
             });
         }
 
+        // All or none: after a failure it begins again.
+        await db.insertRecords(REMINDERS_TABLE, reminders);
         await db.dropTable(table).catch(() => undefined);
     }
 }
