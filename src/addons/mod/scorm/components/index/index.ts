@@ -25,7 +25,12 @@ import { SCORM_COMPONENT } from '../../component';
 import { AddonModScormModuleHandlerService } from '../../services/handlers/module';
 import { AddonModScormPrefetchHandler, type ScormDownloadProgress } from '../../services/handlers/prefetch';
 import { AddonModScorm } from '../../services/scorm';
-import { isScormUnsupported, isUnpacked, shouldDownloadMainFile } from '../../services/scorm/package';
+import {
+    calculateScormSize,
+    isScormUnsupported,
+    isUnpacked,
+    shouldDownloadMainFile,
+} from '../../services/scorm/package';
 import { confirmDownload } from '../../services/scorm-helper';
 import { AddonModScormSync, type ScormSyncResult } from '../../services/scorm-sync';
 import type { ScormRecord, ScormTocEntry } from '../../services/types';
@@ -284,6 +289,9 @@ export class AddonModScormIndexComponent
                 : isNew
                   ? 'addon.mod_scorm.scormstatusoutdated'
                   : '';
+        if (this.statusMessage && scorm && !this.fault) {
+            scorm.packagesize ||= await calculateScormSize(scorm);
+        }
     }
 
     private async download(): Promise<void> {
