@@ -76,6 +76,13 @@ export abstract class CalendarPage {
         this.subscription = followParams(this.route).subscribe(params => this.readParams(params));
     }
 
+    /** Links of the site name its own course when they mean all. */
+    protected readCourse(params: Params): number | undefined {
+        const id = CoreNavigator.getRouteNumberParam('courseId', { params });
+
+        return id && id !== CoreSites.getCurrentSiteHomeId() ? id : undefined;
+    }
+
     protected async sync(load: LoadOptions): Promise<void> {
         await syncFirst(AddonCalendarSync.syncEvents(), load);
         void ignoreErrors(AddonCalendarSync.tellWarnings(CALENDAR_SYNC_ID));

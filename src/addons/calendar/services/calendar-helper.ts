@@ -4,13 +4,13 @@ import { CoreCourse } from '@core/features/course/services/course';
 import { CoreCourseModuleDelegate } from '@core/features/course/services/module-delegate';
 import { CoreReminders, CoreRemindersService } from '@core/features/reminders/services/reminders';
 import { CoreSites } from '@core/services/sites';
-import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CALENDAR_DURATIONS } from '@core/site-protocol/calendar';
 import { type Dayjs, dayjs } from '@core/utils/dates';
 import { AddonCalendar, AddonCalendarProvider } from './calendar';
 import type { CalendarEventFormData } from './calendar-offline';
+import { toHtml } from './calendar/typed-text';
 import type { OfflineCalendarEventRow } from './database/calendar-offline';
 import {
     AddonCalendarEventType,
@@ -71,9 +71,9 @@ export class AddonCalendarHelperProvider {
         const courseid = row.courseid || row.groupcourseid || undefined;
         const event: CalendarEventData = {
             id: row.id,
-            name: CoreTextUtils.escapeHTML(row.name),
+            name: toHtml(row.name),
             description: row.description,
-            location: row.location,
+            location: toHtml(row.location),
             eventtype: row.eventtype,
             timestart: row.timestart,
             timeduration: getDuration(row),

@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreWSError } from '@core/classes/errors/wserror';
-import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
+import { putIntoLanguages } from '@core/classes/outbox/languages';
+import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
 import { hasSameWords, isSameContent } from '@core/classes/outbox/same-text';
 import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
@@ -14,6 +15,7 @@ import { AddonCalendar } from './calendar';
 import { AddonCalendarHelper } from './calendar-helper';
 import { AddonCalendarOffline } from './calendar-offline';
 import { readLocalEvent } from './calendar/local-events';
+import { toHtml } from './calendar/typed-text';
 import { type CalendarEventRow, EVENTS_TABLE } from './database/calendar';
 import {
     DELETED_EVENTS_TABLE,
@@ -31,15 +33,10 @@ export interface CalendarSyncResult extends SyncResult {
     event?: CalendarEventData;
 }
 
-const getItem = ({ name }: { name: string }): ReturnType<Outbox<object>['getItem']> => ({
-    syncId: CALENDAR_SYNC_ID,
-    name: CoreTextUtils.escapeHTML(name),
-});
-
 export const DELETED_EVENTS: Outbox<DeletedCalendarEventRow, CalendarSyncResult> = {
     table: DELETED_EVENTS_TABLE,
     isTrivial: true,
-    getItem,
+    getItem: ({ name }) => ({ syncId: CALENDAR_SYNC_ID, name }),
 
     async send({ id, repeat }, siteId) {
         try {
@@ -67,13 +64,20 @@ export const DELETED_EVENTS: Outbox<DeletedCalendarEventRow, CalendarSyncResult>
 export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult> = {
     table: CHANGED_EVENTS_TABLE,
     getItem: event => ({
-        ...getItem(event),
-        text: `<h3>${CoreTextUtils.escapeHTML(event.name)}</h3>${event.description ?? ''}`,
+        syncId: CALENDAR_SYNC_ID,
+        name: toHtml(event.name),
+        text: `<h3>${toHtml(event.name)}</h3>${event.description ?? ''}`,
         page: `calendar/edit/${event.id}`,
     }),
 
     async send(row, siteId) {
-        const event = await AddonCalendar.submitEventOnline(row, siteId);
+        const texts = row.isfiltered ? await findLanguages(row, ...(await readVersions(row.id, siteId))) : row;
+        if (!texts) {
+            // The form asks before it replaces them.
+            throw new CoreOutdatedWorkError(Translate.instant('core.newerversioninfo'));
+        }
+
+        const event = await AddonCalendar.submitEventOnline({ ...row, ...texts }, siteId);
         AddonCalendarSync.siteIds.set(row.id, event.id);
 
         return { event };
@@ -83,7 +87,10 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
         if (row.id > 0) {
             await AddonCalendar.invalidateEvent(row.id, siteId);
 
-            return isSameEvent(await AddonCalendar.getEventById(row.id, siteId), row);
+            return (
+                isSameEvent(await AddonCalendar.getEventById(row.id, siteId), row) ||
+                isSameEvent(await AddonCalendar.getEventOnSite(row.id, true, siteId), row)
+            );
         }
 
         const start = dayjs(row.timestart * 1000);
@@ -154,6 +161,45 @@ export class AddonCalendarSyncProvider extends CoreOutboxSyncProvider<CalendarSy
 
 export const AddonCalendarSync = makeSingleton(AddonCalendarSyncProvider);
 
+type Texts = Pick<OfflineCalendarEventRow, 'name' | 'location' | 'description'>;
+
+/** The site's event in the user's language, and in all. */
+export async function readVersions(id: number, siteId?: string): Promise<[CalendarEventData, CalendarEventData]> {
+    return Promise.all([
+        AddonCalendar.getEventOnSite(id, false, siteId),
+        AddonCalendar.getEventOnSite(id, true, siteId),
+    ]);
+}
+
+/**
+ * Adds the languages that the site has of an event to texts from a form that had but one.
+ *
+ * @returns Nothing when it isn't clear how.
+ */
+export async function findLanguages(
+    own: Texts,
+    shown: CalendarEventData,
+    written: CalendarEventData,
+): Promise<Texts | undefined> {
+    const [all, one] = [written, shown].map(readTexts);
+    const [name, location, description] = await Promise.all([
+        putIntoLanguages(all.name, one.name, own.name),
+        putIntoLanguages(all.location, one.location, own.location),
+        putIntoLanguages(all.description, one.description, own.description),
+    ]);
+
+    return name === undefined || location === undefined || description === undefined
+        ? undefined
+        : { name, location, description };
+}
+
+/** As they stand in the form: the site sends plain words as HTML, and takes them as they are typed. */
+export const readTexts = ({ name, location, description }: CalendarEventData): Texts => ({
+    name: CoreTextUtils.decodeHTMLEntities(name),
+    location: CoreTextUtils.decodeHTMLEntities(location),
+    description: description ?? '',
+});
+
 function isAtSameTime({ name, timestart, eventtype }: CalendarEventData, row: OfflineCalendarEventRow): boolean {
     return (
         timestart === row.timestart &&
@@ -170,7 +216,7 @@ function isSameEvent(event: CalendarEventData, row: OfflineCalendarEventRow): bo
     return (
         isAtSameTime(event, row) &&
         (event.timeduration ?? 0) === changed.timeduration &&
-        (event.location ?? '') === (row.location ?? '') &&
+        hasSameWords(event.location ?? '', changed.location ?? '') &&
         isSameContent(event.description ?? '', row.description ?? '')
     );
 }

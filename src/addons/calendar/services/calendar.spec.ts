@@ -1,6 +1,7 @@
 import { REMINDERS_SITE_SCHEMA } from '@core/features/reminders/services/database/reminders';
 import { CoreReminders, CoreRemindersService } from '@core/features/reminders/services/reminders';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreLang } from '@core/services/lang';
 import { CoreLocalNotifications } from '@core/services/local-notifications';
 import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
@@ -25,6 +26,10 @@ import {
 
 const HOUR = 3600;
 const start = dayjs().add(3, 'day').startOf('hour').unix();
+
+/** What a site makes of a text in two languages for somebody who reads English. */
+const filter = (text: string): string => text.replace(/{mlang de}.*?{mlang}|{mlang( en)?}/g, '');
+const TIDES = '{mlang en}High tide{mlang}{mlang de}Flut{mlang}';
 
 describe('AddonCalendar', () => {
     const { network, server, signIn } = useAccounts([
@@ -57,6 +62,7 @@ describe('AddonCalendar', () => {
         repeats: 1,
         repeatid: null,
         repeateditall: 1,
+        isfiltered: 0,
         ...values,
     });
     const getNames = async (): Promise<string[]> => {
@@ -81,9 +87,13 @@ describe('AddonCalendar', () => {
         vi.spyOn(CoreLocalNotifications.instance, 'cancel').mockResolvedValue();
         Object.assign(server.functions, {
             core_calendar_get_calendar_day_view: () => ({ events: onSite }),
-            core_calendar_get_calendar_event_by_id: ({ eventid }: Record<string, string>) => ({
-                event: onSite.find(({ id }) => id === Number(eventid)),
-            }),
+            core_calendar_get_calendar_event_by_id: ({ eventid, orvelawssettingfilter }: Record<string, string>) => {
+                const event = onSite.find(({ id }) => id === Number(eventid));
+
+                return {
+                    event: event && orvelawssettingfilter !== 'false' ? { ...event, name: filter(event.name) } : event,
+                };
+            },
             core_calendar_submit_create_update_form: ({ formdata }: Record<string, string>) => {
                 const form = new URLSearchParams(formdata);
                 const id = Number(form.get('id')) || 100 + onSite.length;
@@ -121,6 +131,7 @@ describe('AddonCalendar', () => {
             return answer;
         };
         await signIn();
+        await CoreLang.changeCurrentLanguage('en');
     });
 
     beforeEach(() => {
@@ -148,12 +159,13 @@ describe('AddonCalendar', () => {
 
     it.each(['Once', '<b>Once</b> &amp; for all'])('recognises "%s" when its receipt got lost', async name => {
         isReceiptLost = true;
-        const { event } = await AddonCalendar.submitEvent(undefined, makeForm({ name }));
+        const { event } = await AddonCalendar.submitEvent(undefined, makeForm({ name }), { reminders: [{}] });
         await AddonCalendarSync.syncEvents();
         expect((await getNames()).sort()).toEqual([name, 'Old'].sort());
 
         isReceiptLost = true;
         const { id } = onSite.find(other => other.name === name) ?? event;
+        expect(await getReminderTimes(id)).toEqual([start]);
         await AddonCalendar.submitEvent(id, makeForm({ name, timestart: start + HOUR }));
         await AddonCalendarSync.syncEvents();
         expect(await getRefused()).toEqual([]);
@@ -167,6 +179,30 @@ describe('AddonCalendar', () => {
         expect(await getNames()).toEqual(['Bad (waits)', 'Old']);
         await AddonCalendarSync.discard(work.source, JSON.parse(work.row) as object, CoreSites.getCurrentSiteId());
         expect(await AddonCalendarOffline.hasOfflineData()).toBe(false);
+    });
+
+    it.each([
+        { title: 'left alone', own: 'High tide', kept: TIDES },
+        { title: 'changed', own: 'Low tide', kept: TIDES.replace('High', 'Low') },
+        { title: 'changed in a form that had all of them', own: 'Low tide', isfiltered: 0, kept: 'Low tide' },
+    ])('keeps the other languages of a name that was $title', async ({ own, isfiltered = 1, kept }) => {
+        onSite[0].name = TIDES;
+        isReceiptLost = true;
+        await AddonCalendar.submitEvent(1, makeForm({ name: own, location: 'Weir', isfiltered }));
+        await AddonCalendarSync.syncEvents();
+
+        expect(onSite).toMatchObject([{ name: kept }]);
+        expect(await AddonCalendarOffline.hasOfflineData()).toBe(false);
+        expect(await getRefused()).toEqual([]);
+    });
+
+    it('shows names in several languages that wait as those of the site', async () => {
+        const [en, de] = ['en', 'de'].map(lang => `<span lang="${lang}" class="multilang">${lang}</span>`);
+        setOnline(false);
+        const { event } = await AddonCalendar.submitEvent(undefined, makeForm({ name: `${en}${de} <b>` }));
+
+        expect(await getNames()).toContain(`${en}${de} &lt;b&gt; (waits)`);
+        await AddonCalendar.deleteEvent(event.id, event.name);
     });
 
     it('leaves an event alone that has been changed on the site since', async () => {

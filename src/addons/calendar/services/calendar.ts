@@ -11,7 +11,6 @@ import { CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
-import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -31,8 +30,10 @@ import {
     followEvent,
     readLocalEvent,
     storeEvents,
+    waitForStoredEvents,
 } from './calendar/local-events';
 import { findNeighbours, forgetTimezone, getEventsOfDay } from './calendar/site-days';
+import { toHtml } from './calendar/typed-text';
 import { EVENTS_TABLE } from './database/calendar';
 import type { OfflineCalendarEventRow } from './database/calendar-offline';
 import {
@@ -94,6 +95,18 @@ export class AddonCalendarProvider {
                 throw error;
             });
         }
+    }
+
+    /** What the site itself says of an event now. @param asWritten To change it: in all its languages. */
+    async getEventOnSite(id: number, asWritten: boolean, siteId?: string): Promise<CalendarEventData> {
+        const site = await CoreSites.getSite(siteId);
+        const { event } = await site.read<{ event: CalendarEventData }>(
+            'core_calendar_get_calendar_event_by_id',
+            { eventid: id },
+            { ...FROM_SITE, saveToCache: false, ...(asWritten && { filter: false }) },
+        );
+
+        return event;
     }
 
     /**
@@ -263,7 +276,7 @@ export class AddonCalendarProvider {
     async getCalendarTimeFormat(siteId?: string): Promise<string> {
         const site = await CoreSites.getSite(siteId);
         const preference = await ignoreErrors(CoreUser.getUserPreference('calendar_timeformat', site.getId()));
-        const format = Number(preference) === 0 ? site.getStoredConfig('calendar_site_timeformat') : preference;
+        const format = preference && preference !== '0' ? preference : site.getStoredConfig('calendar_site_timeformat');
 
         if (format === CALENDAR_TIME_FORMATS.TF_12) {
             return Translate.instant('core.strftimetime12');
@@ -325,7 +338,7 @@ export class AddonCalendarProvider {
         { siteId, reminders = [] }: CalendarSubmitOptions = {},
     ): Promise<{ sent: boolean; event: CalendarEventData | OfflineCalendarEventRow }> {
         const row = await AddonCalendarOffline.saveEvent(eventId, data, siteId);
-        const event = { ...row, name: CoreTextUtils.escapeHTML(row.name) };
+        const event = { ...row, name: toHtml(row.name) };
 
         // One after the other: equal ones must see each other.
         for (const { time } of reminders) {
@@ -345,6 +358,7 @@ export class AddonCalendarProvider {
         const formdata = CoreUtils.objectToGetParams({
             ...fields,
             id: isNew ? 0 : row.id,
+            isfiltered: undefined,
             // The site reads a box that is not ticked as one that is sent.
             repeat: !!row.repeat || undefined,
             description: { text: row.description, format: 1 },
@@ -374,12 +388,15 @@ export class AddonCalendarProvider {
     }
 
     /** Gives the reminders of an event that was written on the device to the site's one. */
-    adoptReminders(offlineId: number, eventId: number, siteId?: string): Promise<void> {
-        return CoreReminders.updateReminders(
-            { instanceId: eventId },
-            { instanceId: offlineId, component: CALENDAR_COMPONENT },
-            siteId,
-        );
+    async adoptReminders(offlineId: number, eventId: number, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+        const onSite = { instanceId: eventId, component: CALENDAR_COMPONENT };
+
+        // Somebody may have looked at it already: then the app has given it one at the usual time.
+        await waitForStoredEvents(siteId);
+        if ((await this.getEventReminders(offlineId, siteId)).length) {
+            await CoreReminders.removeReminders(onSite, siteId);
+        }
+        await CoreReminders.updateReminders(onSite, { ...onSite, instanceId: offlineId }, siteId);
     }
 
     /** @returns Whether the site has deleted it. If not, it does so later. */

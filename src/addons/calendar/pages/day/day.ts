@@ -12,8 +12,10 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSwipeSlidesComponent } from '@core/components/swipe-slides/swipe-slides';
 import { CoreFabDirective } from '@core/directives/fab';
+import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreTimeUtils } from '@core/services/utils/time';
+import { CoreUrlUtils } from '@core/services/utils/url';
 import { dayjs, type Dayjs } from '@core/utils/dates';
 import { ignoreErrors } from '@core/utils/promises';
 import { CalendarPage } from '../../classes/calendar-page';
@@ -64,6 +66,7 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
         },
         forget: async () => this.manager?.getSource().data.invalidate(),
         errorText: 'addon.calendar.errorloadevents',
+        logView: () => this.logView(),
     });
 
     /** The lists that the pages of events have from here. */
@@ -128,7 +131,7 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
         const types = Object.values(AddonCalendarEventType);
 
         types.forEach(type => (filter[type] = CoreNavigator.getRouteBooleanParam(type, { params }) ?? true));
-        filter.courseId = readNumber('courseId') || undefined;
+        filter.courseId = this.readCourse(params);
         filter.categoryId = readNumber('categoryId') || undefined;
         filter.filtered = !!filter.courseId || types.some(type => !filter[type]);
 
@@ -154,6 +157,19 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
         this.manager.addListener({
             onSelectedItemUpdated: item =>
                 (this.periodName = item ? CoreTimeUtils.userDate(item.moment.valueOf(), 'core.strftimedaydate') : ''),
+        });
+    }
+
+    private logView(): void {
+        const course = this.filter.courseId;
+        const time = this.manager?.getSelectedItem()?.moment.unix();
+
+        void CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM_LIST,
+            ws: 'core_calendar_get_calendar_day_view',
+            name: this.periodName,
+            data: { course, time, category: 'calendar' },
+            url: CoreUrlUtils.addParamsToUrl('/calendar/view.php?view=day', { course, time }),
         });
     }
 

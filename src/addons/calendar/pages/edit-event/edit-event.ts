@@ -17,11 +17,11 @@ import { CoreReminders, CoreRemindersService } from '@core/features/reminders/se
 import type { CanLeave } from '@core/guards/can-leave';
 import { CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreTextUtils } from '@core/services/utils/text';
 import { compareNames, getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
@@ -29,10 +29,18 @@ import { Translate } from '@core/singletons/translate';
 import { CALENDAR_DURATIONS } from '@core/site-protocol/calendar';
 import { dayjs } from '@core/utils/dates';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { AddonCalendar, AddonCalendarProvider } from '../../services/calendar';
 import { AddonCalendarHelper } from '../../services/calendar-helper';
 import { AddonCalendarOffline, type CalendarEventFormData } from '../../services/calendar-offline';
-import { AddonCalendarSync, CALENDAR_SYNC_ID } from '../../services/calendar-sync';
+import {
+    AddonCalendarSync,
+    CALENDAR_SYNC_ID,
+    findLanguages,
+    readTexts,
+    readVersions,
+} from '../../services/calendar-sync';
+import { toHtml } from '../../services/calendar/typed-text';
 import { EVENTS_TABLE } from '../../services/database/calendar-offline';
 import { AddonCalendarEventType, type CalendarEventData } from '../../services/types';
 
@@ -44,7 +52,6 @@ interface Choice {
 /** A reminder of a new event. Without a time it is the usual one. */
 interface NewReminder {
     time?: number;
-    label: string;
 }
 
 /** What the form's draft holds. */
@@ -109,6 +116,9 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     /** Of a new event. */
     reminders: NewReminder[] = [];
 
+    /** Seconds before events at which people are reminded unless they say something else, or `DISABLED`. */
+    private usualReminder = CoreRemindersService.DISABLED;
+
     /** How many events the series has that is changed. */
     protected seriesLength = 0;
     protected data: CalendarEventFormData = {
@@ -128,6 +138,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         repeats: 1,
         repeatid: null,
         repeateditall: 1,
+        isfiltered: 0,
     };
 
     /** Why the site has refused what stands in the form. HTML. */
@@ -215,8 +226,14 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         const time = await openReminderMenu(event, { eventTime: dayjs(this.start).unix() });
 
         if (time !== undefined) {
-            this.reminders.push({ time, label: getLabel(time) });
+            this.reminders.push({ time });
         }
+    }
+
+    protected describeReminder({ time }: NewReminder): string {
+        const { value, unit } = CoreRemindersService.convertSecondsToValueAndUnit(time ?? this.usualReminder);
+
+        return CoreReminders.getUnitValueLabel(value, unit, time === undefined);
     }
 
     removeReminder(reminder: NewReminder): void {
@@ -275,18 +292,30 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     }
 
     private async confirmReplacing(): Promise<void> {
-        const { eventId, known } = this;
+        const { eventId = 0, known } = this;
+        const own = this.readForm();
+        let isUnclear = false;
 
-        if (eventId && known) {
-            await confirmReplacing({
-                known,
-                own: describe(this.readForm()),
-                readOnSite: async () => {
-                    await AddonCalendar.invalidateEvent(eventId);
+        if (eventId <= 0 || (!known && !own.isfiltered)) {
+            return;
+        }
 
-                    return describe(this.toFormData(await AddonCalendar.getEventById(eventId)));
-                },
-            });
+        await confirmReplacing({
+            known: known ?? '',
+            own: describe(own),
+            readOnSite: async () => {
+                const [shown, written] = await readVersions(eventId);
+                isUnclear = !!own.isfiltered && !(await findLanguages(own, shown, written));
+
+                // What has waited is compared when it is sent.
+                return known || isUnclear
+                    ? describe(this.toFormData(own.isfiltered && !isUnclear ? shown : written))
+                    : undefined;
+            },
+        });
+        if (isUnclear) {
+            // The user has seen the other languages, and doesn't want them.
+            this.data.isfiltered = 0;
         }
     }
 
@@ -304,10 +333,11 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         const [reminderTime] = await Promise.all([CoreReminders.getDefaultNotificationTime(), draft.load()]);
         const row = eventId && (await ignoreErrors(AddonCalendarOffline.getEvent(eventId)));
         const refusal = row ? await CoreRefusedWork.getReason(EVENTS_TABLE, row, siteId) : undefined;
-        const event = eventId && !row ? this.toFormData(await AddonCalendar.getEventById(eventId)) : undefined;
+        const event = eventId && !row ? await this.readOnSite(eventId) : undefined;
 
         return () => {
             this.refusal = refusal;
+            this.usualReminder = reminderTime;
             if (row) {
                 const { id: _, timecreated, userid, ...data } = row;
                 this.loadEventData(data);
@@ -315,11 +345,21 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
                 this.known = describe(event);
                 this.loadEventData(event);
             } else if (reminderTime !== CoreRemindersService.DISABLED) {
-                this.reminders = [{ label: getLabel(reminderTime, true) }];
+                this.reminders = [{}];
             }
             this.originalData = this.readForm();
             this.useDraft(draft);
         };
+    }
+
+    /** In all its languages, or only in the user's when the site can't be asked. */
+    private async readOnSite(eventId: number): Promise<CalendarEventFormData> {
+        const written = CoreNetwork.isOnline()
+            ? await waitBriefly(ignoreErrors(AddonCalendar.getEventOnSite(eventId, true)), CoreSites.getCurrentSite())
+            : undefined;
+        const event = written ?? (await AddonCalendar.getEventById(eventId));
+
+        return { ...this.toFormData(event), isfiltered: Number(!written) };
     }
 
     private useDraft(draft: TextDraft): void {
@@ -359,16 +399,13 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
 
         return {
             ...this.data,
-            // The site sends names as HTML, and takes them as they are typed.
-            name: CoreTextUtils.decodeHTMLEntities(event.name),
+            ...readTexts(event),
             timestart: event.timestart,
             eventtype: event.eventtype as AddonCalendarEventType,
             categoryid: event.category?.id ?? event.categoryid ?? null,
             courseid: courseId,
             groupcourseid: courseId,
             groupid: event.groupid ?? null,
-            description: event.description ?? '',
-            location: event.location ?? '',
             duration: isLong ? CALENDAR_DURATIONS.UNTIL : CALENDAR_DURATIONS.NONE,
             timedurationuntil: isLong ? event.timestart + (event.timeduration ?? 0) : null,
             repeat: event.repeatid ? 1 : 0,
@@ -379,9 +416,12 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
 
     private async readChoices(): Promise<ShowContent> {
         const allowed = await AddonCalendar.getAllowedEventTypes(this.courseId);
+        // An event stays what it is, also when nobody could write another like it.
+        const own = this.eventId && this.data.eventtype;
+        const eventTypes = TYPES.filter(type => allowed.includes(type) || type === own);
         const [courses, categories, groups] = await Promise.all([
-            allowed.some(type => type === COURSE || type === GROUP) ? getCourses(allowed.includes(SITE)) : [],
-            allowed.includes(CATEGORY) ? CoreCourses.getCategories(0, true) : [],
+            eventTypes.some(type => type === COURSE || type === GROUP) ? getCourses(allowed.includes(SITE)) : [],
+            eventTypes.includes(CATEGORY) ? CoreCourses.getCategories(0, true) : [],
             this.readGroups(),
         ]);
         const names = await Promise.all([
@@ -395,7 +435,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
             this.groups = groups;
             [this.courses, this.categories] = names;
             this.courses.sort((a, b) => compareNames(a.name, b.name));
-            this.eventTypes = TYPES.filter(type => allowed.includes(type));
+            this.eventTypes = eventTypes;
             if (!this.eventTypes.includes(data.eventtype)) {
                 data.eventtype = this.eventTypes[0] ?? USER;
                 // Nobody has changed it.
@@ -442,9 +482,9 @@ function describe({
     const end = duration === CALENDAR_DURATIONS.UNTIL && timedurationuntil ? ` – ${format(timedurationuntil)}` : '';
 
     return [
-        `<h3>${CoreTextUtils.escapeHTML(name)}</h3>`,
+        `<h3>${toHtml(name)}</h3>`,
         `<p>${format(timestart)}${end}</p>`,
-        location ? `<p>${CoreTextUtils.escapeHTML(location)}</p>` : '',
+        location ? `<p>${toHtml(location)}</p>` : '',
         description,
     ].join('');
 }
@@ -458,10 +498,4 @@ async function getCourses(isForEverybody: boolean): Promise<{ id: number; fullna
     const courses = isForEverybody ? await CoreCourses.getCoursesByField() : await CoreCourses.getUserCourses();
 
     return courses.filter(({ id }) => id !== CoreSites.getCurrentSiteHomeId());
-}
-
-function getLabel(seconds: number, isDefault = false): string {
-    const { value, unit } = CoreRemindersService.convertSecondsToValueAndUnit(seconds);
-
-    return CoreReminders.getUnitValueLabel(value, unit, isDefault);
 }

@@ -5,6 +5,7 @@ import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { syncFirst } from '@core/classes/loader/sync-first';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
+import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
@@ -24,6 +25,7 @@ import { AddonCalendarHelper, type EventReminderDisplay } from '../../services/c
 import { AddonCalendarOffline } from '../../services/calendar-offline';
 import { AddonCalendarSync, CALENDAR_SYNC_ID } from '../../services/calendar-sync';
 import { waitForStoredEvents } from '../../services/calendar/local-events';
+import type { OfflineCalendarEventRow } from '../../services/database/calendar-offline';
 import type { FormattedCalendarEvent } from '../../services/types';
 
 class AddonCalendarEventsSwipeItemsManager extends CoreSwipeNavigationItemsManager<
@@ -39,6 +41,7 @@ class AddonCalendarEventsSwipeItemsManager extends CoreSwipeNavigationItemsManag
         CoreLinkDirective,
         CoreLoadedComponent,
         CoreSwipeNavigationDirective,
+        CoreUnsentWorkComponent,
         LIST_PARTS,
         PAGE_PARTS,
     ],
@@ -54,12 +57,16 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     /** The other events of the day that the page was opened from. */
     events?: AddonCalendarEventsSwipeItemsManager;
 
+    /** What the user has written of it and the site doesn't have. A change that was refused isn't shown in the event itself. */
+    protected unsent?: OfflineCalendarEventRow;
+    protected readonly sync = AddonCalendarSync.instance;
+    protected readonly syncId = CALENDAR_SYNC_ID;
     protected courseName = '';
     protected groupName = '';
     private readonly siteId = CoreSites.getCurrentSiteId();
     private listeners: ListenerHandle[] = [];
 
-    /** The site has deleted it, as the user wanted. */
+    /** It was deleted, as the user wanted. */
     private isGone = false;
 
     protected readonly loader = new CoreLoader({
@@ -179,10 +186,12 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
         const eventId = (this.eventId = AddonCalendarSync.siteIds.get(this.eventId) ?? this.eventId);
 
         try {
-            const row = await ignoreErrors(AddonCalendarOffline.getEvent(eventId));
-            const event = row
-                ? AddonCalendarHelper.formatOfflineEventData(row)
-                : await AddonCalendarHelper.formatEventData(await AddonCalendar.getEventById(eventId));
+            const unsent = await ignoreErrors(AddonCalendarOffline.getEvent(eventId));
+            const isShown = (await AddonCalendarOffline.getAllEditedEventsIds()).includes(eventId);
+            const event =
+                unsent && isShown
+                    ? AddonCalendarHelper.formatOfflineEventData(unsent)
+                    : await AddonCalendarHelper.formatEventData(await AddonCalendar.getEventById(eventId));
             const timeFormat = await AddonCalendar.getCalendarTimeFormat();
 
             event.deleted = await AddonCalendarOffline.isEventDeleted(eventId);
@@ -194,12 +203,16 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
             ]);
 
             return () => {
-                Object.assign(this, { event, courseName, groupName, reminders });
+                Object.assign(this, { event, unsent, courseName, groupName, reminders });
                 // An event that is seen for the first time gets one just now.
                 void waitForStoredEvents(this.siteId).then(() => this.loadReminders());
             };
         } catch (error) {
-            if (!this.event?.deleted || (await AddonCalendarOffline.isEventDeleted(eventId))) {
+            const isGone =
+                eventId < 0
+                    ? !!this.event
+                    : this.event?.deleted && !(await AddonCalendarOffline.isEventDeleted(eventId));
+            if (!isGone) {
                 throw error;
             }
 

@@ -4,6 +4,7 @@ import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { CoreContextMenuComponent } from '@core/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@core/components/context-menu/context-menu-item';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreFabDirective } from '@core/directives/fab';
 import { CoreMainMenuDeepLinkManager } from '@core/features/mainmenu/classes/deep-link-manager';
@@ -23,6 +24,7 @@ import { AddonCalendarUpcomingEventsComponent } from '../../components/upcoming-
         CoreContextMenuItemComponent,
         CoreFabDirective,
         CoreMainMenuUserButtonComponent,
+        CoreNoticeComponent,
         IonFab,
         IonFabButton,
         PAGE_PARTS,
@@ -92,7 +94,8 @@ export class AddonCalendarIndexPage extends CalendarPage implements OnDestroy, O
         const readNumber = (name: string): number | undefined => CoreNavigator.getRouteNumberParam(name, { params });
 
         this.showCalendar = !CoreNavigator.getRouteBooleanParam('upcoming', { params });
-        this.filter.courseId = readNumber('courseId') || undefined;
+        this.filter.courseId = this.readCourse(params);
+        this.filter.categoryId = undefined;
         this.filter.filtered = !!this.filter.courseId;
         this.year = readNumber('year');
         this.month = readNumber('month');

@@ -7,7 +7,7 @@ export const DELETED_EVENTS_TABLE = 'addon_calendar_deleted_events';
 /** Events that wait to be sent, new or changed, and those that wait to be deleted. */
 export const CALENDAR_OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'AddonCalendarOfflineProvider',
-    version: 1,
+    version: 2,
     tables: [
         {
             name: EVENTS_TABLE,
@@ -31,6 +31,7 @@ export const CALENDAR_OFFLINE_SITE_SCHEMA: SiteSchema = {
                 { name: 'repeateditall', type: 'INTEGER' },
                 { name: 'timecreated', type: 'INTEGER', notNull: true },
                 { name: 'userid', type: 'INTEGER' },
+                { name: 'isfiltered', type: 'INTEGER' },
             ],
         },
         {
@@ -80,6 +81,9 @@ export type OfflineCalendarEventRow = {
     /** Milliseconds: when it was saved last. */
     timecreated: number;
     userid: number;
+
+    /** Of a change: whether its form had texts in the user's language only, because the site couldn't be asked for the others. */
+    isfiltered: number | null;
 };
 
 export type DeletedCalendarEventRow = {

@@ -1,12 +1,9 @@
-import { hasSameWords, isSameContent } from '@core/classes/outbox/same-text';
-import { CoreLang } from '@core/services/lang';
+import { putIntoLanguages } from '@core/classes/outbox/languages';
+import { isSameContent } from '@core/classes/outbox/same-text';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { DATA_SUBFIELDS } from '@core/site-protocol/data';
 import { getForm, getFormValues } from './contents';
 import type { DatabaseEntry, DatabaseEntryFieldValue, DatabaseField } from './types';
-
-/** Letters around a change that tell where it belongs. */
-const CONTEXT = 40;
 
 /**
  * Puts what was written in a form that had texts in the user's language only into the site's texts, which keep their other
@@ -59,37 +56,4 @@ function isFreeText({ fieldid, subfield }: DatabaseEntryFieldValue, fields: Data
     return subfield
         ? [DATA_SUBFIELDS.ALT_TEXT, DATA_SUBFIELDS.LINK_TEXT].some(name => name === subfield)
         : ['text', 'textarea'].includes(type);
-}
-
-async function putIntoLanguages(all: string, one: string, own: string): Promise<string | undefined> {
-    const shortest = Math.min(one.length, own.length);
-    let start = 0;
-    let end = 0;
-    while (start < shortest && one[start] === own[start]) {
-        start++;
-    }
-    while (end < shortest - start && one.at(-1 - end) === own.at(-1 - end)) {
-        end++;
-    }
-
-    // What was replaced, with as much around it as stands together in all languages.
-    let [from, to] = [start, one.length - end];
-    while (from > Math.max(0, start - CONTEXT) && all.includes(one.slice(from - 1, to))) {
-        from--;
-    }
-    while (to < Math.min(one.length, one.length - end + CONTEXT) && all.includes(one.slice(from, to + 1))) {
-        to++;
-    }
-
-    const old = one.slice(from, to);
-    const change = own.slice(from, own.length - (one.length - to));
-    for (let at = old ? all.indexOf(old) : -1; at >= 0; at = all.indexOf(old, at + 1)) {
-        const text = all.slice(0, at) + change + all.slice(at + old.length);
-        // Another language may have the same words.
-        if (hasSameWords(await CoreLang.filterMultilang(text), own)) {
-            return text;
-        }
-    }
-
-    return undefined;
 }
