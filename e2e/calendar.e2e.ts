@@ -51,8 +51,11 @@ test('Somebody sees what is due, is reminded of it, and plans something without 
     await expect(event.getByText('Buy rubber boots')).toBeVisible();
     await event.getByRole('button', { name: 'Back' }).click();
 
-    await app.setOffline(false);
     await day.getByRole('button', { name: 'Back' }).click();
+    await calendar.getByRole('button', { name: 'Next', exact: true }).click();
+    await expect(calendar.getByText('The events could not be loaded.')).toBeVisible();
+
+    await app.setOffline(false);
     await calendar.getByRole('button', { name: 'Display options' }).click();
     await page.getByRole('button', { name: 'Synchronise now' }).click();
     await expect
