@@ -127,6 +127,54 @@ test('What another device has answered is replaced on purpose only, and what was
     expect(responses.where({ feedback: 2 }).map(({ values }) => values[2001])).toEqual(['Meetings']);
 });
 
+test('Answers that the site refuses are in their form again, with the reason, and nobody else on the phone sees them', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const form = page.locator('page-addon-mod-feedback-form');
+    const hours = form.getByRole('textbox').nth(1);
+    const [, question] = site.rows(feedbacks).get(2).items;
+    const responses = site.rows(feedbackResponses);
+
+    await app.signIn();
+    await app.open('/main/home/mod_feedback/2/7002/form');
+    await form.getByRole('textbox').first().fill('Meetings');
+    await hours.fill('50');
+    await app.setOffline(true);
+    await form.getByRole('button', { name: 'Submit your answers' }).click();
+    await expect(form.getByText('Your answers are on this device.')).toBeVisible();
+    await form.getByRole('button', { name: 'Continue' }).click();
+
+    // The teacher changes the form meanwhile, on the same phone.
+    question.presentation = '0|40';
+    site.faults.set('mod_feedback_process_page', { status: 503 });
+    await app.setOffline(false);
+    await app.open('/main/home/dashboard');
+    await page.getByRole('button', { name: 'User account' }).click();
+    await page.getByText('Add account').click();
+    await app.fillSignIn('teacher');
+    await app.open('/main/home/mod_feedback/2/7002/form');
+    await expect(form.getByText('(0 - 40)')).toBeVisible();
+    await expect(hours).toHaveValue('');
+    site.faults.clear();
+
+    await app.open('/main/home/dashboard');
+    await page.getByRole('button', { name: 'User account' }).click();
+    await page.getByText('Switch account').click();
+    await page.getByText('Maya Okafor').click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Show' }).click({ timeout: 60_000 });
+    await expect(form.getByText('Number out of range')).toBeVisible();
+    await expect(hours).toHaveValue('50');
+    await app.takeScreenshot('feedback-refused');
+    await hours.fill('5');
+    await form.getByRole('button', { name: 'Submit your answers' }).click();
+    await expect(form.getByText('Your answers have been submitted.')).toBeVisible();
+    expect(responses.where({ feedback: 2 })).toEqual([
+        expect.objectContaining({ user: STUDENT_ID, values: { 2001: 'Meetings', 2002: '5' } }),
+    ]);
+});
+
 test('Ten pages on a train whose connection comes and goes make one response, and it is whole', async ({
     app,
     site,

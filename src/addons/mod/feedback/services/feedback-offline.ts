@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { sortOut } from '@core/classes/outbox/rows';
 import type { SqlStatement } from '@core/native/database';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -45,6 +46,13 @@ export class AddonModFeedbackOfflineProvider {
         const db = await CoreSites.getSiteDb(siteId);
 
         return db.getRecords<FeedbackPageRow>(FEEDBACK_TABLE_NAME, { feedbackid: feedbackId }, 'page');
+    }
+
+    /** Why the site has refused a page, as HTML. Nothing when it hasn't. */
+    async getRefusal(feedbackId: number, page: number, siteId: string): Promise<string | undefined> {
+        const row = (await this.getPages(feedbackId, siteId)).find(stored => stored.page === page);
+
+        return row && CoreRefusedWork.getReason(FEEDBACK_TABLE_NAME, row, siteId);
     }
 
     /** Whether the site has refused a page before this one. */

@@ -35,10 +35,10 @@ export class AddonModFeedbackAttemptPage {
 
     protected readonly loader = new CoreLoader({
         read: async () => {
-            const { attemptId, cmId, courseId } = this;
+            const { attemptId, cmId, courseId, groupId } = this;
             const feedback = await AddonModFeedback.getFeedback(courseId, cmId);
             const [found, items] = await Promise.all([
-                AddonModFeedback.getAttempt(feedback.id, attemptId, { cmId }),
+                AddonModFeedback.getAttempt(feedback.id, attemptId, { cmId, groupId }),
                 ignoreErrors(AddonModFeedback.getItems(feedback.id, { cmId })),
             ]);
             const [attempt] = found.userid ? await AddonModFeedbackHelper.addImageProfile([found]) : [found];
@@ -58,4 +58,7 @@ export class AddonModFeedbackAttemptPage {
     protected readonly cmId = CoreNavigator.getRequiredRouteNumberParam('cmId', { route: this.route });
     protected readonly courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route: this.route });
     private readonly attemptId = CoreNavigator.getRequiredRouteNumberParam('attemptId', { route: this.route });
+
+    /** Of the list that the user came from: a teacher may see the responses of single groups only. */
+    private readonly groupId = CoreNavigator.getRouteNumberParam('group', { route: this.route });
 }

@@ -16,6 +16,7 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { PAGE_PARTS } from '@core/components/parts';
+import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreContentLinksHelper } from '@core/features/contentlinks/services/contentlinks-helper';
 import { CoreCourse } from '@core/features/course/services/course';
@@ -55,6 +56,7 @@ import type {
         CoreFormatTextDirective,
         CoreLoadedComponent,
         CoreNoticeComponent,
+        CoreRefusalComponent,
         PAGE_PARTS,
     ],
     templateUrl: './form.html',
@@ -79,6 +81,9 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
 
     /** What the site has said to the last page. */
     result?: FeedbackProcessPageResult;
+
+    /** Why the site has refused the answers of this page. HTML. */
+    protected refusal?: string;
 
     protected readonly component = AddonModFeedbackProvider.COMPONENT;
     protected readonly loader = new CoreLoader<{ page?: number }>({
@@ -196,6 +201,8 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             // The device keeps them: whoever leaves now loses nothing.
             this.originalData = responses;
             this.questions?.forEach(question => question.resetCaptcha());
+            // The alert has told it. Only an earlier reason is no longer true.
+            this.refusal &&= await this.readRefusal(feedback.id, currentPage);
         } finally {
             await modal.dismiss();
         }
@@ -296,10 +303,11 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
 
         const forms = await getItemForms(items, preview);
         const hasDraft = !preview && (await AddonModFeedbackOffline.hasDraft(feedback.id, shown, siteId));
+        const refusal = preview ? undefined : await this.readRefusal(feedback.id, shown);
 
         return () => {
             void this.draft?.save();
-            Object.assign(this, { module, feedback, access, preview });
+            Object.assign(this, { module, feedback, access, preview, refusal });
             this.title = feedback.name;
             this.currentPage = shown;
             this.hasPrevPage = hasprevpage;
@@ -317,6 +325,10 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
         };
     }
 
+    private readRefusal(feedbackId: number, page: number): Promise<string | undefined> {
+        return ignoreErrors(AddonModFeedbackOffline.getRefusal(feedbackId, page, this.site.getId()));
+    }
+
     /** Whoever can't be told where he was begins at the first page, which has his answers. */
     private async findResumePage(feedbackId: number, options: ActivityWsOptions): Promise<number> {
         try {
@@ -332,7 +344,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
 
     private async logView(): Promise<void> {
         if (this.feedback) {
-            await AddonModFeedback.logFormView(this.feedback.id);
+            await AddonModFeedback.logFormView(this.feedback.id, this.site.getId());
             await ignoreErrors(CoreCourse.checkModuleCompletion(this.courseId, this.module?.completiondata));
         }
     }
@@ -360,7 +372,8 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
     /** Some forms show what has come out to those who have answered. */
     private async updateAccess({ offline }: FeedbackProcessPageResult): Promise<void> {
         if (this.feedback && !offline) {
-            const options = { cmId: this.cmId, readingStrategy: ReadingStrategy.PREFER_NETWORK };
+            const { cmId, site } = this;
+            const options = { cmId, readingStrategy: ReadingStrategy.PREFER_NETWORK, siteId: site.getId() };
 
             this.access = await ignoreErrors(
                 AddonModFeedback.getFeedbackAccessInformation(this.feedback.id, options),
