@@ -76,6 +76,7 @@ test('Whoever adds an entry sees those of the others, group by group, and opens 
     await page.getByRole('radio', { name: 'Thursday' }).click();
     await page.getByRole('link', { name: 'Saying 40' }).click();
     await expect(page.locator('page-addon-mod-data-entry').getByRole('heading', { name: 'Saying 40' })).toBeVisible();
+    await expect(page.locator('page-addon-mod-data-entry core-user-avatar img')).toBeVisible();
 });
 
 test.describe('On a tablet', () => {

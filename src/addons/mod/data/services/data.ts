@@ -75,6 +75,7 @@ export class AddonModDataProvider extends CoreCourseActivityServiceBase<Database
         );
     }
 
+    /** In the order in which the teacher has made them. */
     async getFields(dataId: number, options?: ActivityWsOptions): Promise<DatabaseField[]> {
         const { fields } = await this.read<{ fields?: DatabaseField[] }>(
             'mod_data_get_fields',
@@ -86,7 +87,7 @@ export class AddonModDataProvider extends CoreCourseActivityServiceBase<Database
             throw new CoreError('No fields were returned.');
         }
 
-        return fields;
+        return fields.sort((a, b) => a.id - b.id);
     }
 
     async getEntries(

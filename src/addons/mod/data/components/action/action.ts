@@ -6,9 +6,11 @@ import { CoreCommentsCommentsComponent } from '@core/features/comments/component
 import { CoreComments } from '@core/features/comments/services/comments';
 import { CoreTagListComponent } from '@core/features/tag/components/tag-list/tag-list';
 import { CoreTag } from '@core/features/tag/services/tag';
+import { CoreUser } from '@core/features/user/services/user';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreNavigator } from '@core/services/navigator';
 import { DATA_COMMENTS } from '@core/site-protocol/data';
+import { ignoreErrors } from '@core/utils/promises';
 import { getActions } from '../../services/actions';
 import { AddonModDataHelper } from '../../services/entries';
 import { AddonModDataModuleHandlerService } from '../../services/handlers/module';
@@ -43,16 +45,27 @@ export class AddonModDataActionComponent implements OnInit {
     /** What a button does. */
     protected choice?: MenuChoice;
 
+    /** Entries don't bring their author's. */
+    protected pictureUrl?: string;
+
     ngOnInit(): void {
         const offered = this.action === 'actionsmenu' ? this.getOffered() : [];
 
         // A menu of one thing would only be in the way.
         this.choice = offered.length === 1 ? offered[0] : this.getChoices()[this.action];
+        if (this.action === 'userpicture') {
+            void this.readPicture();
+        }
     }
 
     protected async openMenu(event: Event): Promise<void> {
         event.stopPropagation();
         await CoreChoiceMenuComponent.open(event, this.getOffered());
+    }
+
+    private async readPicture(): Promise<void> {
+        const profile = await ignoreErrors(CoreUser.getProfile(this.entry.userid, this.database.course));
+        this.pictureUrl = profile?.profileimageurl;
     }
 
     private getOffered(): MenuChoice[] {

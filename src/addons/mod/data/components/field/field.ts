@@ -6,6 +6,7 @@ import { CoreEditorRichTextEditorComponent } from '@core/features/editor/compone
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
 import { CoreGeolocation, CoreGeolocationError, CoreGeolocationErrorReason } from '@core/services/geolocation';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { DATA_COMPONENT } from '../../component';
 import type { FieldForm } from '../../classes/field-form';
 import { getOptions } from '../../services/field-types';
@@ -43,9 +44,13 @@ export class AddonModDataFieldComponent implements OnInit {
     protected readonly textControl = new FormControl<string | null>('');
     protected options: string[] = [];
 
-    ngOnInit(): void {
+    /** The field's name in plain words. Controls take it only once. */
+    protected label?: string;
+
+    async ngOnInit(): Promise<void> {
         this.options = getOptions(this.field);
         this.textControl.setValue(this.form?.text ?? '');
+        this.label = await getPlainName(this.field.name);
     }
 
     protected get isRequired(): boolean {

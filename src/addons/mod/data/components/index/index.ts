@@ -28,9 +28,10 @@ import { AddonModDataHelper } from '../../services/entries';
 import { fillList } from '../../services/entry-templates';
 import { DATA_ENTRY_CHANGED } from '../../services/events';
 import { AddonModDataModuleHandlerService } from '../../services/handlers/module';
+import { isOpen } from '../../services/is-open';
 import { type DatabaseSearchState, getEmptySearch } from '../../services/search-state';
 import type { FilledTemplate } from '../../services/templates';
-import type { DatabaseActivity, DatabaseEntry, DatabaseField } from '../../services/types';
+import type { DatabaseAccessInfo, DatabaseActivity, DatabaseEntry, DatabaseField } from '../../services/types';
 import { AddonModDataSearchComponent } from '../search/search';
 import { AddonModDataTemplateComponent } from '../template/template';
 
@@ -165,7 +166,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         const cmId = this.module.id;
         const database = await AddonModData.getDatabase(this.courseId, cmId);
         const [access, groupInfo, fields, hasOffline] = await Promise.all([
-            AddonModData.getDatabaseAccessInformation(database.id, { cmId }),
+            this.readAccess(database),
             CoreGroups.getActivityGroupInfo(cmId),
             AddonModData.getFields(database.id, { cmId }),
             this.findOffline(database.id),
@@ -181,7 +182,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
             Object.assign(this, { database, fields, groupInfo });
             this.description = database.intro;
             this.hasOffline = hasOffline;
-            this.closedText = access.timeavailable ? '' : getClosedText(database);
+            this.closedText = access.timeavailable || isOpen(database) ? '' : getClosedText(database);
             this.entries.choice.groupId = CoreGroups.validateGroupId(this.entries.choice.groupId, groupInfo);
             this.dataRetrieved.emit(database);
             if (refresh && this.entries.isLoaded) {
@@ -195,6 +196,20 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
             await ignoreErrors(AddonModData.logView(this.database.id));
             this.analyticsLogEvent('mod_data_view_database');
         }
+    }
+
+    /** What was stored before the database has opened or closed holds no longer, for no group. */
+    private async readAccess(database: DatabaseActivity): Promise<DatabaseAccessInfo> {
+        const read = (): Promise<DatabaseAccessInfo> =>
+            AddonModData.getDatabaseAccessInformation(database.id, { cmId: this.module.id });
+        const access = await read();
+        if (access.timeavailable === isOpen(database)) {
+            return access;
+        }
+
+        await AddonModData.invalidateDatabaseAccessInformationData(database.id);
+
+        return read();
     }
 
     private async readEntries(groupId: number, search: DatabaseSearchState): Promise<ShowContent> {

@@ -5,9 +5,11 @@ import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
 import { CoreTag } from '@core/features/tag/services/tag';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { DATA_SORTS } from '@core/site-protocol/data';
 import { ModalController } from '@core/singletons/ionic';
 import { Translate } from '@core/singletons/translate';
+import { formatFloat } from '@core/utils/numbers';
 import { type DatabaseForm, type FieldForm, getEmptyFieldForm } from '../../classes/field-form';
 import { FIELD_TYPES } from '../../services/field-types';
 import type { DatabaseSearchState } from '../../services/search-state';
@@ -45,10 +47,13 @@ export class AddonModDataSearchComponent implements OnInit {
         { value: DATA_SORTS.LAST_NAME, label: 'addon.mod_data.authorlastname' },
     ];
 
+    /** Lists that fold out show no markup. */
+    protected fieldSorts?: { value: number; label: string }[];
+
     private form: DatabaseForm = {};
     private readonly author: Record<string, { text: string }> = {};
 
-    ngOnInit(): void {
+    async ngOnInit(): Promise<void> {
         const known = new Map(this.search.advanced.map(({ name, value }) => [name, value]));
 
         this.state = { ...this.search };
@@ -57,6 +62,9 @@ export class AddonModDataSearchComponent implements OnInit {
             this.author[name] = { text: CoreTextUtils.parseJSON(known.get(name) ?? '""', '') };
         }
         this.template = this.fillTemplate();
+        this.fieldSorts = await Promise.all(
+            this.fields.map(async ({ id, name }) => ({ value: id, label: await getPlainName(name) })),
+        );
     }
 
     protected async start(): Promise<void> {
@@ -120,7 +128,7 @@ export function getTagsNotice(key: string): string {
 }
 
 /** What was searched last, to change it. */
-function readForm({ id }: DatabaseField, known: Map<string, string>): FieldForm {
+function readForm({ id, type }: DatabaseField, known: Map<string, string>): FieldForm {
     const form = getEmptyFieldForm();
 
     for (const [name, json] of known) {
@@ -135,7 +143,7 @@ function readForm({ id }: DatabaseField, known: Map<string, string>): FieldForm 
         } else if (Array.isArray(value)) {
             Object.assign(form, { chosen: value, text: String(value[0]), extra: String(value[1] ?? '') });
         } else {
-            form.text = String(value);
+            form.text = type === 'number' ? formatFloat(value) : String(value);
         }
     }
 

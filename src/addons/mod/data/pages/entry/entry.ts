@@ -6,6 +6,7 @@ import { CoreGroupSelectorComponent } from '@core/components/group-selector/grou
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreCommentsCommentsComponent } from '@core/features/comments/components/comments/comments';
 import { CoreComments } from '@core/features/comments/services/comments';
 import { CoreCourse } from '@core/features/course/services/course';
@@ -54,6 +55,7 @@ const { PER_PAGE } = AddonModDataProvider;
     imports: [
         AddonModDataTemplateComponent,
         CoreCommentsCommentsComponent,
+        CoreFormatTextDirective,
         CoreGroupSelectorComponent,
         CoreLoadedComponent,
         CoreRatingAggregateComponent,
@@ -172,12 +174,17 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
             AddonModData.getFields(database.id, { cmId }),
             ignoreErrors(CoreGroups.getActivityGroupInfo(cmId)),
         ]);
-        const access = await AddonModData.getDatabaseAccessInformation(database.id, { cmId, groupId: place.groupId });
         const found = await this.findEntry(database, fields, place);
         const { entry, ratinginfo } = await AddonModDataHelper.fetchEntry(database, fields, found.entryId, {
             ...{ groupId: place.groupId, sort: this.sort, order: this.order },
         });
-        const rows = await AddonModDataOffline.getEntryActions(database.id, found.entryId);
+        // Whoever followed a link has chosen no group.
+        const wanted = found.offset === undefined && !place.groupId ? entry.groupid : place.groupId;
+        const groupId = groupInfo ? CoreGroups.validateGroupId(wanted, groupInfo) : wanted;
+        const [access, rows] = await Promise.all([
+            AddonModData.getDatabaseAccessInformation(database.id, { cmId, groupId }),
+            AddonModDataOffline.getEntryActions(database.id, found.entryId),
+        ]);
 
         return () => {
             Object.assign(this, { database, entry, groupInfo });
@@ -185,13 +192,13 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
             this.hasPrevious = found.hasPrevious;
             this.hasNext = found.hasNext;
             this.stored = rows.at(0);
-            this.template = fillEntry({ database, fields, access }, entry, place.groupId);
+            this.template = fillEntry({ database, fields, access }, entry, groupId);
             this.showsComments =
                 entry.id > 0 &&
                 !!database.comments &&
                 !this.template.slots.some(({ inputs }) => inputs['action'] === 'comments');
             // The list may change while the entry is shown.
-            Object.assign(this.loader.choice, { entryId: found.entryId, offset: found.offset });
+            Object.assign(this.loader.choice, { entryId: found.entryId, groupId, offset: found.offset });
         };
     }
 

@@ -9,11 +9,11 @@ import { CoreRating } from '@core/features/rating/services/rating';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreGroups } from '@core/services/groups';
-import { CoreTimeUtils } from '@core/services/utils/time';
 import { DATA_COMMENTS } from '@core/site-protocol/data';
 import { makeSingleton } from '@core/singletons/singletons';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { DATA_COMPONENT } from '../../component';
+import { isOpen } from '../is-open';
 import type { AddonModDataProvider } from '../data';
 import type { DatabaseActivity, DatabaseEntry } from '../types';
 
@@ -42,15 +42,10 @@ export class AddonModDataPrefetchHandlerService extends CoreCourseActivityPrefet
     async isDownloadable(module: CourseModuleRecord, courseId: number): Promise<boolean> {
         const service = await this.loadService();
         const options = { readingStrategy: ReadingStrategy.PREFER_CACHE };
-        const {
-            id,
-            timeavailablefrom = 0,
-            timeavailableto = 0,
-        } = await service.getDatabase(courseId, module.id, options);
-        const { timeavailable } = await service.getDatabaseAccessInformation(id, { cmId: module.id });
-        const now = CoreTimeUtils.timestamp();
+        const database = await service.getDatabase(courseId, module.id, options);
+        const { timeavailable } = await service.getDatabaseAccessInformation(database.id, { cmId: module.id });
 
-        return timeavailable || (now >= timeavailablefrom && (!timeavailableto || now <= timeavailableto));
+        return timeavailable || isOpen(database);
     }
 
     /** Whether it is open decides about downloads, too. */
@@ -83,7 +78,10 @@ export class AddonModDataPrefetchHandlerService extends CoreCourseActivityPrefet
         await allPromises([
             service.getFields(database.id, options),
             CoreFilepool.addFilesToQueue(siteId, files, this.component, module.id),
-            ...groupIds.map(groupId => service.getDatabaseAccessInformation(database.id, { ...options, groupId })),
+            // Whether it is open stands in that of all participants, whoever sees their entries.
+            ...[...new Set([0, ...groupIds])].map(groupId =>
+                service.getDatabaseAccessInformation(database.id, { ...options, groupId }),
+            ),
             ...entries.map(async ({ id }) => {
                 const { ratinginfo } = await service.getEntry(database.id, id, options);
                 const { scale = 0 } = database;
