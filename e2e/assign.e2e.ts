@@ -7,6 +7,7 @@ import { expect, test } from './kit/test';
 
 const GERMAN = 7;
 const POSTCARD = 21;
+const TEN_MINUTES = 25;
 const RECIPE = 26;
 const getPath = (assignment: number): string => `/main/home/mod_assign/${GERMAN}/${getModuleId('assign', assignment)}`;
 
@@ -108,6 +109,32 @@ test('What a laptop has saved meanwhile is not replaced without a question, and 
     await expect(screen.getByText('Vom Laptop, und im Zug geschrieben.')).toBeVisible();
     await expect(screen.getByText('Not accepted by the site')).toHaveCount(0);
     expect(getSubmission().text).toBe('<p>Vom Laptop, und im Zug geschrieben.</p>');
+});
+
+test('Who writes against the clock goes on when the connection is lost, also after a restart', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const text = page.locator('page-addon-mod-assign-edit').getByRole('textbox').first();
+
+    await app.signIn();
+    await app.open(getPath(TEN_MINUTES));
+    await page.getByRole('button', { name: 'Begin your submission' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Begin' }).click();
+    await expect(text).toBeVisible();
+    await app.setOffline(true);
+    await page.reload();
+    await text.fill('Am Samstag war Markt.');
+    await page.getByRole('button', { name: 'Save' }).last().click();
+    await expect(page.getByText('Am Samstag war Markt.')).toBeVisible();
+
+    await app.setOffline(false);
+    await expect
+        .poll(() => site.rows(submissions).first({ assignment: TEN_MINUTES, user: STUDENT_ID })?.text, {
+            timeout: 60_000,
+        })
+        .toBe('<p>Am Samstag war Markt.</p>');
 });
 
 test('A teacher grades on the way home without a connection, and the site has every grade in the evening @long', async ({

@@ -189,8 +189,10 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             return submissionStatus;
         }
 
-        const submission = AddonModAssign.getSubmissionObjectFromAttempt(assign, submissionStatus.lastattempt);
-        if (submission && submission.status !== NEW && submission.status !== REOPENED) {
+        const { status, timestarted } =
+            AddonModAssign.getSubmissionObjectFromAttempt(assign, submissionStatus.lastattempt) ?? {};
+        // Once the time runs, the form opens without a connection, too.
+        if (timestarted || (status && status !== NEW && status !== REOPENED)) {
             return submissionStatus;
         }
 
