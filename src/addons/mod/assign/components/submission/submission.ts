@@ -204,6 +204,9 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
 
     /** Nothing was handed in, and nothing can be any more. */
     protected isOver = false;
+
+    /** Only teams hand in, and the student is in none. */
+    protected lacksTeam = false;
     protected canAddAttempt = false;
     protected isStatementAccepted = false;
     protected isReopened = false;
@@ -656,6 +659,11 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
             !this.hasOffline &&
             (assign.allowsubmissionsfromdate ?? 0) < CoreTimeUtils.timestamp() &&
             !AddonModAssign.isSubmissionOpen(assign, status);
+        this.lacksTeam =
+            !this.canEdit &&
+            !!assign.teamsubmission &&
+            !!assign.preventsubmissionnotingroup &&
+            !lastattempt?.submissiongroup;
         this.canSubmit =
             !!assign.submissiondrafts &&
             !isWaitingToBeGraded &&
