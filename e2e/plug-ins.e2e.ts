@@ -115,14 +115,21 @@ test('Plug-ins add to the dashboard, to courses and to people', async ({ app }) 
 
 test('A quiz asks what a plug-in wants to know, and its question is answered', async ({ app, site }) => {
     const { page } = app;
+    const promise = async (): Promise<void> => {
+        await page.getByRole('checkbox', { name: 'This is my own work' }).click();
+        await page.getByRole('button', { name: 'Start attempt' }).click();
+        await expect(page.getByText('How many metres deep is it?')).toBeVisible();
+    };
     await app.signIn();
     await openCourse(app, 'Wetland Ecology');
     await page.getByText('How deep is the pond?', { exact: true }).first().click();
     await page.getByRole('button', { name: 'Start the quiz' }).click();
-    await page.getByRole('checkbox', { name: 'This is my own work' }).click();
-    await page.getByRole('button', { name: 'Start attempt' }).click();
+    await promise();
 
-    await expect(page.getByText('How many metres deep is it?')).toBeVisible();
+    // The app is loaded anew, and the plug-ins come later than the attempt.
+    site.faults.set('tool_mobile_get_plugins_supporting_mobile', { delay: 2000 });
+    await page.reload();
+    await promise();
     await page.getByRole('slider').fill('3');
     await app.takeScreenshot('plug-in-question');
     await page.getByRole('button', { name: 'Finish' }).click();

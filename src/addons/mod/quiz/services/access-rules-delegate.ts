@@ -1,5 +1,6 @@
 import { Injectable, type Type } from '@angular/core';
 import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
 import type { QuizAttempt, QuizPreflightData, QuizRecord } from './types';
@@ -81,14 +82,15 @@ export class AddonModQuizAccessRuleDelegateService extends CoreDelegate<QuizAcce
 
     /** Whether any rule wants the user to see the form. */
     async isPreflightCheckRequired(
-        rules: readonly string[] | undefined,
+        rules: readonly string[] = [],
         quiz: QuizRecord,
         attempt?: QuizAttempt,
         prefetch?: boolean,
         siteId?: string,
     ): Promise<boolean> {
+        await this.untilKnown(rules);
         const answers = await Promise.all(
-            (rules ?? []).map(rule =>
+            rules.map(rule =>
                 ignoreErrors(this.isPreflightCheckRequiredForRule(rule, quiz, attempt, prefetch, siteId), false),
             ),
         );
@@ -163,7 +165,15 @@ export class AddonModQuizAccessRuleDelegateService extends CoreDelegate<QuizAcce
         operation: keyof QuizAccessRuleHandler & string,
         parameters: unknown[],
     ): Promise<void> {
+        await this.untilKnown(rules);
         await Promise.allSettled(rules.map(async rule => this.executeFunctionOnEnabled(rule, operation, parameters)));
+    }
+
+    /** Whoever opens the app in the middle of an attempt is there before the site's plug-ins. */
+    private async untilKnown(rules: readonly string[]): Promise<void> {
+        if (rules.some(rule => !this.hasHandler(rule))) {
+            await untilSitePluginsLoaded();
+        }
     }
 }
 

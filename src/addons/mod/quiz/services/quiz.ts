@@ -450,6 +450,11 @@ export class AddonModQuizProvider extends CoreCourseActivityServiceBase<QuizReco
         return submission.getUnsupportedQuestions(types);
     }
 
+    /** The same, with what plug-ins of the site know that are still on their way. */
+    findUnsupportedQuestions(types: readonly string[]): Promise<string[]> {
+        return submission.findUnsupportedQuestions(types);
+    }
+
     getUnsupportedRules(rules: readonly string[]): string[] {
         return rules.filter(rule => !AddonModQuizAccessRuleDelegate.isAccessRuleSupported(rule));
     }

@@ -400,6 +400,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
     private async loadSummary(): Promise<void> {
         const { played } = this;
         const questions = await played.readSummary();
+        await played.whileOpen(AddonModQuiz.findUnsupportedQuestions(questions.map(({ type }) => type)));
 
         this.autoSave.leavePage();
         this.navigation = questions;

@@ -198,7 +198,7 @@ async function readQuestions(
     const types = Object.values(questions).flatMap(({ slot, type }) => (slot in answers ? [type] : []));
 
     // Only with an account in use does the app know how the answers of each type are sent.
-    if (AddonModQuiz.getUnsupportedQuestions(types).length) {
+    if ((await AddonModQuiz.findUnsupportedQuestions(types)).length) {
         throw new CoreError(Translate.instant('addon.mod_quiz.errorgetquestions'));
     }
     // Half an answer of the site is no reason to give up the user's.

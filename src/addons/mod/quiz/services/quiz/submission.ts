@@ -1,6 +1,7 @@
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreQuestionDelegate } from '@core/features/question/services/question-delegate';
 import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { QUESTION_TYPES } from '@core/site-protocol/question';
 import { CoreLogger } from '@core/singletons/logger';
@@ -17,6 +18,15 @@ const logger = CoreLogger.getInstance('AddonModQuizProvider');
 /** Types that the app can't show, of those that the site names. Random questions turn into others when an attempt starts. */
 export function getUnsupportedQuestions(types: readonly string[]): string[] {
     return types.filter(type => type !== QUESTION_TYPES.RANDOM && !CoreQuestionDelegate.isQuestionSupported(type));
+}
+
+/** The same once the plug-ins of the site are there, which may know the others: after a reload they come late. */
+export async function findUnsupportedQuestions(types: readonly string[]): Promise<string[]> {
+    if (getUnsupportedQuestions(types).length) {
+        await untilSitePluginsLoaded();
+    }
+
+    return getUnsupportedQuestions(types);
 }
 
 /** Why the questions keep the attempt from being handed in. */
