@@ -113,6 +113,9 @@ export class AddonModQuizIndexComponent
             try {
                 await AddonModQuizPrefetchHandler.prefetch(this.module, this.courseId, true);
             } catch (error) {
+                if (CoreDomUtils.isCanceledError(error)) {
+                    return;
+                }
                 // Whoever has begun on this device, or has an older copy, can go on with it.
                 if (!this.hasOffline && !isOutdated) {
                     void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);

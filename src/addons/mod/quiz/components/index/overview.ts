@@ -261,13 +261,13 @@ async function getResultInfo(overview: QuizOverview, siteId: string): Promise<Qu
     const feedback = quiz.showFeedbackColumn
         ? await AddonModQuiz.getFeedbackForGrade(quiz.id, gradebookGrade, { cmId: quiz.coursemodule, siteId })
         : undefined;
+    const gradeOverridden = !isCut && grade !== format(bestGrade.grade);
+    const gradeResult = overview.overallStats ? getGradeSentence(overview, grade) : undefined;
+    const overallFeedback = feedback?.feedbacktext;
 
-    return {
-        gradeOverridden: !isCut && grade !== format(bestGrade.grade),
-        gradebookFeedback: gradebookData?.feedback,
-        gradeResult: overview.overallStats ? getGradeSentence(overview, grade) : undefined,
-        overallFeedback: feedback?.feedbacktext,
-    };
+    return gradeOverridden || gradeResult || overallFeedback
+        ? { gradeOverridden, gradeResult, overallFeedback, gradebookFeedback: gradebookData?.feedback }
+        : undefined;
 }
 
 function getGradeSentence({ quiz, moreAttempts }: QuizOverview, grade: string): string {
