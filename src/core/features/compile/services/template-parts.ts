@@ -8,6 +8,7 @@ import { CoreSearchComponentsModule } from '@core/features/search/components/com
 import { CoreUserComponentsModule } from '@core/features/user/components/components.module';
 import { CoreFeatures } from '@core/utils/feature';
 import { CoreSharedModule } from '../../../shared.module';
+import { CoreItemLabelDirective } from '../directives/item-label';
 import { OFFERED_PARTS, type TemplateParts } from '../template-parts';
 import { CONTROLS } from './controls';
 import { FORM_PARTS } from './forms';
@@ -15,6 +16,7 @@ import { FORM_PARTS } from './forms';
 const PARTS: TemplateParts = [
     FORM_PARTS,
     CONTROLS,
+    CoreItemLabelDirective,
     CoreSharedModule,
     CoreCourseComponentsModule,
     CoreCoursesComponentsModule,
