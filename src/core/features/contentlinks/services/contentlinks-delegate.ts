@@ -1,10 +1,17 @@
 import { Injectable } from '@angular/core';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { CoreSites } from '@core/services/sites';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 
 type LinkParams = Record<string, string>;
+
+/** An activity whose type nobody knows may be one of a plug-in that is still on its way. */
+const ACTIVITY = /\/mod\/\w+\/(index|view)\.php/;
+
+/** How long a link waits for it, in milliseconds. */
+const SLOW_PLUGINS = 10_000;
 
 /** Recognises some of the site's addresses and opens the app's own screens for them. */
 export interface ContentLinkHandler {
@@ -91,6 +98,39 @@ export class CoreContentLinksDelegateService {
         }
 
         const siteIds = await CoreSites.getSiteIdsFromUrl(url, true, username);
+        const { size } = this.handlers;
+        const actions = await this.findActions(siteIds, url, courseId, data);
+        if (actions.length || !ACTIVITY.test(url) || !siteIds.some(siteId => CoreSites.isCurrentSite(siteId))) {
+            return actions;
+        }
+
+        await untilSitePluginsLoaded(SLOW_PLUGINS);
+
+        return this.handlers.size > size ? this.findActions(siteIds, url, courseId, data) : actions;
+    }
+
+    /** The address of the site that a link points to. */
+    getSiteUrl(url: string): string | undefined {
+        if (!url) {
+            return undefined;
+        }
+
+        for (const handler of this.handlers.values()) {
+            const siteUrl = handler.getSiteUrl(url);
+            if (siteUrl) {
+                return siteUrl;
+            }
+        }
+
+        return undefined;
+    }
+
+    private async findActions(
+        siteIds: string[],
+        url: string,
+        courseId?: number,
+        data?: unknown,
+    ): Promise<ContentLinkAction[]> {
         const params = CoreUrlUtils.extractUrlParams(url);
         const handlers = [...this.handlers.values()].filter(({ pattern }) => pattern && url.search(pattern) >= 0);
 
@@ -115,22 +155,6 @@ export class CoreContentLinksDelegateService {
         );
 
         return this.sortActionsByPriority(entries);
-    }
-
-    /** The address of the site that a link points to. */
-    getSiteUrl(url: string): string | undefined {
-        if (!url) {
-            return undefined;
-        }
-
-        for (const handler of this.handlers.values()) {
-            const siteUrl = handler.getSiteUrl(url);
-            if (siteUrl) {
-                return siteUrl;
-            }
-        }
-
-        return undefined;
     }
 
     protected async isHandlerEnabled(
