@@ -120,6 +120,16 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         }
     });
 
+    /** They can add to the course's menu. */
+    private readonly pluginChanges = CoreEvents.onMultiple(
+        [CoreEvents.SITE_PLUGINS_LOADED, CoreEvents.SITE_PLUGINS_COURSE_RESTRICT_UPDATED],
+        () => {
+            if (this.loader.isLoaded) {
+                void this.access.load({ isQuiet: true });
+            }
+        },
+    );
+
     protected get progress(): number | undefined {
         return getCourseProgress(this.course);
     }
@@ -161,6 +171,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
     ngOnDestroy(): void {
         this.isDestroyed = true;
         this.resumeSubscription.unsubscribe();
+        this.pluginChanges.off();
         void this.actionSheet?.dismiss();
     }
 

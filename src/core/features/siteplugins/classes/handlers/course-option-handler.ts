@@ -39,7 +39,8 @@ export class CoreSitePluginsCourseOptionHandler extends CoreSitePluginsRestricte
             class: className,
             icon: icon || 'fas-question',
             page: this.getPage(args),
-            pageParams: this.getPageParams(args),
+            // "Back" leads to the course, also when the page was loaded anew.
+            pageParams: { ...this.getPageParams(args), courseId: id },
         };
     }
 
