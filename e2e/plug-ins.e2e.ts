@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { submissions } from '../demo-site/content/activities/assign';
 import { workshopAssessments } from '../demo-site/content/activities/workshop';
+import { COURSES } from '../demo-site/content/courses';
 import { STUDENT_ID } from '../demo-site/content/people';
 import { ADDRESS_PREFERENCE } from '../demo-site/content/plug-ins/letters';
 import { getModuleId } from '../demo-site/kit/activities';
@@ -97,6 +98,10 @@ test('Plug-ins add to the dashboard, to courses and to people', async ({ app }) 
     await expect(page.getByText('Boots are by the door.')).toBeVisible();
     await page.reload();
     await expect(page.getByText('Boots are by the door.')).toBeVisible();
+
+    await app.open(`/main/home/course/${COURSES.wetlands}/summary`);
+    await page.getByRole('button', { name: 'Boot size' }).click();
+    await expect(page.getByText('Everybody gets a pair that fits.')).toBeVisible();
 
     await app.open('/main/home/course/8');
     await expect(page.getByText(/A shelf with \d boards/)).toBeVisible();
@@ -201,6 +206,55 @@ test('What plug-ins ask for goes with answers and submissions, also without a co
             .where({ assignment: 900 })
             .map(({ place }) => place);
     await expect.poll(getPlaces).toEqual(['In the reeds']);
+});
+
+test('A link leads to an activity whose plug-in is still on its way', async ({ app, site }) => {
+    site.faults.set('tool_mobile_get_content', { delay: 500 });
+    await app.signIn();
+    await app.openLink(`${site.url}/mod/plantlog/view.php?id=${getModuleId('plantlog', 1)}`);
+
+    await expect(app.page.getByText('Common reed')).toBeVisible();
+});
+
+test('Old templates write the names of fields beside them, and people hear them', async ({ app }) => {
+    const { page } = app;
+    definePlugin({
+        component: 'local_register',
+        addon: 'local_register',
+        texts: {},
+        handlers: { form: { delegate: 'CoreMainMenuDelegate', method: 'view', displaydata: {} } },
+        methods: {
+            view: () => ({
+                templates: `
+                    <ion-item>
+                        <ion-label position="stacked"><core-format-text text="Nickname"></core-format-text></ion-label>
+                        <ion-input name="nickname"></ion-input>
+                    </ion-item>
+                    <ion-item>
+                        <ion-label position="stacked">About you</ion-label>
+                        <ion-textarea name="about"></ion-textarea>
+                    </ion-item>
+                    <ion-item>
+                        <ion-label>Day</ion-label>
+                        <ion-select name="day"><ion-select-option value="1">Monday</ion-select-option></ion-select>
+                    </ion-item>
+                    <ion-item *ngIf="true"><ion-label>Swims</ion-label><ion-checkbox name="swims"></ion-checkbox></ion-item>
+                    <ion-item><ion-label>Rides</ion-label><ion-toggle name="rides"></ion-toggle></ion-item>
+                    <ion-item><ion-label>Years</ion-label><ion-range name="years"></ion-range></ion-item>
+                    <ion-item><ion-label>Beside</ion-label><ion-input label="Own name" name="own"></ion-input></ion-item>`,
+            }),
+        },
+    });
+
+    await app.signIn();
+    await app.open('/main/home/siteplugins/content/local_register/view/0');
+    await expect(page.getByRole('textbox', { name: 'Nickname' })).toBeVisible();
+    await expect(page.getByRole('textbox', { name: 'About you' })).toBeVisible();
+    await expect(page.getByRole('textbox', { name: 'Own name' })).toBeVisible();
+    await expect(page.getByRole('button', { name: 'Day' })).toBeVisible();
+    await expect(page.getByRole('checkbox', { name: 'Swims' })).toBeVisible();
+    await expect(page.getByRole('switch', { name: 'Rides' })).toBeVisible();
+    await expect(page.getByRole('slider', { name: 'Years' })).toBeVisible();
 });
 
 test('Plug-ins that take long hold nobody up', async ({ app, site }) => {
