@@ -117,7 +117,8 @@ describe('CoreSwipeSlidesComponent', () => {
             await calendar.instance.slides.slideToItem('May');
         });
         await vi.waitFor(() => expect(getShown()).toBe('May!'));
-        await vi.waitFor(() => expect(calendar.instance.log.slice(-1)).toEqual(['did 2']));
+        // Nobody has seen April, which lies between.
+        await vi.waitFor(() => expect(calendar.instance.log).toEqual(['will 2', 'did 2']));
         expect(getSelected()).toBe('May');
 
         calendar.instance.log = [];

@@ -97,6 +97,8 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
     protected activeSlideIndexes: number[] = [];
     private slider?: HTMLElement;
     private shownIndex = 0;
+    /** What was chosen and isn't there yet. The slides on the way to it are only passed. */
+    private target?: Item;
     /** Brings items that have just come into the page. */
     private update?: Promise<void>;
     private unsubscribe?: () => void;
@@ -135,7 +137,7 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
 
     /** Does nothing when there is no such item. */
     async slideToItem(item: Item, animated = true): Promise<void> {
-        await this.slideToIndex(this.manager?.getSource().getItemIndex(item) ?? -1, animated);
+        await this.slideToIndex(this.getIndex(item), animated);
     }
 
     async slideToIndex(index: number, animated = true): Promise<void> {
@@ -148,6 +150,8 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
         if (index === this.shownIndex && !this.isSelected(item)) {
             // A new list has put it where the old one was: no scrolling will tell of it.
             this.select(index, item);
+        } else if (index !== this.getIndexInView()) {
+            this.target = item;
         }
         this.moveTo(index, animated);
     }
@@ -162,23 +166,19 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
 
     /** Another slide has come to cover most of the width. */
     protected slidesScrolled(): void {
-        const index = this.getIndexInView();
-        const item = this.items[index];
-
         if (!('onscrollend' in window)) {
             clearTimeout(this.scrollEnd);
             this.scrollEnd = setTimeout(() => this.slideDidChange(), SCROLL_PAUSE);
         }
-        if (index !== this.shownIndex && item !== undefined) {
-            this.shownIndex = index;
-            this.activeSlideIndexes = [...this.activeSlideIndexes, index];
-            this.manager?.setSelectedItem(item);
-            this.onWillChange.emit({ index, item });
-            void this.scrollToTop();
+        if (this.target === undefined || this.getIndexInView() === this.getIndex(this.target)) {
+            this.followScroll();
         }
     }
 
     protected slideDidChange(): void {
+        // The user may have stopped it on its way.
+        this.followScroll();
+
         const index = this.getIndexInView();
         const item = this.items[index];
 
@@ -190,6 +190,20 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
         if (item !== undefined) {
             this.stopOthers(index);
             this.onDidChange.emit({ index, item });
+            void this.scrollToTop();
+        }
+    }
+
+    private followScroll(): void {
+        const index = this.getIndexInView();
+        const item = this.items[index];
+
+        this.target = undefined;
+        if (index !== this.shownIndex && item !== undefined) {
+            this.shownIndex = index;
+            this.activeSlideIndexes = [...this.activeSlideIndexes, index];
+            this.manager?.setSelectedItem(item);
+            this.onWillChange.emit({ index, item });
             void this.scrollToTop();
         }
     }
@@ -243,9 +257,14 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
             this.activeSlideIndexes = [index];
         }
         await nextTick();
-        if (index >= 0) {
-            this.moveTo(index, false);
+        const place = this.target === undefined ? index : this.getIndex(this.target);
+        if (place >= 0) {
+            this.moveTo(place, false);
         }
+    }
+
+    private getIndex(item: Item): number {
+        return this.manager?.getSource().getItemIndex(item) ?? -1;
     }
 
     private getIndexInView(): number {
