@@ -61,17 +61,23 @@ describe('an activity in a list', () => {
             name: 'Notes',
             modName: 'notes',
             isEnabled: async () => true,
-            getData: ({ name }) => {
+            getData: ({ name, noviewlink }) => {
                 const button = { hidden: true, icon: 'fas-file', label: 'Open the file', action: openFile };
 
                 return {
                     title: name,
-                    action: open,
+                    action: noviewlink ? undefined : open,
                     buttons: [button],
                     updateStatus: status => (button.hidden = status !== CoreConstants.DOWNLOADED),
                     onDestroy: released,
                 };
             },
+        });
+        CoreCourseModuleDelegate.registerHandler({
+            name: 'Album',
+            modName: 'album',
+            isEnabled: async () => true,
+            getData: ({ name }) => ({ title: name, action: open }),
         });
         siteId = await enter();
         await CoreCourseModuleDelegate.updateHandlers();
@@ -102,10 +108,15 @@ describe('an activity in a list', () => {
     });
 
     test('What the user may not open does not open', async () => {
-        const [allowed, refused] = [show(await read()), show(await read({ uservisible: false }))];
+        const album = { modname: 'album', noviewlink: true, url: undefined };
+        const [allowed, shownOnSite, refused] = [
+            show(await read()),
+            show(await read(album)),
+            show(await read({ uservisible: false })),
+        ];
 
-        allowed.querySelector<HTMLElement>('.core-module-name button')?.click();
-        expect(open).toHaveBeenCalledTimes(1);
+        [allowed, shownOnSite].forEach(row => row.querySelector<HTMLElement>('.core-module-name button')?.click());
+        expect(open).toHaveBeenCalledTimes(2);
         expect(refused.querySelector('.core-module-name button')).toBeNull();
     });
 

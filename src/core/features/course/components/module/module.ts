@@ -125,7 +125,6 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
 
     private async showModule(module: CourseModuleRecord): Promise<void> {
         this.modNameTranslated = CoreCourse.translateModuleName(module.modname, module.modplural);
-        this.isText = CoreCourse.isModuleText(module);
         this.autoCompletionTodo = isAutomaticTodo(module.completiondata);
         module.handlerData ??= await CoreCourseModuleDelegate.getModuleDataFor(
             module.modname,
@@ -138,6 +137,8 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
             return;
         }
 
+        // The files of a folder can stand in the course on the site. Here they have a page.
+        this.isText = CoreCourse.isModuleText(module) && !module.handlerData?.action;
         void this.checkShowManualCompletion();
         void this.checkIndentation();
         void ignoreErrors(this.followStatus(module));
