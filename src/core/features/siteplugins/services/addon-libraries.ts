@@ -36,10 +36,24 @@ export const ADDON_LIBRARIES = {
         async () => (await import('@addons/mod/assign/services/assign-offline')).AddonModAssignOffline,
     ),
     AddonModAssignSync: lazy(async () => (await import('@addons/mod/assign/services/assign-sync')).AddonModAssignSync),
-    AddonModBBB: lazy(async () => (await import('@addons/mod/bigbluebuttonbn/services/bigbluebuttonbn')).AddonModBBB),
-    AddonModBook: lazy(async () => (await import('@addons/mod/book/services/book')).AddonModBook),
-    AddonModChat: lazy(async () => (await import('@addons/mod/chat/services/chat')).AddonModChat),
-    AddonModChoice: lazy(async () => (await import('@addons/mod/choice/services/choice')).AddonModChoice),
+    AddonModBBB: lazy(async () => (await import('@addons/mod/bigbluebuttonbn/services/bigbluebuttonbn')).AddonModBBB, {
+        getBBB: 'getActivity',
+        invalidateBBBs: 'invalidateActivities',
+    }),
+    AddonModBook: lazy(async () => (await import('@addons/mod/book/services/book')).AddonModBook, {
+        getBook: 'getActivity',
+        getBookByField: 'getActivityByField',
+        invalidateBookData: 'invalidateActivities',
+        logView: 'logChapterView',
+    }),
+    AddonModChat: lazy(async () => (await import('@addons/mod/chat/services/chat')).AddonModChat, {
+        getChat: 'getActivity',
+        invalidateChats: 'invalidateActivities',
+    }),
+    AddonModChoice: lazy(async () => (await import('@addons/mod/choice/services/choice')).AddonModChoice, {
+        getChoiceByDataKey: 'getActivityByField',
+        invalidateChoiceData: 'invalidateActivities',
+    }),
     AddonModChoiceOffline: lazy(
         async () => (await import('@addons/mod/choice/services/choice-offline')).AddonModChoiceOffline,
     ),
@@ -50,7 +64,11 @@ export const ADDON_LIBRARIES = {
         async () => (await import('@addons/mod/forum/services/forum-offline')).AddonModForumOffline,
     ),
     AddonModForumSync: lazy(async () => (await import('@addons/mod/forum/services/forum-sync')).AddonModForumSync),
-    AddonModImscp: lazy(async () => (await import('@addons/mod/imscp/services/imscp')).AddonModImscp),
+    AddonModImscp: lazy(async () => (await import('@addons/mod/imscp/services/imscp')).AddonModImscp, {
+        getImscp: 'getActivity',
+        getImscpByKey: 'getActivityByField',
+        invalidateImscpData: 'invalidateActivities',
+    }),
     AddonModLti: lazy(async () => (await import('@addons/mod/lti/services/lti')).AddonModLti),
     AddonModPage: lazy(async () => (await import('@addons/mod/page/services/page')).AddonModPage),
     AddonModQuiz: lazy(async () => (await import('@addons/mod/quiz/services/quiz')).AddonModQuiz),
@@ -63,7 +81,11 @@ export const ADDON_LIBRARIES = {
         async () => (await import('@addons/mod/survey/services/survey-offline')).AddonModSurveyOffline,
     ),
     AddonModSurveySync: lazy(async () => (await import('@addons/mod/survey/services/survey-sync')).AddonModSurveySync),
-    AddonModUrl: lazy(async () => (await import('@addons/mod/url/services/url')).AddonModUrl),
+    AddonModUrl: lazy(async () => (await import('@addons/mod/url/services/url')).AddonModUrl, {
+        getUrl: 'getActivity',
+        getUrlDataByKey: 'getActivityByField',
+        invalidateUrlData: 'invalidateActivities',
+    }),
     AddonNotes: lazy(async () => (await import('@addons/notes/services/notes')).AddonNotes),
     AddonNotesOffline: lazy(async () => (await import('@addons/notes/services/notes-offline')).AddonNotesOffline),
     AddonNotesSync: lazy(async () => (await import('@addons/notes/services/notes-sync')).AddonNotesSync),
@@ -73,18 +95,24 @@ export const ADDON_LIBRARIES = {
     AddonPrivateFiles: lazy(async () => (await import('@addons/privatefiles/services/privatefiles')).AddonPrivateFiles),
 };
 
-function lazy<Service extends object>(load: () => Promise<Service>): object {
+/** @param names What plug-ins call functions that have another name in the app. */
+function lazy<Service extends object>(
+    load: () => Promise<Service>,
+    names: Record<string, keyof Service & string> = {},
+): object {
     return new Proxy(
         {},
         {
             // Whoever waits for the service itself gets it at once.
-            get: (_, member) =>
+            get: (_, member: string) =>
                 member === 'then'
                     ? undefined
                     : async (...args: unknown[]) => {
                           const service = await load();
 
-                          return (Reflect.get(service, member) as (...args: unknown[]) => unknown)(...args);
+                          return (Reflect.get(service, names[member] ?? member) as (...args: unknown[]) => unknown)(
+                              ...args,
+                          );
                       },
         },
     );
