@@ -113,9 +113,9 @@ describe('CoreMimetypeUtils', () => {
         );
         expect(video).toMatchObject({ mimetype: 'video/mp4', embedType: 'video' });
 
-        expect(CoreMimetypeUtils.getEmbeddedHtml({ filename: 'a', mimetype: 'image/png' }, 'local/a.png')).toBe(
-            '<img src="local/a.png">',
-        );
+        expect(
+            CoreMimetypeUtils.getEmbeddedHtml({ filename: 'a', mimetype: 'image/png' }, 'local/a.png', 'A "b"'),
+        ).toBe('<img src="local/a.png" alt="A &quot;b&quot;">');
 
         const document: EmbeddableFile = { filename: 'a.pdf', fileurl: 'https://s.example/a.pdf' };
         expect(CoreMimetypeUtils.getEmbeddedHtml(document)).toBe('');

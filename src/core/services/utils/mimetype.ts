@@ -227,8 +227,9 @@ export class CoreMimetypeUtilsProvider {
      *
      * @param file Its type is noted in the record itself.
      * @param path Where the file is, if not at its own address.
+     * @param description What a picture shows, for those who don't see it.
      */
-    getEmbeddedHtml(file: EmbeddableFile, path?: string): string {
+    getEmbeddedHtml(file: EmbeddableFile, path?: string, description?: string): string {
         const entry = valueIsFileEntry(file) ? file : undefined;
         const filename = entry?.name ?? (file as RemoteFileInfo).filename ?? '';
         const ownType = entry ? undefined : file.mimetype;
@@ -245,7 +246,9 @@ export class CoreMimetypeUtilsProvider {
         const src = CoreTextUtils.escapeHTML(convertFileSrc(url));
 
         if (type === 'image') {
-            return `<img src="${src}">`;
+            const alt = description === undefined ? '' : ` alt="${CoreTextUtils.escapeHTML(description)}"`;
+
+            return `<img src="${src}"${alt}>`;
         }
 
         const title = CoreTextUtils.escapeHTML(filename);

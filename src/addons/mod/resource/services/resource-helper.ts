@@ -11,7 +11,6 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
-import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import type { OpenFileOptions } from '@core/services/utils/utils/files';
 import { CorePath } from '@core/singletons/path';
@@ -37,9 +36,7 @@ export class AddonModResourceHelperProvider {
         );
         const [file] = await this.getContents(module);
 
-        const name = CoreTextUtils.escapeHTML(await getPlainName(module.name));
-
-        return CoreMimetypeUtils.getEmbeddedHtml(file, path).replace('<img ', () => `<img alt="${name}" `);
+        return CoreMimetypeUtils.getEmbeddedHtml(file, path, await getPlainName(module.name));
     }
 
     /** Where a frame finds the file, with what belongs to it beside it. */

@@ -8,11 +8,9 @@ import {
     type ShowContent,
 } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { isShownBeside } from '@core/features/course/display-options';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
-
-import { CorePhpCompat } from '@core/singletons/php-compat';
 import { ignoreErrors } from '@core/utils/promises';
-import { isTrueOrOne } from '@core/utils/values';
 import { AddonModPage, AddonModPageProvider, type PageRecord } from '../../services/page';
 import { AddonModPageHelper } from '../../services/page-helper';
 
@@ -77,17 +75,10 @@ export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComp
     }
 
     private showPageData(page: PageRecord): void {
-        const options = CorePhpCompat.unserialize(page.displayoptions);
-        const isOn = (name: string): boolean => {
-            const value = (options as Record<string, unknown> | undefined)?.[name];
-
-            return value === undefined || isTrueOrOne(value);
-        };
-
         this.page = page;
         this.description = page.intro;
-        this.displayDescription = isOn('printintro');
-        this.timemodified = isOn('printlastmodified') ? page.timemodified : 0;
+        this.displayDescription = isShownBeside(page.displayoptions, 'printintro');
+        this.timemodified = isShownBeside(page.displayoptions, 'printlastmodified') ? page.timemodified : 0;
         this.dataRetrieved.emit(page);
     }
 }

@@ -12,6 +12,7 @@ import {
     type ShowContent,
 } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { isShownBeside } from '@core/features/course/display-options';
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
 import type { CourseModuleRecord, ModuleContentFile } from '@core/features/course/services/types';
@@ -134,6 +135,7 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
         return () => {
             if (resource) {
                 this.description = resource.intro;
+                this.displayDescription = isShownBeside(resource.displayoptions, 'printintro');
                 this.dataRetrieved.emit(resource);
             }
             showFile();

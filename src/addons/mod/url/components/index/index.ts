@@ -10,10 +10,10 @@ import {
     type ShowContent,
 } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { isShownBeside } from '@core/features/course/display-options';
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
-import { CorePhpCompat } from '@core/singletons/php-compat';
-import { isTrueOrOne } from '@core/utils/values';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { AddonModUrlModuleHandler } from '../../services/handlers/module';
 import { AddonModUrl, AddonModUrlProvider, type UrlRecord } from '../../services/url';
 import { AddonModUrlHelper } from '../../services/url-helper';
@@ -75,8 +75,9 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
                 undefined,
                 'url',
             );
+            const name = await getPlainName(record.name);
 
-            return () => this.showLink(record, content?.fileurl);
+            return () => this.showLink(record, name, content?.fileurl);
         } catch {
             const module = await CoreCourse.getModule(
                 this.module.id,
@@ -103,18 +104,17 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
         await AddonModUrlModuleHandler.logView(this.module);
     }
 
-    private showLink({ name, intro, externalurl, displayoptions, ...record }: UrlRecord, url?: string): void {
-        const options = CorePhpCompat.unserialize(displayoptions) as Record<string, unknown> | false | undefined;
-        const isDescriptionShown = options ? options['printintro'] : undefined;
-        const display = AddonModUrl.getFinalDisplayType({ externalurl, display: record.display });
+    private showLink(record: UrlRecord, plainName: string, url?: string): void {
+        const { name, intro, externalurl, displayoptions } = record;
+        const display = AddonModUrl.getFinalDisplayType(record);
         const mimetype = CoreMimetypeUtils.getMimeType(CoreMimetypeUtils.guessExtensionFromUrl(externalurl));
 
         this.description = intro;
-        this.displayDescription = isDescriptionShown === undefined || isTrueOrOne(isDescriptionShown);
+        this.displayDescription = isShownBeside(displayoptions, 'printintro');
         this.url = url || undefined;
         this.embeddedHtml =
             url && display === CoreConstants.RESOURCELIB_DISPLAY_EMBED
-                ? CoreMimetypeUtils.getEmbeddedHtml({ filename: name, fileurl: url, mimetype }, url)
+                ? CoreMimetypeUtils.getEmbeddedHtml({ filename: plainName, fileurl: url, mimetype }, url, plainName)
                 : '';
         // What is to be part of the page, and is no picture, film or sound, needs a frame.
         this.shouldIframe =
