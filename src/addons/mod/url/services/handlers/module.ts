@@ -135,7 +135,8 @@ export class AddonModUrlModuleHandlerService extends CoreModuleHandlerBase imple
     }
 
     private async openAddress(module: CourseModuleRecord, courseId: number): Promise<void> {
-        await this.logView(module);
+        // It is on the device before it is sent. On a slow network the address would open late, and browsers refuse that.
+        void this.logView(module);
         void ignoreErrors(CoreCourse.storeModuleViewed(courseId, module.id));
 
         const contents = await ignoreErrors(this.getContents(module));
