@@ -2,6 +2,7 @@ import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core
 import { IonContent } from '@ionic/angular/ion-content';
 import type { Subscription } from 'rxjs';
 import { CorePolling } from '@core/classes/polling';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSendMessageFormComponent } from '@core/components/send-message-form/send-message-form';
@@ -35,6 +36,7 @@ const TRIES = 3;
     imports: [
         AddonModChatMessagesComponent,
         CoreContentDirective,
+        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreLoadingComponent,
         CoreSendMessageFormComponent,
