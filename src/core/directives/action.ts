@@ -1,5 +1,7 @@
 import { Directive, ElementRef, inject, Input, type OnInit } from '@angular/core';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { restoreFocus } from '@core/services/utils/dom/page-focus';
+import { NgZone } from '@core/singletons/angular';
 import { CoreDom } from '@core/singletons/dom';
 
 const BUSY = 'core-busy';
@@ -9,7 +11,8 @@ const answeredEvents = new WeakSet<Event>();
 
 /**
  * What an element does on a tap, and a form when it is sent. Until the action's promise is settled the element takes no other
- * tap, and shows it: two taps are one deed. What the action throws is told to the user.
+ * tap, and shows it: two taps are one deed. What the action throws is told to the user. When the element has gone with what was
+ * deleted, the keyboard goes on beside it.
  *
  *     <ion-button [core-action]="() => save()">…</ion-button>
  *     <ion-item button [core-action]="event => openMenu(event, item)">…</ion-item>
@@ -49,6 +52,7 @@ export async function runAction(element: HTMLElement, event: Event, action: () =
         return;
     }
 
+    const hadFocus = element.contains(document.activeElement);
     element.classList.add(BUSY);
     try {
         await action();
@@ -56,5 +60,9 @@ export async function runAction(element: HTMLElement, event: Event, action: () =
         void CoreDomUtils.showErrorModal(error);
     } finally {
         element.classList.remove(BUSY);
+        if (hadFocus) {
+            // What was deleted has gone with its button by then.
+            NgZone.runOutsideAngular(() => setTimeout(() => element.isConnected || restoreFocus()));
+        }
     }
 }

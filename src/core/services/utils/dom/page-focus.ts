@@ -3,8 +3,11 @@ import { onOverlayClosed } from './page-readability';
 /** How many elements are remembered. Menus open dialogs, which open others. */
 const TRAIL_LENGTH = 5;
 
+/** An element and all that it is in up to its page, from the inside out, each with the one after it and the one before. */
+type Place = { part: Element; neighbours: (Element | null)[] }[];
+
 /** What had the focus last, newest first. */
-let trail: HTMLElement[] = [];
+let trail: { element: HTMLElement; place: Place }[] = [];
 
 /** What had the focus when a page was left. */
 const openers = new WeakMap<EventTarget, HTMLElement>();
@@ -18,8 +21,9 @@ const openers = new WeakMap<EventTarget, HTMLElement>();
  */
 export function moveFocusWithPages(): void {
     document.addEventListener('focusin', () => {
-        const focused = getFocused();
-        trail = [focused, ...trail.filter(element => element !== focused)].slice(0, TRAIL_LENGTH);
+        const element = getFocused();
+        const newest = { element, place: getPlace(document.activeElement) };
+        trail = [newest, ...trail.filter(other => other.element !== element)].slice(0, TRAIL_LENGTH);
     });
     onOverlayClosed(restoreFocus);
 
@@ -56,16 +60,21 @@ export function moveFocusWithPages(): void {
     });
 }
 
-/** Gives the focus back when what had it is gone. The next key would begin at the top of the page otherwise. */
+/**
+ * Gives the focus back when what had it is gone: to what had it before, or to the neighbour of what was deleted. The next key
+ * would begin at the top of the page otherwise.
+ */
 export function restoreFocus(): void {
     const isLost = (): boolean => !document.activeElement || document.activeElement === document.body;
 
-    for (const element of trail) {
+    for (const { element, place } of trail) {
         if (!isLost()) {
             return;
         }
-        if (element.checkVisibility({ visibilityProperty: true })) {
+        if (isVisible(element)) {
             element.focus({ preventScroll: true });
+        } else if (!element.isConnected) {
+            focusNeighbour(place);
         }
     }
 
@@ -74,6 +83,57 @@ export function restoreFocus(): void {
         focusTitle(page);
     }
 }
+
+function getPlace(element: Element | null): Place {
+    const place: Place = [];
+    // Dialogs have none: what is beside them is no neighbour.
+    const end = element?.closest('ion-content, .ion-page:not(ion-app)');
+
+    for (let part = element; end && part && part !== end; part = part.parentElement) {
+        place.push({ part, neighbours: [part.nextElementSibling, part.previousElementSibling] });
+    }
+
+    return place;
+}
+
+/** To a control there that had the focus before, if any. Without a neighbour, the list itself gets it. */
+function focusNeighbour(place: Place): void {
+    for (const { part, neighbours } of place) {
+        const near = [part, ...neighbours].filter(element => findTarget(element));
+        const known = trail.find(
+            other =>
+                isVisible(other.element) && near.some(element => element?.contains(other.place.at(0)?.part ?? null)),
+        );
+        const target = known?.element ?? findTarget(near.at(0));
+
+        if (target) {
+            // Only what has no place in the keyboard's way needs one to take the focus.
+            if (target.tabIndex < 0) {
+                target.tabIndex = -1;
+            }
+            target.focus({ preventScroll: true });
+
+            return;
+        }
+    }
+}
+
+/** The kit's elements would take all that is in them out of the keyboard's way: so something inside of them is the target. */
+function findTarget(element?: Element | null): HTMLElement | undefined {
+    if (!(element instanceof HTMLElement) || !element.offsetHeight || !isVisible(element)) {
+        return undefined;
+    }
+    if (!element.shadowRoot) {
+        return element;
+    }
+
+    return (
+        element.shadowRoot.querySelector<HTMLElement>('button:enabled, a[href]') ??
+        [...element.children].flatMap(child => findTarget(child) ?? []).at(0)
+    );
+}
+
+const isVisible = (element: HTMLElement): boolean => element.checkVisibility({ visibilityProperty: true });
 
 function focusTitle(page: HTMLElement): void {
     const title = [...page.querySelectorAll('h1')].find(title => title.checkVisibility());

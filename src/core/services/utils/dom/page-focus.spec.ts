@@ -1,0 +1,42 @@
+import { moveFocusWithPages, restoreFocus } from './page-focus';
+
+describe('restoreFocus', () => {
+    const page = document.createElement('div');
+    const focus = (selector: string): void => {
+        const element = page.querySelector<HTMLElement>(selector)!;
+        element.focus();
+        // Browsers tell it only in the window that is in front.
+        element.dispatchEvent(new FocusEvent('focusin', { bubbles: true }));
+    };
+
+    beforeAll(() => {
+        page.className = 'ion-page';
+        document.body.append(page);
+        moveFocusWithPages();
+    });
+    afterAll(() => page.remove());
+
+    it.each([
+        { gone: 'an item', focused: ['#b button'], removed: '#b', next: 'c' },
+        { gone: 'the last item', focused: ['#c button'], removed: '#c', next: 'b' },
+        { gone: 'an item and the one after it', focused: ['#b button'], removed: '#b, #c', next: 'a' },
+        { gone: 'the whole content of a list', focused: ['#b button'], removed: 'li', next: 'list' },
+        { gone: 'only the button', focused: ['#b button'], removed: '#b button', next: 'b' },
+        { gone: 'a form below its button', focused: ['#open', 'input'], removed: 'form', next: 'open' },
+        { gone: 'nothing', focused: ['#a button', '#open'], removed: 'i', next: 'open' },
+    ])('without $gone, the keyboard goes on at "$next"', ({ focused, removed, next }) => {
+        page.innerHTML = `
+            <h1>Comments</h1>
+            <p><button id="open">Answer</button></p><form><input /></form>
+            <ul id="list" style="height: 9px">
+                <li id="a">A <button>Delete</button></li>
+                <li id="b">B <button>Delete</button></li>
+                <li id="c">C <button>Delete</button></li>
+            </ul>`;
+        focused.forEach(focus);
+        page.querySelectorAll(removed).forEach(element => element.remove());
+        restoreFocus();
+
+        expect(document.activeElement?.id).toBe(next);
+    });
+});
