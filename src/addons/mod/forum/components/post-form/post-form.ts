@@ -165,20 +165,28 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     }
 
     private async restore(field: DraftField): Promise<void> {
+        const { draft } = this;
+        const shown = draft.subject;
         const rest = new TextDraft(field, CoreSites.getCurrentSiteId());
 
         await rest.load();
         this.rest = rest;
+        const isTyped = draft.subject !== shown;
         if (rest.text) {
             // Earlier versions have kept the subject alone.
             const { subject, choices } = rest.text.startsWith('{')
                 ? CoreTextUtils.parseJSON<{ subject: string; choices?: PostChoices }>(rest.text, { subject: rest.text })
                 : { subject: rest.text, choices: undefined };
 
-            this.draft.subject = subject || this.draft.subject;
+            if (subject && !isTyped) {
+                draft.subject = subject;
+            }
             if (choices) {
                 this.choicesRestored.emit(choices);
             }
+        }
+        if (isTyped) {
+            this.keep();
         }
     }
 }

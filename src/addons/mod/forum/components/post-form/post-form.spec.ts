@@ -1,0 +1,40 @@
+import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
+import { TextDraft } from '@core/features/editor/classes/text-draft';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { useAccounts } from '../../../../../testing/unit/account';
+import { render } from '../../../../../testing/unit/render';
+import type { ForumRecord } from '../../services/types';
+import { AddonModForumPostFormComponent } from './post-form';
+
+const { app, signIn } = useAccounts([{ provide: CORE_SITE_SCHEMAS, multi: true, useValue: [SITE_SCHEMA] }]);
+
+it.each([
+    { typed: undefined, subject: 'Otters' },
+    { typed: 'Herons', subject: 'Herons' },
+])('A subject is there again, unless "$typed" has been typed since', async ({ typed, subject }) => {
+    const stored = new TextDraft(['module', 5, 'new_subject', undefined], (await signIn()).getId());
+    stored.change(JSON.stringify({ subject: 'Otters', choices: { isPrivate: true } }));
+    stored.save();
+    await vi.waitFor(async () => {
+        const again = new TextDraft(['module', 5, 'new_subject', undefined], (await signIn()).getId());
+        await again.load();
+        expect(again.text).toContain('Otters');
+    });
+
+    const draft = { subject: '', message: null, files: [] };
+    const restored = vi.fn();
+    const page = render(app, AddonModForumPostFormComponent, {
+        draft,
+        forum: { id: 1, cmid: 5, course: 2 } as ForumRecord,
+        editorId: 'new',
+        send: async () => true,
+    });
+    page.instance.choicesRestored.subscribe(restored);
+    if (typed) {
+        page.instance['changeSubject'](typed);
+    }
+
+    await vi.waitFor(() => expect(restored).toHaveBeenCalledWith({ isPrivate: true }));
+    expect(draft.subject).toBe(subject);
+    page.destroy();
+});
