@@ -14,8 +14,8 @@ interface DiscussionPlace {
 }
 
 /** Whether the user can do something with the discussion as a whole. */
-export function hasDiscussionMenu({ canlock, canfavourite }: ForumDiscussionRecord, canPin: boolean): boolean {
-    return !!canlock || canfavourite !== false || canPin;
+export function hasDiscussionMenu(discussion: ForumDiscussionRecord, canPin: boolean): boolean {
+    return Object.values(getRights(discussion, canPin)).includes(true);
 }
 
 /** Lets the user star, pin or lock a discussion, whose record follows. */
@@ -32,7 +32,8 @@ export function getDiscussionChoices(
     discussion: ForumDiscussionRecord,
     { forumId, cmId, canPin }: DiscussionPlace,
 ): MenuChoice[] {
-    const { discussion: id, locked, pinned, starred, canlock, canfavourite } = discussion;
+    const { discussion: id, locked, pinned, starred } = discussion;
+    const rights = getRights(discussion, canPin);
     const change = async (toast: string, send: () => Promise<Flags>): Promise<void> => {
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
 
@@ -51,7 +52,7 @@ export function getDiscussionChoices(
         await CoreDomUtils.showToast(toast, true);
     };
     const choices: (MenuChoice | false)[] = [
-        canfavourite !== false && {
+        rights.canStar && {
             icon: starred ? 'far-star' : 'fas-star',
             label: starred ? 'addon.mod_forum.removefromfavourites' : 'addon.mod_forum.addtofavourites',
             run: () =>
@@ -61,7 +62,7 @@ export function getDiscussionChoices(
                     return { starred: !starred };
                 }),
         },
-        canPin && {
+        rights.canPin && {
             icon: 'fas-thumbtack',
             label: pinned ? 'addon.mod_forum.unpindiscussion' : 'addon.mod_forum.pindiscussion',
             run: () =>
@@ -71,7 +72,7 @@ export function getDiscussionChoices(
                     return { pinned: !pinned };
                 }),
         },
-        !!canlock && {
+        rights.canLock && {
             icon: locked ? 'fas-lock-open' : 'fas-lock',
             label: locked ? 'addon.mod_forum.unlockdiscussion' : 'addon.mod_forum.lockdiscussion',
             run: () =>
@@ -82,4 +83,18 @@ export function getDiscussionChoices(
     ];
 
     return choices.filter(choice => !!choice);
+}
+
+/** Older sites lack the functions, and say nothing of stars. */
+function getRights(
+    { canlock, canfavourite }: ForumDiscussionRecord,
+    canPin: boolean,
+): Record<'canStar' | 'canPin' | 'canLock', boolean> {
+    const isAvailable = (name: string): boolean => !!CoreSites.getCurrentSite()?.wsAvailable(`mod_forum_${name}`);
+
+    return {
+        canStar: canfavourite !== false && isAvailable('toggle_favourite_state'),
+        canPin: canPin && isAvailable('set_pin_state'),
+        canLock: !!canlock && isAvailable('set_lock_state'),
+    };
 }

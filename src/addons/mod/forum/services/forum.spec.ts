@@ -131,6 +131,18 @@ describe('Forums', () => {
             ]);
         });
 
+        test('open in the browser by a link, as nobody knows their forum', async () => {
+            const site = CoreSites.getRequiredCurrentSite();
+            const open = vi.spyOn(site, 'openInBrowserWithAutoLogin').mockResolvedValue();
+            const [{ action }] = AddonModForumDiscussionLinkHandler.getActions([], '/mod/forum/discuss.php?d=9', {
+                d: '9',
+            });
+            await action();
+
+            expect(open).toHaveBeenCalledWith(`${site.getURL()}/mod/forum/discuss.php?d=9`);
+            open.mockRestore();
+        });
+
         test('are known without a connection after the site has become newer', async () => {
             await AddonModForum.getDiscussions(FORUM);
             server.functions[NEW_LIST] = listDiscussions;

@@ -37,7 +37,7 @@ import {
     type ListedOfflineDiscussion,
 } from '../../classes/discussions-source';
 import { PATH_IN_COURSE } from '../../component';
-import { getAvailabilityMessage } from '../../services/availability';
+import { getAvailabilityMessage, isCutoffDateReached } from '../../services/availability';
 import { AddonModForum, AddonModForumProvider } from '../../services/forum';
 import { AddonModForumSync } from '../../services/forum-sync';
 import type { ForumDiscussionRecord, ForumRecord } from '../../services/types';
@@ -89,6 +89,7 @@ export class AddonModForumIndexComponent
     /** Discussions that the site doesn't have yet. */
     protected offlineDiscussions: ListedOfflineDiscussion[] = [];
     protected onlineDiscussions: ForumDiscussionRecord[] = [];
+    protected canAddDiscussion = false;
     protected canPin = false;
     protected showQAMessage = false;
     protected loadMoreError = false;
@@ -200,6 +201,9 @@ export class AddonModForumIndexComponent
         return () => {
             this.forum = forum;
             this.description = forum.intro;
+            // The forum's record may be from before the date.
+            this.canAddDiscussion =
+                !!forum.cancreatediscussions && !(isCutoffDateReached(forum) && access?.cancanoverridecutoff === false);
             this.canPin = !!permissions?.canpindiscussions;
             this.availabilityMessage = getAvailabilityMessage(forum);
             this.showQAMessage = forum.type === 'qanda' && !access?.canviewqandawithoutposting;

@@ -100,6 +100,9 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     protected ratingInfo?: RatingInfo;
     protected shownPosts: ShownPost[] = [];
     protected canPin = false;
+
+    /** Where the user may not, the site would drop the files without a word. */
+    protected canAttach = true;
     protected availabilityMessage?: string;
     protected showQAMessage = false;
 
@@ -219,24 +222,21 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     }
 
     protected hasPostMenu(post: ForumPostRecord): boolean {
-        return !!(post.capabilities.edit || post.capabilities.delete);
+        return this.canEdit(post) || this.canDelete(post);
     }
 
     protected async openPostMenu(event: Event | undefined, post: ForumPostRecord): Promise<void> {
-        const isOffline = isOfflineReply(post);
         const choices: (MenuChoice | false)[] = [
-            !!post.capabilities.edit &&
-                (isOffline || AddonModForum.isUpdatePostAvailable()) && {
-                    icon: 'fas-pen',
-                    label: 'addon.mod_forum.edit',
-                    run: () => this.edit(post),
-                },
-            !!post.capabilities.delete &&
-                (isOffline || AddonModForum.isDeletePostAvailable()) && {
-                    icon: 'fas-trash',
-                    label: 'addon.mod_forum.delete',
-                    run: () => (isOffline ? this.discard(post) : this.delete(post)),
-                },
+            this.canEdit(post) && {
+                icon: 'fas-pen',
+                label: 'addon.mod_forum.edit',
+                run: () => this.edit(post),
+            },
+            this.canDelete(post) && {
+                icon: 'fas-trash',
+                label: 'addon.mod_forum.delete',
+                run: () => (isOfflineReply(post) ? this.discard(post) : this.delete(post)),
+            },
         ];
 
         await CoreChoiceMenuComponent.open(
@@ -299,6 +299,14 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         await this.discardChanges();
     }
 
+    private canEdit(post: ForumPostRecord): boolean {
+        return !!post.capabilities.edit && (isOfflineReply(post) || AddonModForum.isUpdatePostAvailable());
+    }
+
+    private canDelete(post: ForumPostRecord): boolean {
+        return !!post.capabilities.delete && (isOfflineReply(post) || AddonModForum.isDeletePostAvailable());
+    }
+
     private async edit(shown: ForumPostRecord): Promise<void> {
         await this.discardChanges();
 
@@ -320,6 +328,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     private async discard(post: OfflineReply): Promise<void> {
         await CoreDomUtils.showDeleteConfirm();
         await AddonModForumOffline.delete(post.row);
+        this.closeFormOf(post);
         await this.showChange();
     }
 
@@ -330,6 +339,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         const modal = await CoreDomUtils.showModalLoading('core.deleting', true);
         try {
             await AddonModForum.deletePost(post);
+            this.closeFormOf(post);
         } finally {
             await modal.dismiss();
         }
@@ -385,6 +395,14 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
         if (form && startingPost && ![startingPost, ...posts].some(({ id }) => id === form.post.id)) {
             this.form = { ...form, post: startingPost, isEditing: false };
+        }
+    }
+
+    /** Who deletes a post needs no more what they were changing in it. */
+    private closeFormOf({ id }: ForumPostRecord): void {
+        if (this.form?.isEditing && this.form.post.id === id) {
+            this.formComponent?.forget();
+            this.closeForm();
         }
     }
 
@@ -481,6 +499,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             this.forum = forum;
             this.ratingInfo = ratinginfo;
             this.canPin = !!permissions?.canpindiscussions;
+            this.canAttach = permissions?.cancreateattachment ?? true;
             this.availabilityMessage = getAvailabilityMessage(forum);
             this.startingPost = startingPost;
             this.posts = sortPosts([...posts.filter(post => post !== startingPost), ...offlineReplies]);

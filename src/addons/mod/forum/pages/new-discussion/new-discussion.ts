@@ -20,6 +20,7 @@ import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { FORUM_ALL_PARTICIPANTS } from '@core/site-protocol/forum';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
+import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } from '../../classes/discussions-source';
@@ -105,6 +106,16 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
 
     /** The list that it stands beside. */
     private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
+
+    private readonly logView = CoreTime.once(() =>
+        CoreAnalytics.logEvent({
+            type: CoreAnalyticsEventType.VIEW_ITEM,
+            ws: 'mod_forum_add_discussion',
+            name: Translate.instant('addon.mod_forum.addanewdiscussion'),
+            data: { id: this.forum?.id, category: 'forum' },
+            url: '/mod/forum/post.php',
+        }),
+    );
 
     /** The groups of the user that can have a discussion of their own. */
     protected get realGroups(): OfferedGroup[] {
@@ -399,16 +410,6 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         if (!isChanged) {
             await this.returnToList();
         }
-    }
-
-    private logView(): void {
-        void CoreAnalytics.logEvent({
-            type: CoreAnalyticsEventType.VIEW_ITEM,
-            ws: 'mod_forum_add_discussion',
-            name: Translate.instant('addon.mod_forum.addanewdiscussion'),
-            data: { id: this.forum?.id, category: 'forum' },
-            url: '/mod/forum/post.php',
-        });
     }
 
     private release(): void {

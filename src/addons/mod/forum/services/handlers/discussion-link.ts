@@ -70,8 +70,17 @@ async function openDiscussion(
     siteId?: string,
 ): Promise<void> {
     const { AddonModForum } = await import('../forum');
-    const { posts, forumid = 0 } = await AddonModForum.getDiscussionPosts(discussionId, { siteId });
+    const { posts, forumid } = await AddonModForum.getDiscussionPosts(discussionId, { siteId });
 
+    if (!forumid) {
+        // Older sites don't tell the app where the discussion is.
+        const site = await CoreSites.getSite(siteId);
+        await site.openInBrowserWithAutoLogin(
+            site.createSiteUrl('/mod/forum/discuss.php', { d: discussionId, parent: params.parent }),
+        );
+
+        return;
+    }
     if (params.postId && !posts.some(({ id }) => id === params.postId)) {
         // It is newer than what the device has.
         await AddonModForum.invalidateDiscussionPosts(discussionId, siteId);

@@ -92,7 +92,7 @@ export class AddonModForumPrefetchHandlerService extends CoreCourseActivityPrefe
         const service = await this.loadService();
         const [{ value: sortOrder }, groupIds] = await Promise.all([
             service.getSelectedSortOrder(),
-            this.getGroupIds(forum),
+            this.getGroupIds(forum, options.siteId),
         ]);
         const pages = await Promise.all(
             groupIds.map(groupId =>
@@ -109,8 +109,8 @@ export class AddonModForumPrefetchHandlerService extends CoreCourseActivityPrefe
     }
 
     /** Those whose lists the user may open. 0 has the discussions of all. */
-    private async getGroupIds({ cmid }: ForumRecord): Promise<number[]> {
-        const info = await CoreGroups.getActivityGroupInfo(cmid);
+    private async getGroupIds({ cmid }: ForumRecord, siteId?: string): Promise<number[]> {
+        const info = await CoreGroups.getActivityGroupInfo(cmid, false, undefined, siteId);
         const ids = info.groups.map(({ id }) => id);
 
         return !(info.separateGroups || info.visibleGroups) || ids.includes(0) ? [0] : ids;
@@ -119,7 +119,7 @@ export class AddonModForumPrefetchHandlerService extends CoreCourseActivityPrefe
     /** Where the user may write is asked when a discussion is started. */
     private async prefetchPermissions(forum: ForumRecord, options: ActivityWsOptions): Promise<void> {
         const service = await this.loadService();
-        const { groups } = await CoreGroups.getActivityGroupInfo(forum.cmid);
+        const { groups } = await CoreGroups.getActivityGroupInfo(forum.cmid, false, undefined, options.siteId);
         const groupIds = groups.map(({ id }) => id).filter(id => id > 0);
 
         await Promise.all(
