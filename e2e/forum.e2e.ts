@@ -26,6 +26,12 @@ test('People read a forum on the bus and answer, and the answer is there when th
     await page.getByRole('button', { name: 'Close' }).click();
 
     await app.setOffline(true);
+    // An order that the device doesn't know is no dead end.
+    for (const order of ['Fewest replies', 'Newest post first']) {
+        await page.getByRole('button', { name: 'Order of discussions' }).press('Enter');
+        await page.getByRole('radio', { name: order }).click();
+        await expect(page.getByText('Is this a bittern?')).toHaveCount(order === 'Fewest replies' ? 0 : 1);
+    }
     await page.getByText('Is this a bittern?').click();
     await expect(discussion.getByText('Reeds don’t blink.')).toBeVisible();
     await discussion.getByRole('button', { name: 'Show who has rated' }).first().click();
@@ -98,6 +104,7 @@ test('A teacher with a tablet corrects, answers and removes posts beside the lis
     await page.getByRole('button', { name: 'Delete', exact: true }).click();
     await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
     await expect(discussion.getByText('I walked right past it')).toHaveCount(0);
+    await expect(discussion.locator('addon-mod-forum-post:focus-within')).toBeVisible();
     expect(getPost('I walked right past it')).toBeUndefined();
 
     await discussion.getByRole('button', { name: 'Display options', exact: true }).click();
