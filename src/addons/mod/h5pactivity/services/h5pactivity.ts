@@ -84,14 +84,14 @@ export class AddonModH5PActivityProvider extends CoreCourseActivityServiceBase<H
     async getUsersAttempts(id: number, page: number, options?: ActivityWsOptions): Promise<H5PActivityUsersPage> {
         const answer = await this.read<Answer & { usersattempts: H5PActivityUserAttempts[] }>(
             'mod_h5pactivity_get_user_attempts',
-            // One more tells whether there is another page.
-            { h5pactivityid: id, page, perpage: USERS_PER_PAGE + 1 },
+            { h5pactivityid: id, page, perpage: USERS_PER_PAGE },
             { cacheKey: this.getCacheKey('users', id, page), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
             options,
         );
         const { usersattempts } = checkAnswer(answer);
 
-        return { users: usersattempts.slice(0, USERS_PER_PAGE), canLoadMore: usersattempts.length > USERS_PER_PAGE };
+        // The site counts its pages by their size: whoever asks for one more misses that one.
+        return { users: usersattempts, canLoadMore: usersattempts.length >= USERS_PER_PAGE };
     }
 
     async getAllUsersAttempts(id: number, options?: ActivityWsOptions): Promise<H5PActivityUserAttempts[]> {

@@ -24,13 +24,13 @@ describe('What players tell of their users', () => {
     const cut = (): void => void (network.answer = () => undefined);
     const tell = (data: object, id = String(++lastRecord)): Promise<void> =>
         keepTracking({ id, siteId: site.getId(), about, data: { context: H5P_MESSAGE_CONTEXT, ...data } });
-    const finish = (raw: number, contextId = 55, id?: string): Promise<void> =>
+    const finish = (raw: number, contextId = 55, id?: string, url = site.getURL()): Promise<void> =>
         tell(
             {
                 action: H5P_MESSAGE_ACTIONS.POST_STATEMENTS,
                 statements: [
                     {
-                        object: { id: `${site.getURL()}/xapi/activity/${contextId}` },
+                        object: { id: `${url}/xapi/activity/${contextId}` },
                         result: { score: { raw, max: 9 } },
                     },
                 ],
@@ -83,7 +83,8 @@ describe('What players tell of their users', () => {
     test('Results reach the site once and in their order, though a receipt gets lost and two are equal', async () => {
         cut();
         await finish(3);
-        await finish(3);
+        // The site's own player may write its address in another way.
+        await finish(3, 55, undefined, site.getURL().replace('https://', 'http://www.'));
         await finish(5, 55, 'twice');
         await finish(5, 55, 'twice');
         await expect(sync()).rejects.toThrow();

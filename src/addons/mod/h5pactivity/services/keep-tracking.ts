@@ -1,4 +1,3 @@
-import { CoreXAPI } from '@core/features/xapi/services/xapi';
 import { CoreXAPIOffline, XAPI_STATE_DELETED } from '@core/features/xapi/services/xapi-offline';
 import type { H5PTrackingMessage } from '@core/features/h5p/classes/played-content';
 import type { ProgramResult } from '@core/services/framed-pages';
@@ -39,8 +38,9 @@ async function keep({
     data,
 }: ProgramResult<Partial<H5PTrackingMessage>, AboutTracking>): Promise<void> {
     const site = await CoreSites.getSite(siteId);
-    const activityId = CoreXAPI.getActivityId(site, about.contextId);
-    const isOwn = (iri?: string): boolean => iri === activityId || !!iri?.startsWith(`${activityId}?`);
+    // The site's own player may name it with another protocol, or with "www".
+    const isOwn = (iri = ''): boolean =>
+        site.containsUrl(iri) && Number(/xapi\/activity\/(\d+)/.exec(iri)?.[1]) === about.contextId;
     const { action, statements, stateData } = data;
 
     if (data.context !== H5P_MESSAGE_CONTEXT) {
