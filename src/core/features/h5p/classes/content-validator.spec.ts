@@ -9,7 +9,7 @@ useApp();
 it.each<[string, H5PSemanticsField, string]>([
     ['<b>x</b> & y', {}, '&lt;b&gt;x&lt;/b&gt; &amp; y'],
     ['<b>bold</b><script>x</script>', { tags: ['b'] }, '<b>bold</b>x'],
-    ['<strong onclick="x()" title="a">x</strong>', { tags: ['b'] }, '<strong title="a">x</strong>'],
+    ['<strong onclick="x()" title="Note: a">x</strong>', { tags: ['b'] }, '<strong title="Note: a">x</strong>'],
     ['<a href="java\nscript:x()">x</a>', { tags: ['a'] }, '<a href="x()">x</a>'],
     ['<p>5 > 3</p> a < b', { tags: [] }, '<p>5 &gt; 3</p> a &lt; b'],
     ['AT&T &copy; &#x0041; &{x};', { tags: [] }, 'AT&amp;T &copy; &#x41; '],

@@ -38,6 +38,9 @@ const ATTRIBUTE = /([a-z][\w:-]*)(?:\s*=\s*("[^"]*"|'[^']*'|[^\s"'>]+))?/gi;
 /** Attributes that run or show something else, whatever their value. */
 const FORBIDDEN_ATTRIBUTES = /^(on.*|srcdoc|formaction)$/i;
 
+/** Attributes with words in them, which may have a colon: "Figure 1: the reeds". */
+const WORDS = /^(alt|title|aria-label)$/i;
+
 /** A text as its field allows it: with some tags, or none. */
 export function validateText(value: unknown, { tags, font = {}, maxLength }: H5PSemanticsField): string {
     let text = typeof value === 'string' ? value : '';
@@ -104,7 +107,7 @@ function filterXssAttributes(text: string, allowedStyles: RegExp[]): string[] {
                 return name;
             }
             if (name.toLowerCase() !== 'style') {
-                return `${name}="${filterXssBadProtocol(value)}"`;
+                return `${name}="${WORDS.test(name) ? CoreTextUtils.escapeHTML(value, false) : filterXssBadProtocol(value)}"`;
             }
 
             const styles = CoreTextUtils.decodeHTMLEntities(value)

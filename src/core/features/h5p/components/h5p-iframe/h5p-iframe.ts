@@ -9,7 +9,9 @@ import {
     Output,
     ViewChild,
 } from '@angular/core';
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreIframeComponent } from '@core/components/iframe/iframe';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
@@ -17,6 +19,7 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import { CoreFileHelper } from '@core/services/file-helper';
 import { CoreFilepool } from '@core/services/filepool';
 import type { PageProgram } from '@core/services/framed-pages';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUrlUtils } from '@core/services/utils/url';
@@ -45,24 +48,28 @@ export interface H5PTrackedPlay extends Omit<H5PTracking, 'state'> {
 /** Plays a content: from the device when its package is there, and by the site's own player otherwise. */
 @Component({
     selector: 'core-h5p-iframe',
-    imports: [BASIC_PARTS, CoreIframeComponent, CoreLoadingComponent],
+    imports: [BASIC_PARTS, CoreIframeComponent, CoreLoadErrorComponent, CoreLoadingComponent],
     template: `
-        <core-loading [hideUntil]="!!src" [fullscreen]="false">
-            @if (src) {
-                <core-iframe
-                    [src]="src"
-                    [folder]="folder"
-                    [program]="program"
-                    [iframeHeight]="resizer.height ?? 300"
-                    allowFullscreen="true"
-                    (message)="hear($event)"
-                    (pageShown)="hasBegun = true"
-                />
-                @if (program && !hasBegun) {
-                    <ion-spinner [attr.aria-label]="'core.loading' | translate" />
+        @if (failure) {
+            <core-load-error inline [message]="failure" [retry]="() => begin()" />
+        } @else {
+            <core-loading [hideUntil]="!!src" [fullscreen]="false">
+                @if (src) {
+                    <core-iframe
+                        [src]="src"
+                        [folder]="folder"
+                        [program]="program"
+                        [iframeHeight]="resizer.height ?? 300"
+                        allowFullscreen="true"
+                        (message)="hear($event)"
+                        (pageShown)="hasBegun = true"
+                    />
+                    @if (program && !hasBegun) {
+                        <ion-spinner [attr.aria-label]="'core.loading' | translate" />
+                    }
                 }
-            }
-        </core-loading>
+            </core-loading>
+        }
     `,
     styleUrl: './h5p-iframe.scss',
 })
@@ -80,6 +87,8 @@ export class CoreH5PIframeComponent implements OnInit, OnDestroy {
 
     @ViewChild(CoreIframeComponent) protected frame?: CoreIframeComponent;
 
+    /** Why there is nothing to play. */
+    protected failure = '';
     protected src?: string;
     protected folder?: string;
     protected program?: PageProgram;
@@ -116,20 +125,7 @@ export class CoreH5PIframeComponent implements OnInit, OnDestroy {
 
     async ngOnInit(): Promise<void> {
         NgZone.runOutsideAngular(() => this.widthObserver.observe(this.element));
-
-        try {
-            const page = await this.findLocalPage();
-            if (page) {
-                this.playLocally(page);
-            } else {
-                // It signs people in inside of the frame.
-                this.src = CoreUrlUtils.addParamsToUrl(this.getOnlineUrl().replace('export=1', 'export=0'), {
-                    preventredirect: false,
-                });
-            }
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'core.h5p.errorloading', true);
-        }
+        await this.begin();
     }
 
     ngOnDestroy(): void {
@@ -142,6 +138,25 @@ export class CoreH5PIframeComponent implements OnInit, OnDestroy {
             this.isPaused ??= new CorePromisedValue();
             this.frame?.post(PAUSE);
             await Promise.race([this.isPaused, wait(PATIENCE)]);
+        }
+    }
+
+    protected async begin(): Promise<void> {
+        this.failure = '';
+        try {
+            const page = await this.findLocalPage();
+            if (page) {
+                this.playLocally(page);
+            } else if (!CoreNetwork.isOnline()) {
+                throw new CoreNetworkError();
+            } else {
+                // It signs people in inside of the frame.
+                this.src = CoreUrlUtils.addParamsToUrl(this.getOnlineUrl().replace('export=1', 'export=0'), {
+                    preventredirect: false,
+                });
+            }
+        } catch (error) {
+            this.failure = CoreDomUtils.getFailureText(error, 'core.h5p.errorloading');
         }
     }
 
