@@ -10,6 +10,7 @@ import {
     type SimpleChanges,
 } from '@angular/core';
 import { BASIC_PARTS } from '@core/components/parts';
+import { restoreFocus } from '@core/services/utils/dom/page-focus';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { beginLoading, endLoading } from '@core/utils/calm';
 import { CorePromisedValue } from '@core/utils/promised-value';
@@ -63,13 +64,19 @@ export class CoreLoadingComponent implements OnChanges, OnDestroy, OnInit {
 
     private readonly start = performance.now();
     private readonly loaded = new CorePromisedValue<void>();
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+    /** Whether the spinner has taken the place of what had the focus. */
+    private hidesFocus = false;
 
     constructor() {
-        CoreDirectivesRegistry.register(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement, this);
+        CoreDirectivesRegistry.register(this.element, this);
     }
 
     ngOnChanges({ hideUntil }: SimpleChanges): void {
         if (!this.hideUntil) {
+            this.hidesFocus ||= this.element.contains(document.activeElement);
+
             return;
         }
 
@@ -79,7 +86,13 @@ export class CoreLoadingComponent implements OnChanges, OnDestroy, OnInit {
             lastSeen = performance.now();
         }
         // The content is on the screen after this round of drawing.
-        setTimeout(() => this.loaded.resolve());
+        setTimeout(() => {
+            this.loaded.resolve();
+            if (this.hidesFocus) {
+                this.hidesFocus = false;
+                restoreFocus();
+            }
+        });
     }
 
     ngOnInit(): void {

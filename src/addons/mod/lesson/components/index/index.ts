@@ -105,6 +105,9 @@ export class AddonModLessonIndexComponent
 
     private readonly route = inject(ActivatedRoute);
     private place?: LessonPlaceRow;
+
+    /** One of the ways in was chosen, and perhaps waits for a download. */
+    private isStarting = false;
     private hasPlayed = false;
 
     constructor() {
@@ -134,24 +137,16 @@ export class AddonModLessonIndexComponent
 
     /** @param goOn Whether to go on at the last page. Otherwise the lesson begins again. */
     protected async start(goOn: boolean): Promise<void> {
-        const { lesson, accessInfo, place } = this;
-        if (!lesson || !accessInfo || !(await this.download(lesson))) {
+        if (this.isStarting) {
             return;
         }
 
-        // The download may have found another attempt.
-        const { attemptscount } = await AddonModLesson.getAccessInformation(lesson.id, { cmId: this.module.id });
-        const goesOn = goOn && attemptscount === accessInfo.attemptscount;
-        await AddonModLessonOffline.setPlace({
-            lessonid: lesson.id,
-            retake: attemptscount,
-            timestart: (goesOn && place?.timestart) || 0,
-            pageid: goesOn ? this.lastPage : 0,
-            // What was written comes back with its page.
-            drafts: place?.drafts ?? null,
-        });
-        this.hasPlayed = true;
-        await this.open('player');
+        this.isStarting = true;
+        try {
+            await this.begin(goOn);
+        } finally {
+            this.isStarting = false;
+        }
     }
 
     protected async review(): Promise<void> {
@@ -173,6 +168,12 @@ export class AddonModLessonIndexComponent
         this.password = '';
         await this.showLoadingAndFetch();
         await this.logActivity();
+    }
+
+    protected logReport(): void {
+        this.analyticsLogEvent('mod_lesson_get_attempts_overview', {
+            url: `/mod/lesson/report.php?id=${this.module.id}&action=reportoverview`,
+        });
     }
 
     protected readonly openUserRetake = (userId: number): Promise<boolean> => this.open(`user-retake/${userId}`);
@@ -238,6 +239,28 @@ export class AddonModLessonIndexComponent
         this.isDownloading = status === CoreConstants.DOWNLOADING;
     }
 
+    private async begin(goOn: boolean): Promise<void> {
+        const { lesson, accessInfo, place, route } = this;
+        if (!lesson || !accessInfo || !(await this.download(lesson)) || !CoreNavigator.isRouteActive(route)) {
+            // Whoever has gone on meanwhile isn't taken back.
+            return;
+        }
+
+        // The download may have found another attempt.
+        const { attemptscount } = await AddonModLesson.getAccessInformation(lesson.id, { cmId: this.module.id });
+        const goesOn = goOn && attemptscount === accessInfo.attemptscount;
+        await AddonModLessonOffline.setPlace({
+            lessonid: lesson.id,
+            retake: attemptscount,
+            timestart: (goesOn && place?.timestart) || 0,
+            pageid: goesOn ? this.lastPage : 0,
+            // What was written comes back with its page.
+            drafts: place?.drafts ?? null,
+        });
+        this.hasPlayed = true;
+        await this.open('player');
+    }
+
     /** Tries the password that is known, and finds out what is in the way. */
     private async unlock(
         lesson: LessonRecord,
@@ -257,11 +280,11 @@ export class AddonModLessonIndexComponent
             : { lesson, preventReason };
     }
 
-    /** Resolves with whether the lesson can begin. */
+    /** Resolves with whether the lesson can begin. A download that is under way is waited for. */
     private async download(lesson: LessonRecord): Promise<boolean> {
         const { courseId, hasOffline, module } = this;
-        if (this.isDownloading || !AddonModLesson.isLessonOffline(lesson)) {
-            return !this.isDownloading;
+        if (!AddonModLesson.isLessonOffline(lesson)) {
+            return true;
         }
 
         // Who taps at once is faster than the screen.

@@ -25,6 +25,9 @@ interface Statistic {
 export class AddonModLessonOverviewComponent implements OnChanges {
     /** Nothing before somebody has begun. */
     @Input() overview?: LessonRetakesOverview;
+
+    /** Language key. */
+    @Input({ required: true }) emptyText!: string;
     @Input({ required: true }) courseId!: number;
     @Input({ required: true }) openRetake!: (userId: number) => unknown;
 

@@ -63,7 +63,12 @@ class LessonReportLinkHandler extends CoreContentLinksHandlerBase {
             {
                 action: siteId =>
                     action === 'reportdetail' && userid
-                        ? open(Number(id), `/user-retake/${Number(userid)}`, { retake: Number(retake ?? 0) }, siteId)
+                        ? open(
+                              Number(id),
+                              `/user-retake/${Number(userid)}`,
+                              retake ? { retake: Number(retake) } : {},
+                              siteId,
+                          )
                         : open(Number(id), '', { action: 'report', group: Number(group ?? 0) }, siteId),
             },
         ];
