@@ -174,6 +174,12 @@ test('Where no package may be kept, the site plays it, and gets the results', as
     await content.getByLabel('The bittern').check();
     await content.getByRole('button', { name: 'Finish' }).click();
     await expect.poll(() => site.rows(h5pAttempts).all.map(({ rawscore }) => rawscore)).toEqual([1]);
+
+    await app.setOffline(true);
+    await app.page.reload();
+    await expect(app.page.getByText('There is no connection to the internet')).toBeVisible();
+    await app.setOffline(false);
+    await expect(content.getByLabel('The bittern')).toBeVisible();
 });
 
 test('In a text, contents begin with a tap, and have the height that they need', async ({ app }) => {

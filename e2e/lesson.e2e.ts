@@ -74,6 +74,22 @@ test('A learner walks through a lesson without a connection, also after the phon
     await expect(player().getByRole('radio', { name: 'An otter’s' })).toBeChecked();
 });
 
+test('Whoever plays with the keyboard goes on where they are', async ({ app }) => {
+    const { page } = app;
+    const player = page.locator('page-addon-mod-lesson-player');
+
+    await app.signIn();
+    await app.open(LESSON);
+    await page.getByRole('button', { name: 'Start the lesson' }).press('Enter');
+    await expect(player.getByRole('heading', { name: 'The otter of the old bridge' })).toBeFocused();
+    await player.getByRole('button', { name: 'Follow the prints' }).press('Enter');
+    await expect(player.getByRole('heading', { name: 'Whose prints?' })).toBeFocused();
+
+    // The page of the lesson loads again, behind a spinner.
+    await page.getByRole('button', { name: 'Back', exact: true }).last().press('Enter');
+    await expect(page.getByRole('button', { name: 'Start from the beginning' })).toBeFocused();
+});
+
 test.describe('On a tablet', () => {
     test.use(TABLET);
 

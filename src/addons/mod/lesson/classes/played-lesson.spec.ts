@@ -187,6 +187,21 @@ describe('Somebody who plays a lesson', () => {
         },
     );
 
+    test('goes on with what the device has while the site is in trouble', async () => {
+        const before = await begin();
+        await answer(before, CHOICE, WRONG);
+        before.close();
+
+        network.answer = () => ({ status: 503 });
+        const played = await begin();
+        expect(await answer(played, CHOICE, RIGHT)).toMatchObject({ newpageid: ESSAY });
+
+        connect();
+        played.close();
+        await AddonModLessonSync.syncLesson(LESSON, false, siteId);
+        expect(river.log).toEqual([CHOICE, CHOICE]);
+    });
+
     test('hears what became of an answer whose receipt got lost', async () => {
         river.isPlayableOffline = false;
         const played = await begin();

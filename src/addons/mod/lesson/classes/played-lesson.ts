@@ -7,7 +7,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { TYPE_QUESTION, TYPE_STRUCTURE } from '@core/site-protocol/lesson';
 import { ignoreErrors } from '@core/utils/promises';
 import type { SiteClock } from '@core/utils/site-clock';
-import { isWebServiceError } from '@core/utils/site-refusals';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { waitBriefly } from '@core/utils/wait-briefly';
 import { LESSON_COMPONENT } from '../component';
 import type { JudgedAnswer } from '../judge/tries';
@@ -334,7 +334,7 @@ export class PlayedLesson extends CoreAttemptSession {
                 return inTime;
             }
         } catch (error) {
-            if (this.isClosed || isWebServiceError(error)) {
+            if (this.isClosed || isRefusedBySite(error)) {
                 throw error;
             }
         }
