@@ -30,24 +30,24 @@ test('People look words up on the plane and add one, which reaches the site once
     await form.getByRole('button', { name: 'Save' }).click();
     await page.getByRole('alertdialog').getByText('There is an entry for this word already.').waitFor();
     await page.getByRole('alertdialog').getByRole('button').click();
-    await form.getByRole('textbox', { name: 'Word', exact: true }).fill('a/../../b');
+    await form.getByRole('textbox', { name: 'Word', exact: true }).fill('a/../../b & c');
     await form.getByRole('button', { name: 'Save' }).click();
     await expect(page.getByText('Not sent yet')).toBeVisible();
     expect(getNew()).toEqual([]);
     await app.takeScreenshot('glossary-offline');
 
     // Whoever looks at it while it is sent goes on with the site's entry.
-    await page.getByText('a/../../b').click();
+    await page.getByText('a/../../b & c').click();
     await expect(entry.getByText('Not sent yet')).toBeVisible();
     await app.setOffline(false);
     await expect(entry.getByText('Maya Okafor')).toBeVisible({ timeout: 60_000 });
     await expect(entry.getByText('Not sent yet')).toHaveCount(0);
-    expect(getNew()).toMatchObject([{ concept: 'a/../../b', definition: '<p>Grey &amp; patient.</p>' }]);
+    expect(getNew()).toMatchObject([{ concept: 'a/../../b & c', definition: '<p>Grey &amp; patient.</p>' }]);
     await page.getByRole('button', { name: 'Edit the entry' }).click();
     await form.getByRole('textbox', { name: 'What it means' }).fill('Grey.');
     await form.getByRole('button', { name: 'Save' }).click();
     await expect(entry.getByText('Grey.')).toBeVisible();
-    expect(getNew()).toMatchObject([{ definition: '<p>Grey.</p>' }]);
+    expect(getNew()).toMatchObject([{ concept: 'a/../../b & c', definition: '<p>Grey.</p>' }]);
 });
 
 test('What the site refuses can be sent under another word, and what was typed outlives the app', async ({

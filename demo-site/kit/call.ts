@@ -34,6 +34,11 @@ export class GuestCall {
             : filtered;
     }
 
+    /** A name or title, in which sites leave no ampersand as it was typed. */
+    name(text: string): string {
+        return this.html(text).replace(/&(?!#?\w+;)/g, '&amp;');
+    }
+
     /** The address to download a file from. */
     fileUrl(file: StoredFile, parameters?: string): string {
         return getFileUrl(this.site, file, 'webservice/pluginfile.php', parameters);

@@ -89,7 +89,7 @@ export function describeEntry(call: Call, glossary: Glossary, entry: GlossaryEnt
         userid: author.id,
         userfullname: fullName(author),
         userpictureurl: getPictureUrl(site, author),
-        concept: call.html(entry.concept),
+        concept: call.name(entry.concept),
         definition: call.html(entry.definition, `${context}/mod_glossary/entry/${entry.id}`),
         definitionformat: 1,
         definitiontrust: false,

@@ -8,7 +8,10 @@ import { CanLeaveGuard } from '@core/guards/can-leave';
 import { registerOutboxes } from '@core/services/outbox-job';
 import { CoreScreen } from '@core/services/screen';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { GLOSSARY_RATINGS } from '@core/site-protocol/glossary';
+import { CoreEvents } from '@core/singletons/events';
 import { onAppStart } from '@core/utils/feature';
+import { ignoreErrors } from '@core/utils/promises';
 import { conditionalRoutes, MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { OFFLINE_ENTRIES_TABLE_NAME, OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './services/database/glossary';
 import { AddonModGlossaryEditLinkHandler, AddonModGlossaryEntryLinkHandler } from './services/handlers/links';
@@ -59,5 +62,12 @@ export const AddonModGlossaryModule = makeEnvironmentProviders([
             [{ table: OFFLINE_ENTRIES_TABLE_NAME }],
             async () => (await import('./services/glossary-sync')).AddonModGlossarySync,
         );
+        // The site sends ratings with the entry.
+        CoreEvents.on('core_rating_synced', async ({ component, siteId }) => {
+            if (component === GLOSSARY_RATINGS.COMPONENT) {
+                const { AddonModGlossary } = await import('./services/glossary');
+                await ignoreErrors(AddonModGlossary.invalidateEntries(siteId));
+            }
+        });
     }),
 ]);

@@ -182,6 +182,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
 
         await this.settleOne(outbox, row, item, false, [], siteId);
         this.tellChange(item, { updated: true, warnings: [] } as unknown as Result, siteId);
+        CoreEvents.trigger('refused_work_changed', {}, siteId);
     }
 
     /** Path of the page where the user finds an item's work again. Nothing when it is gone. */

@@ -68,6 +68,8 @@ export class AddonModGlossaryOfflineProvider {
         await db.deleteRecords(OFFLINE_ENTRIES_TABLE_NAME, getKey(entry));
         await this.removeFiles(entry, siteId);
         this.announce(GLOSSARY_ENTRY_DELETED, entry, siteId);
+        // The site may have refused it.
+        CoreEvents.trigger('refused_work_changed', {}, siteId ?? CoreSites.getCurrentSiteId());
     }
 
     /** Rejects when there is none. */

@@ -284,7 +284,7 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
             throw new CoreError(warnings?.[0]?.message ?? 'Error updating entry');
         }
 
-        await ignoreErrors(this.invalidateEntry(entryId, site.getId()));
+        await this.forgetEntry(glossaryId, entryId, site.getId());
         CoreEvents.trigger(GLOSSARY_ENTRY_UPDATED, { glossaryId, entryId }, site.getId());
     }
 
@@ -292,6 +292,7 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
         const site = CoreSites.getRequiredCurrentSite();
 
         await site.write('mod_glossary_delete_entry', { entryid: entryId });
+        await this.forgetEntry(glossaryId, entryId, site.getId());
         CoreEvents.trigger(GLOSSARY_ENTRY_DELETED, { glossaryId, entryId }, site.getId());
     }
 
@@ -314,7 +315,7 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
             [],
         );
 
-        return entries.some(entry => entry.concept === concept);
+        return entries.some(entry => getConcept(entry) === concept);
     }
 
     async canDeleteEntries(siteId?: string): Promise<boolean> {
@@ -382,6 +383,11 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
         ]);
     }
 
+    /** Lists show it, too, and may not be open to hear of the change. */
+    private async forgetEntry(glossaryId: number, entryId: number, siteId: string): Promise<void> {
+        await Promise.allSettled([this.invalidateEntry(entryId, siteId), this.invalidateLists(glossaryId, siteId)]);
+    }
+
     private readEntry(entryId: number, options: ActivityWsOptions, asWritten = false): Promise<GlossaryEntryResult> {
         return this.read(
             'mod_glossary_get_entry_by_id',
@@ -429,6 +435,10 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
 }
 
 export const AddonModGlossary = makeSingleton(AddonModGlossaryProvider);
+
+/** As it was typed: sites tell it as markup. */
+export const getConcept = ({ concept }: Pick<GlossaryEntry, 'concept'>): string =>
+    CoreTextUtils.decodeHTMLEntities(concept);
 
 function getContent(concept: string, definition: string, options: GlossaryEntryOptions, attachId?: number): object {
     const all = attachId ? { ...options, attachmentsid: attachId } : options;

@@ -28,7 +28,7 @@ import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { OFFLINE_ENTRY_PREFIX } from '../../component';
 import type { GlossaryOfflineRow } from '../../services/database/glossary';
-import { AddonModGlossary, AddonModGlossaryProvider } from '../../services/glossary';
+import { AddonModGlossary, AddonModGlossaryProvider, getConcept } from '../../services/glossary';
 import { AddonModGlossaryOffline, type GlossaryEntryOptions } from '../../services/glossary-offline';
 import { AddonModGlossarySync } from '../../services/glossary-sync';
 import type { GlossaryCategory, GlossaryEntry, GlossaryRecord } from '../../services/types';
@@ -366,11 +366,11 @@ function getEmptyForm(): EntryForm {
 }
 
 function readEntry(entry: GlossaryEntry): EntryForm {
-    const { concept, definition, definitioninlinefiles, attachments = [], usedynalink } = entry;
+    const { definition, definitioninlinefiles, attachments = [], usedynalink } = entry;
 
     return {
         ...getEmptyForm(),
-        concept,
+        concept: getConcept(entry),
         definition: CoreTextUtils.replacePluginfileUrls(definition, definitioninlinefiles),
         attachments: [...attachments],
         usedynalink,

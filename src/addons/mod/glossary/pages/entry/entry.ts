@@ -23,6 +23,7 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import type { FileItem, RemoteFileInfo } from '@core/services/file-helper';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { GLOSSARY_FORMATS_WITH_AUTHOR, GLOSSARY_FORMATS_WITH_DATE } from '@core/site-protocol/glossary';
@@ -31,7 +32,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
 import { AddonModGlossaryEntriesSource, AddonModGlossaryEntryEntriesSwipeManager } from '../../classes/entries-source';
 import { OFFLINE_ENTRY_PREFIX } from '../../component';
-import type { GlossaryOfflineRow } from '../../services/database/glossary';
+import { type GlossaryOfflineRow, OFFLINE_ENTRIES_TABLE_NAME } from '../../services/database/glossary';
 import { GLOSSARY_ENTRY_ADDED, GLOSSARY_ENTRY_UPDATED, type GlossaryEntryChange } from '../../services/events';
 import { AddonModGlossary, AddonModGlossaryProvider } from '../../services/glossary';
 import { AddonModGlossaryOffline } from '../../services/glossary-offline';
@@ -66,6 +67,9 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
     onlineEntry?: GlossaryEntry;
     offlineEntry?: GlossaryOfflineRow;
     offlineEntryFiles: FileItem[] = [];
+
+    /** The site has refused the entry that waits. */
+    isRefused = false;
     ratingInfo?: RatingInfo;
     canEdit = false;
     canDelete = false;
@@ -215,12 +219,16 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
     private async loadOfflineEntry(): Promise<ShowContent> {
         const glossary = await AddonModGlossary.getGlossary(this.courseId, this.cmId);
         const entry = await AddonModGlossaryOffline.getOfflineEntry(glossary.id, this.timeCreated);
-        const files = await AddonModGlossaryOffline.getFiles(entry);
+        const [files, reason] = await Promise.all([
+            AddonModGlossaryOffline.getFiles(entry),
+            CoreRefusedWork.getReason(OFFLINE_ENTRIES_TABLE_NAME, entry, CoreSites.getCurrentSiteId()),
+        ]);
 
         return () => {
             this.glossary = glossary;
             this.offlineEntry = entry;
             this.offlineEntryFiles = files;
+            this.isRefused = reason !== undefined;
             this.canDelete = this.canEdit = true;
         };
     }
