@@ -28,7 +28,7 @@ export default defineFunction({
         return {
             page: {
                 ...{ id: page.id, wikiid: wiki.id, subwikiid: part.id, groupid: part.group, userid: part.user },
-                title: page.title,
+                title: call.name(page.title),
                 cachedcontent: renderPage(call, page, part, wiki),
                 contentformat: 1,
                 caneditpage: !part.user || part.user === call.user.id || isTeacher(call.site, call.user, wiki.course),

@@ -47,7 +47,7 @@ export default defineFunction({
                 .where({ subwiki: part.id })
                 .sort((first, second) => direction * first.title.localeCompare(second.title))
                 .map(page => ({
-                    ...{ id: page.id, subwikiid: part.id, title: page.title, userid: page.user },
+                    ...{ id: page.id, subwikiid: part.id, title: call.name(page.title), userid: page.user },
                     ...{ timecreated: page.modified, timemodified: page.modified, timerendered: page.modified },
                     ...{ pageviews: 1, readonly: 0, caneditpage: true },
                     firstpage: page.title === wiki.firstpagetitle,

@@ -29,8 +29,7 @@ export async function readSubwikiList(wiki: WikiRecord, subwikis: WikiSubwiki[])
                 return { subwiki, name: groupid ? getGroup(groupid) : Translate.instant('core.allparticipants') };
             }
 
-            const profile = await ignoreErrors(CoreUser.getProfile(userid, wiki.course, true));
-            const name = profile?.fullname ?? String(userid);
+            const name = await CoreUser.getUserFullNameWithDefault(userid, wiki.course);
 
             return { subwiki, name: groupid ? `${name} (${getGroup(groupid)})` : name };
         }),

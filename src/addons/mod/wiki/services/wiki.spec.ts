@@ -50,6 +50,18 @@ describe('Wikis', () => {
         expect(await getTitles(12, 0)).toEqual([]);
     });
 
+    it('know a page by the title that people typed', async () => {
+        const key = { subwikiId: 12, wikiId: WIKI };
+        server.functions['mod_wiki_get_subwikis'] = () => ({
+            subwikis: [{ id: 12, wikiid: WIKI, groupid: '0', userid: 0, canedit: true }],
+        });
+        server.functions['mod_wiki_get_subwiki_pages'] = () => ({
+            pages: [{ id: 7, title: 'Questions &amp; answers' }],
+        });
+
+        expect(await AddonModWiki.findPage(key, 'Questions & answers')).toMatchObject({ id: 7 });
+    });
+
     it.each([
         ['title=Night+walks&action=new', 'Night walks'],
         ['title=C%2B%2B%20%26+more#top', 'C++ & more'],

@@ -9,6 +9,7 @@ import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
@@ -84,7 +85,7 @@ export class AddonModWikiProvider extends CoreCourseActivityServiceBase<WikiReco
             options: { sortby: 'title', sortdirection: 'ASC', includecontent: 0 },
         });
 
-        return pages;
+        return pages.map(withPlainTitle);
     }
 
     async getSubwikiFiles(wikiId: number, options: SubwikiOptions = {}): Promise<RemoteFileInfo[]> {
@@ -99,7 +100,7 @@ export class AddonModWikiProvider extends CoreCourseActivityServiceBase<WikiReco
             options,
         );
 
-        return page;
+        return withPlainTitle(page);
     }
 
     /** The pages of all subwikis. */
@@ -227,6 +228,10 @@ export class AddonModWikiProvider extends CoreCourseActivityServiceBase<WikiReco
         ]);
     }
 
+    protected override complete(wiki: WikiRecord): WikiRecord {
+        return { ...wiki, firstpagetitle: CoreTextUtils.decodeHTMLEntities(wiki.firstpagetitle) };
+    }
+
     protected override invalidateDetails({ id }: WikiRecord, siteId: string): Promise<unknown> {
         return this.invalidateLists(id, siteId);
     }
@@ -313,3 +318,9 @@ export class AddonModWikiProvider extends CoreCourseActivityServiceBase<WikiReco
 }
 
 export const AddonModWiki = makeSingleton(AddonModWikiProvider);
+
+/** Titles name pages, also in links and before the site has them. Sites tell them as markup. */
+const withPlainTitle = <Page extends { title: string }>(page: Page): Page => ({
+    ...page,
+    title: CoreTextUtils.decodeHTMLEntities(page.title),
+});
