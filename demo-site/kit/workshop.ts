@@ -231,7 +231,7 @@ export function describeSubmission(
         authorid: isHidden ? 0 : submission.user,
         timecreated: submission.created,
         timemodified: submission.modified,
-        title: call.html(submission.title),
+        title: call.name(submission.title),
         content: call.html(submission.content, `${context}/mod_workshop/submission_content/${submission.id}`),
         contentformat: 1,
         contenttrust: 0,

@@ -105,8 +105,11 @@ export class AddonModWorkshopProvider extends CoreCourseActivityServiceBase<Work
             ...{ page, perpage: AddonModWorkshopProvider.PER_PAGE },
         };
 
-        return (await this.ask<{ report: WorkshopGradesReport }>('grades_report', workshopId, parameters, options))
-            .report;
+        const { report } = await this.ask<{ report: Partial<WorkshopGradesReport> }>(
+            ...(['grades_report', workshopId, parameters, options] as const),
+        );
+
+        return { grades: [], totalcount: 0, ...report };
     }
 
     /** All pages of the report, one after the other. */

@@ -110,6 +110,9 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     submission?: ShownWorkshopSubmission;
     reviews: ShownReview[] = [];
     publishedSubmissions: WorkshopSubmission[] = [];
+
+    /** Names of those whose work the lists show, as far as the user may know them. */
+    authors = new Map<number, string>();
     grades: WorkshopGrades = {};
 
     /** Whether the user may write now: a new submission, or changes of the own. */
@@ -267,6 +270,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
             this.publishedSubmissions = phase === PHASE_CLOSED ? submissions.filter(({ published }) => published) : [];
             this.instructions = getInstructions(workshop);
             this.description = workshop.intro;
+            void this.readAuthors([...this.publishedSubmissions, ...reviews.map(review => review.submission)]);
             this.loader.choice.groupId = groupInfo
                 ? CoreGroups.validateGroupId(this.loader.choice.groupId, groupInfo)
                 : 0;
@@ -286,6 +290,16 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         const { PAGE_NAME } = AddonModWorkshopModuleHandlerService;
 
         await CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${this.courseId}/${this.module.id}/${path}`);
+    }
+
+    /** The lists are of use without them. */
+    private async readAuthors(submissions: WorkshopSubmission[]): Promise<void> {
+        const ids = [...new Set(submissions.map(({ authorid }) => authorid))].filter(Boolean);
+
+        await ignoreErrors(CoreUser.meet(ids, this.courseId));
+        await Promise.allSettled(
+            ids.map(async id => this.authors.set(id, (await CoreUser.getProfile(id, this.courseId, true)).fullname)),
+        );
     }
 
     private async readReviews(workshopId: number): Promise<ShownReview[]> {
