@@ -96,7 +96,9 @@ test.describe('On a tablet', () => {
         await app.open('/main/home/mod_glossary/2/10001');
         await page.locator('ion-item', { hasText: 'Reed' }).click();
         await page.getByRole('button', { name: 'Edit the entry' }).click();
-        await form.getByRole('textbox', { name: 'What it means' }).press('Control+Home');
+        const text = form.getByRole('textbox', { name: 'What it means' });
+        await expect(text).toBeEditable();
+        await text.press('Control+Home');
         await page.keyboard.type('Sway! ');
         const { definition } = getReed();
         getReed().definition = '<p>Somebody was faster.</p>';
