@@ -39,18 +39,18 @@ export abstract class AddonModAssignPluginDelegate<
         }
     }
 
-    /** Whether a plug-in can do something. One with a mistake can't. */
-    protected async can(
+    /** As `tell`, for answers that take time. A plug-in with a mistake has none. */
+    protected async tellLater<Answer>(
         plugin: Pick<AssignPluginRecord, 'type'>,
         functionName: keyof Handler & string,
         args: unknown[],
-    ): Promise<boolean> {
+    ): Promise<Answer | undefined> {
         try {
-            return !!(await this.ask(plugin, functionName, args));
+            return await this.ask<Answer>(plugin, functionName, args);
         } catch (error) {
             this.logger.error(`Error in ${functionName} of '${plugin.type}'`, error);
 
-            return false;
+            return undefined;
         }
     }
 

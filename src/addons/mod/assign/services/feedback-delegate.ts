@@ -85,7 +85,7 @@ export class AddonModAssignFeedbackDelegateService extends AddonModAssignPluginD
     }
 
     async getComponentForPlugin(plugin: AssignPluginRecord): Promise<Type<unknown> | undefined> {
-        return this.ask(plugin, 'getComponent', [plugin]);
+        return this.tellLater(plugin, 'getComponent', [plugin]);
     }
 
     async getPluginFiles(...args: Arguments<'getPluginFiles'>): Promise<RemoteFileInfo[]> {

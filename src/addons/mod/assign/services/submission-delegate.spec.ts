@@ -18,12 +18,13 @@ describe('A plug-in of the site whose functions fail', () => {
         await signIn();
         AddonModAssignSubmissionDelegate.registerHandler({
             ...{ name: 'voice', type: 'voice', isEnabled: () => true },
-            ...{ getPluginName: fail, isEmpty: fail, clearTmpData: fail },
+            ...{ getPluginName: fail, getComponent: fail, isEmpty: fail, clearTmpData: fail },
             ...{ isSupportedForEdit: fail, canEditOffline: fail, prepareSubmissionData: fail },
         });
         await AddonModAssignSubmissionDelegate.updateHandlers();
 
         expect(AddonModAssignSubmissionDelegate.getPluginName(plugin)).toBe('Voice message');
+        expect(await AddonModAssignSubmissionDelegate.getComponentForPlugin(plugin)).toBeUndefined();
         expect(AddonModAssignSubmissionDelegate.isPluginEmpty(assign, plugin)).toBe(false);
         expect(await AddonModAssignSubmissionDelegate.isPluginSupportedForEdit('voice')).toBe(false);
         expect(await AddonModAssignSubmissionDelegate.canPluginEditOffline(assign, submission, plugin)).toBe(false);

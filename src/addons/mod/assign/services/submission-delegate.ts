@@ -133,17 +133,17 @@ export class AddonModAssignSubmissionDelegateService extends AddonModAssignPlugi
     }
 
     async getComponentForPlugin(plugin: AssignPluginRecord, edit = false): Promise<Type<unknown> | undefined> {
-        return this.ask(plugin, 'getComponent', [plugin, edit]);
+        return this.tellLater(plugin, 'getComponent', [plugin, edit]);
     }
 
     async isPluginSupportedForEdit(pluginType: string): Promise<boolean> {
-        const answer = await this.can({ type: pluginType }, 'isSupportedForEdit', []);
+        const answer = await this.tellLater({ type: pluginType }, 'isSupportedForEdit', []);
 
-        return this.isPluginSupported(pluginType) && answer;
+        return this.isPluginSupported(pluginType) && !!answer;
     }
 
     async canPluginEditOffline(...args: Arguments<'canEditOffline'>): Promise<boolean> {
-        return this.can(args[2], 'canEditOffline', args);
+        return !!(await this.tellLater(args[2], 'canEditOffline', args));
     }
 
     isPluginEmpty(...args: Arguments<'isEmpty'>): boolean {
