@@ -50,7 +50,8 @@ export class VideoJSOgvJS extends Tech {
         super(options, ready);
 
         for (const event of VideoJSOgvJS.Events) {
-            this.element.addEventListener(event, () => this.trigger(event));
+            // The decoders go on for a moment when the player has gone.
+            this.element.addEventListener(event, () => this.isDisposed() || this.trigger(event));
         }
         this.on('loadeddata', () => {
             this.trigger('canplay');

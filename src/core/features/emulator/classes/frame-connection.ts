@@ -7,6 +7,9 @@ const PATIENCE = 20_000;
 /** Milliseconds before a new try. When the connection has just been lost, Chromium never ends some. */
 const TRIES = [1000, 3000, 8000];
 
+/** Stands between the id of a frame and the number of the try. */
+export const FRAME_TRY = '.';
+
 export interface FrameConnection {
     port: MessagePort;
     /** What was saved in frames that are gone. */
@@ -21,15 +24,19 @@ export async function connectFrame(
 ): Promise<FrameConnection> {
     const { framesorigin } = CoreConstants.CONFIG;
     const listening = new AbortController();
+    // Each try has a name of its own: a page that answers late may be the one that the next try has just replaced.
+    let session = '';
+    let tries = 0;
     const load = (): void => {
-        frame.src = `${framesorigin}/host.html?${id}`;
+        session = `${id}${FRAME_TRY}${++tries}`;
+        frame.src = `${framesorigin}/host.html?${session}`;
     };
     const timers = TRIES.map(time => setTimeout(load, time));
 
     try {
         return await new Promise<FrameConnection>((resolve, reject) => {
             const receive = ({ origin, data, ports: [port] }: MessageEvent): void => {
-                if (origin === framesorigin && data?.session === id) {
+                if (origin === framesorigin && data?.session === session) {
                     resolve({ records: data.records, port });
                 }
             };

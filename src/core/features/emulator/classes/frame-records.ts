@@ -1,4 +1,5 @@
 import type { FrameRecord } from '@core/native/folder-frames';
+import { FRAME_TRY } from './frame-connection';
 
 /** Under this name the app remembers whose the open frames are: their own word wouldn't do. */
 const OWNER_KEY = 'frame-owner/';
@@ -68,5 +69,5 @@ export class FrameRecords {
 }
 
 function getFrameId(recordId: string): string {
-    return recordId.split('/')[0];
+    return recordId.split('/')[0].split(FRAME_TRY)[0];
 }

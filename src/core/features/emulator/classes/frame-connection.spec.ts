@@ -1,0 +1,22 @@
+import { CoreConstants } from '@core/constants';
+import { connectFrame } from './frame-connection';
+
+it('takes no answer of a page that the next try has replaced', async () => {
+    const framesorigin = 'https://frames.invalid';
+    vi.spyOn(CoreConstants.CONFIG, 'framesorigin', 'get').mockReturnValue(framesorigin);
+    const frame = document.createElement('iframe');
+    const { port1, port2 } = new MessageChannel();
+    const getSession = (): string => frame.src.split('?')[1];
+    const answer = (session: string, port: MessagePort): boolean =>
+        window.dispatchEvent(
+            new MessageEvent('message', { origin: framesorigin, data: { session, records: [] }, ports: [port] }),
+        );
+
+    const connection = connectFrame(frame, 'a1b2', new AbortController().signal);
+    const first = getSession();
+    await vi.waitUntil(() => getSession() !== first, 5000);
+    answer(first, port1);
+    answer(getSession(), port2);
+
+    expect((await connection).port).toBe(port2);
+});
