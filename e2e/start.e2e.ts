@@ -17,9 +17,33 @@ test('Somebody who has signed in finds the app again, even without a connection'
     await expect(app.page.getByRole('tab', { name: 'Home' }).first()).toBeVisible();
 });
 
-test('The app opens on a network that never answers', async ({ app, context }) => {
+test('The app is kept in a few requests, and opens on a network that never answers', async ({ app, context }) => {
     await app.signIn();
+    // Icons and languages by the dozen come in packs.
+    await context.route(/\/assets\/(fonts|lang)\/.*\.(svg|json)$/, (route, request) =>
+        request.serviceWorker() ? route.abort() : route.fallback(),
+    );
     await app.keepWhole();
+    await context.unrouteAll();
+    const isWhole = await app.page.evaluate(async () => {
+        const cache = (await caches.keys()).find(name => name.startsWith('app-'))!;
+        const kept = await caches.open(cache);
+        const files: string[] = await (await kept.match('/app-files.json'))!.json();
+        const answers = await Promise.all(
+            files
+                .filter(file => !file.startsWith('/assets/lib/'))
+                .map(async file => {
+                    const [path, digest] = file.split('?sha256-');
+                    const content = await (await kept.match(path))!.arrayBuffer();
+                    const found = new Uint8Array(await crypto.subtle.digest('SHA-256', content));
+
+                    return btoa(String.fromCharCode(...found)) === digest;
+                }),
+        );
+
+        return answers.length > 500 && answers.every(Boolean);
+    });
+    expect(isWhole).toBe(true);
 
     await context.route('**/*', () => undefined);
     await app.page.reload();

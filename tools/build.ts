@@ -8,6 +8,7 @@ import { findMistakes, readConfiguration } from './configuration';
 import { findFiles, ROOT } from './files';
 import { generate } from './generate';
 import { joinStartScripts } from './join-scripts';
+import { writePacks } from './pack';
 import { protectPage } from './policy';
 import { preloadFirstPage } from './preload';
 
@@ -28,6 +29,7 @@ const SETTINGS = [
     'tools/accent.ts',
     'tools/brand.ts',
     'tools/join-scripts.ts',
+    'tools/pack.ts',
     'tools/policy.ts',
     'tools/preload.ts',
     'package-lock.json',
@@ -81,7 +83,10 @@ export async function finishBuild(folder: string): Promise<void> {
     await joinStartScripts(folder);
     preloadFirstPage(folder);
     protectPage(folder);
-    writeFileSync(join(folder, FILE_LIST), JSON.stringify(listFiles(folder)));
+
+    const files = listFiles(folder);
+    writePacks(folder, files);
+    writeFileSync(join(folder, FILE_LIST), JSON.stringify(files));
 }
 
 /**

@@ -15,6 +15,12 @@ const FILES_PATH = '/_fs/';
 /** Written by the build: every file of the app with its digest, so that screens never visited open offline too. */
 const APP_FILES = '/app-files.json';
 
+/** Written by the build: the same files by the hundred. Asking for each costs a phone minutes of work. */
+const APP_PACKS = '/app-packs.json';
+
+/** Fewer missing files than this aren't worth a pack. */
+const FEW = 20;
+
 /** Each build has a cache of its own, so that files of two builds never meet. The page is stored last: it marks a whole one. */
 const BUILD = 'app-';
 const PAGE = '/index.html';
@@ -297,8 +303,17 @@ async function storeExtras(cache, paths) {
 async function storeFiles(cache, files, older) {
     const olderList = await older?.match(APP_FILES);
     const olderFiles = new Set(olderList ? await olderList.json() : []);
-    const stored = new Set((await cache.keys()).map(request => new URL(request.url).pathname));
-    const missing = files.filter(file => !stored.has(file.split('?')[0]));
+    const findMissing = async () => {
+        const stored = new Set((await cache.keys()).map(request => new URL(request.url).pathname));
+
+        return files.filter(file => !stored.has(file.split('?')[0]));
+    };
+
+    const unknown = (await findMissing()).filter(file => !olderFiles.has(file));
+    if (unknown.length > FEW) {
+        // Whatever goes wrong: each can be had by itself.
+        await storePacked(cache, new Set(unknown)).catch(() => undefined);
+    }
 
     /** @param {string} file */
     const store = async file => {
@@ -313,8 +328,43 @@ async function storeFiles(cache, files, older) {
         await cache.put(path, answer);
     };
 
+    const missing = await findMissing();
     for (let i = 0; i < missing.length; i += 20) {
         await Promise.all(missing.slice(i, i + 20).map(store));
+    }
+}
+
+/**
+ * Stores those of the files that come in packs, unless most of a pack is there already.
+ *
+ * @param {Cache} cache
+ * @param {Set<string>} files With their digests, so that none of another build is taken.
+ */
+async function storePacked(cache, files) {
+    /** @type {{ file: string, contents: [file: string, size: number, type: string][] }[]} */
+    const packs = await (await fetch(APP_PACKS, { cache: 'no-cache' })).json();
+
+    for (const { file, contents } of packs) {
+        if (contents.filter(([name]) => files.has(name)).length * 2 < contents.length) {
+            continue;
+        }
+
+        const [path, integrity] = file.split('?');
+        const { body } = await fetch(path, { integrity, cache: 'no-cache' });
+        const bytes = await new Response(body?.pipeThrough(new DecompressionStream('gzip'))).arrayBuffer();
+        let end = 0;
+        const parts = contents.map(([name, size, type]) => {
+            end += size;
+
+            return { name, type, part: bytes.slice(end - size, end) };
+        });
+        await Promise.all(
+            parts
+                .filter(({ name }) => files.has(name))
+                .map(({ name, type, part }) =>
+                    cache.put(name.split('?')[0], new Response(part, { headers: { 'Content-Type': type } })),
+                ),
+        );
     }
 }
 

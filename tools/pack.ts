@@ -1,0 +1,64 @@
+import { createHash } from 'node:crypto';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { extname, join } from 'node:path';
+import { gzipSync } from 'node:zlib';
+
+/** Names the packs and what is in each. */
+const PACK_LIST = 'app-packs.json';
+const PACKS = 'packs';
+
+/** The files that there are many of. */
+const TYPES: Record<string, string> = {
+    '.js': 'text/javascript; charset=utf-8',
+    '.mjs': 'text/javascript; charset=utf-8',
+    '.json': 'application/json',
+    '.svg': 'image/svg+xml',
+    '.css': 'text/css; charset=utf-8',
+    '.wasm': 'application/wasm',
+};
+
+/** Bytes of a pack before it is compressed. What is broken off begins again with the pack. */
+const SIZE = 2_000_000;
+
+/**
+ * Writes the files of a build once more, by the hundred and compressed. A browser that keeps the app takes a fifth of the time
+ * for them, and a phone's battery lasts longer.
+ *
+ * @param files With their digests. The page isn't packed: it comes last, when all others are there.
+ */
+export function writePacks(folder: string, files: string[]): void {
+    const packs: { file: string; contents: [file: string, size: number, type: string][] }[] = [];
+    let contents: [string, number, string][] = [];
+    let bytes: Buffer[] = [];
+
+    const finish = (): void => {
+        if (contents.length) {
+            const pack = gzipSync(Buffer.concat(bytes), { level: 9 });
+            const digest = createHash('sha256').update(pack).digest('base64');
+            const path = `${PACKS}/${digest.replace(/\W/g, '').slice(0, 16)}.pack`;
+            writeFileSync(join(folder, path), pack);
+            packs.push({ file: `/${path}?sha256-${digest}`, contents });
+        }
+        [contents, bytes] = [[], []];
+    };
+
+    mkdirSync(join(folder, PACKS), { recursive: true });
+    // What not everybody keeps has packs of its own.
+    for (const isExtra of [false, true]) {
+        for (const file of files.filter(path => path.startsWith('/assets/lib/') === isExtra)) {
+            const [path] = file.split('?');
+            const type = TYPES[extname(path)];
+
+            if (type) {
+                const content = readFileSync(join(folder, path));
+                contents.push([file, content.length, type]);
+                bytes.push(content);
+            }
+            if (bytes.reduce((sum, { length }) => sum + length, 0) > SIZE) {
+                finish();
+            }
+        }
+        finish();
+    }
+    writeFileSync(join(folder, PACK_LIST), JSON.stringify(packs));
+}
