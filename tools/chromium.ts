@@ -2,6 +2,9 @@ import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
+/** Chromium without windows. It takes a third of the work off each test. */
+const WINDOWLESS = 'chromium-headless-shell';
+
 /** The browser that the tests run in: the one CHROME_BIN names, else the first on the PATH. */
 export function findChromium(): string | undefined {
     return (
@@ -10,8 +13,12 @@ export function findChromium(): string | undefined {
 }
 
 /** Finds the browser or installs one. What it starts from here on finds it by CHROME_BIN. */
-export async function provideChromium(): Promise<void> {
-    process.env.CHROME_BIN = findChromium() ?? installDebianPackage('chromium') ?? (await installWithPlaywright());
+export async function provideChromium(hasWindows = false): Promise<void> {
+    process.env.CHROME_BIN ||=
+        (hasWindows ? undefined : (findProgram(WINDOWLESS) ?? installDebianPackage(WINDOWLESS))) ??
+        findChromium() ??
+        installDebianPackage('chromium') ??
+        (await installWithPlaywright());
 }
 
 /** The path of the first of these that the PATH has. */

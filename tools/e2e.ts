@@ -9,7 +9,7 @@ import { provideFirefox } from './firefox';
  *
  *     npm run e2e -- login --headed
  */
-await provideChromium();
+await provideChromium(process.argv.includes('--headed'));
 provideFirefox();
 await build();
 
