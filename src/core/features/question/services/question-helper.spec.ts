@@ -149,15 +149,20 @@ describe('The HTML of a question', () => {
         const mark = '<i class="icon fa fa-check"></i>';
         const element = CoreTextUtils.convertToElement(
             `<button type="button" data-toggle="popover" data-content="Yes">${mark}</button>` +
-                `<p>${mark}<span class="feedbackspan accesshide">Right</span></p><p>${mark}</p>`,
+                `<p>${mark}<span class="feedbackspan accesshide">Right</span></p><p>${mark}</p>` +
+                `<a role="button" tabindex="0" data-toggle="popover" data-content="Half">${mark}</a>`,
         );
         CoreQuestionHelper.treatCorrectnessIcons(element);
         CoreQuestionHelper.treatCorrectnessIconsClicks(element);
         element
             .querySelectorAll('ion-icon')
             .forEach(icon => icon.dispatchEvent(new MouseEvent('click', { bubbles: true })));
+        // Such a link gets no clicks of the browser from keys.
+        ['keydown', 'keyup'].forEach(type =>
+            element.querySelector('a')?.dispatchEvent(new KeyboardEvent(type, { key: 'Enter' })),
+        );
 
-        expect(viewText.mock.calls.map(([, text]) => text)).toEqual(['Yes', 'Right']);
+        expect(viewText.mock.calls.map(([, text]) => text)).toEqual(['Yes', 'Right', 'Half', 'Half']);
         viewText.mockRestore();
     });
 });

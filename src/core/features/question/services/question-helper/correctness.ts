@@ -86,19 +86,11 @@ export function treatCorrectnessIconsClicks(element: HTMLElement, options: ViewT
             continue;
         }
 
-        const open = (event: Event): void => {
+        CoreDom.initializeClickableElementA11y(target, event => {
             event.preventDefault();
             event.stopPropagation();
             void CoreTextUtils.viewText(title, feedback, options);
-        };
-
-        if (target === icon) {
-            CoreDom.initializeClickableElementA11y(icon, open);
-        } else {
-            // What treats all buttons and links of a text leaves this one alone.
-            target.dataset['disabledA11yClicks'] = 'true';
-            target.addEventListener('click', open);
-        }
+        });
     }
 }
 
