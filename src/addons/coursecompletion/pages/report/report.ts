@@ -16,6 +16,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { Translate } from '@core/singletons/translate';
 import { COURSE_COMPLETION_AGGREGATION, NOT_TRACKED_ERROR } from '@core/site-protocol/completion';
 import { ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { AddonCourseCompletion, type CourseCompletionStatus } from '../../services/coursecompletion';
 
 /** What a course asks for before it is complete, and how far somebody is with each of it. */
@@ -70,7 +71,14 @@ export class AddonCourseCompletionReportPage implements OnInit {
             undefined,
             Translate.instant('addon.coursecompletion.completecourse'),
         );
-        await AddonCourseCompletion.markCourseAsSelfCompleted(this.courseId);
+        try {
+            await AddonCourseCompletion.markCourseAsSelfCompleted(this.courseId);
+        } catch (error) {
+            // When its answer was lost, the site refuses what it has heard already.
+            if (!isRefusedBySite(error) || !(await this.loader.refresh()) || this.isSelfCompletable) {
+                throw error;
+            }
+        }
         void CoreDomUtils.showSaved();
 
         // The lists of courses mark the completed ones.
