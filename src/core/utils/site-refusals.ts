@@ -60,6 +60,21 @@ export function isPassingTrouble(error: unknown): boolean {
     );
 }
 
+/** Whether the site lets the user read something. Rejects when it can't be asked now: nobody should take that for a no. */
+export async function isAllowedBySite(reading: Promise<unknown>): Promise<boolean> {
+    try {
+        await reading;
+
+        return true;
+    } catch (error) {
+        if (isPassingTrouble(error)) {
+            throw error;
+        }
+
+        return false;
+    }
+}
+
 /** Adds to the error's text that some data was not downloaded, unless the site itself refused the request. */
 export function addDataNotDownloadedError(error: unknown, defaultError = ''): string {
     const message = getErrorMessageFromError(error) || defaultError;

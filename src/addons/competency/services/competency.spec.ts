@@ -1,5 +1,7 @@
+import { CoreUserDelegateContext } from '@core/features/user/services/user-delegate';
 import { useAccounts } from '../../../testing/unit/account';
 import { AddonCompetency } from './competency';
+import { AddonCompetencyUserHandler } from './handlers/user';
 
 const REFUSED = { exception: 'core_exception', errorcode: 'nopermission', message: 'Not for you' };
 
@@ -22,6 +24,8 @@ describe('The competencies of a course', () => {
                 userid === '9'
                     ? REFUSED
                     : { usercompetencysummary: { usercompetencycourse: { grade: Number(competencyid) * 10 } } },
+            tool_lp_data_for_plans_page: ({ userid }: Record<string, string>) =>
+                userid === '9' ? REFUSED : { plans: [{ id: 1 }] },
             core_competency_user_competency_plan_viewed: () => true,
             core_competency_user_competency_viewed_in_plan: () => true,
         });
@@ -61,6 +65,18 @@ describe('The competencies of a course', () => {
             await AddonCompetency.canViewUserCompetenciesInCourse(7, 8),
             await AddonCompetency.canViewUserCompetenciesInCourse(7, 9),
         ]).toEqual([true, true, false]);
+    });
+
+    it('are not taken for missing while the site can’t be asked', async () => {
+        const isShown = (id: number): Promise<boolean> =>
+            AddonCompetencyUserHandler.isEnabledForUser({ id, fullname: '' }, CoreUserDelegateContext.USER_MENU, 1);
+
+        network.answer = () => undefined;
+        await expect(isShown(8)).rejects.toThrow();
+        await expect(AddonCompetency.canViewUserCompetenciesInCourse(9, 8)).rejects.toThrow();
+
+        network.answer = server.answer;
+        expect([await isShown(8), await isShown(9)]).toEqual([true, false]);
     });
 
     it('are read anew with all ratings of a person', async () => {

@@ -5,7 +5,7 @@ import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { PLAN_STATUS } from '@core/site-protocol/competency';
 import { promiseWorks } from '@core/utils/promises';
-import { isPassingTrouble } from '@core/utils/site-refusals';
+import { isAllowedBySite } from '@core/utils/site-refusals';
 import type {
     CompetencyInCourseReply,
     CompetencyInPlanReply,
@@ -51,23 +51,17 @@ export class AddonCompetencyProvider {
             return false;
         }
 
-        try {
-            const { competencies } = await this.getCourseCompetenciesPage(courseId, siteId);
-            const [first] = competencies;
-            if (!first || (await this.isOwn(userId, siteId))) {
-                return !!first;
-            }
-
-            await this.getCompetencyInCourse(courseId, first.competency.id, userId, siteId);
-
-            return true;
-        } catch (error) {
-            if (isPassingTrouble(error)) {
-                throw error;
-            }
-
+        const page = this.getCourseCompetenciesPage(courseId, siteId);
+        if (!(await isAllowedBySite(page))) {
             return false;
         }
+
+        const [first] = (await page).competencies;
+        if (!first || (await this.isOwn(userId, siteId))) {
+            return !!first;
+        }
+
+        return isAllowedBySite(this.getCompetencyInCourse(courseId, first.competency.id, userId, siteId));
     }
 
     async getLearningPlans(userId?: number, siteId?: string): Promise<LearningPlan[]> {

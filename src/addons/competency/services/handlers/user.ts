@@ -10,6 +10,7 @@ import {
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
+import { isAllowedBySite } from '@core/utils/site-refusals';
 import { COURSE_DETAILS_PAGE_NAME, LEARNING_PLANS_PAGE_NAME } from '../../constants';
 
 /** Leads from the user menu and from profiles to learning plans, and in a course to somebody's competencies there. */
@@ -39,8 +40,9 @@ export class AddonCompetencyUserHandlerService implements ProfileHandler {
             return AddonCompetency.canViewUserCompetenciesInCourse(courseId, id);
         }
 
-        // The site refuses those who may not see them.
-        return (await AddonCompetency.getLearningPlans(id).catch(() => [])).length > 0;
+        const plans = AddonCompetency.getLearningPlans(id);
+
+        return (await isAllowedBySite(plans)) && (await plans).length > 0;
     }
 
     getDisplayData({ id }: ProfileUser, context: CoreUserDelegateContext): ProfileHandlerData {

@@ -17,7 +17,9 @@ export class AddonCourseCompletionUserHandlerService implements ProfileHandler {
     readonly name = 'AddonCourseCompletion';
     readonly priority = 350;
     readonly type = CoreUserDelegateService.TYPE_NEW_PAGE;
-    readonly cacheEnabled = true;
+
+    /** Where the site can't be asked, the answer is no. It must not stay. */
+    readonly cacheEnabled = false;
 
     isEnabled(): boolean {
         return CoreSites.isLoggedIn();

@@ -10,7 +10,7 @@ import {
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
-import { promiseWorks } from '@core/utils/promises';
+import { isAllowedBySite } from '@core/utils/site-refusals';
 import { GRADES_PAGE_NAME } from '../../constants';
 
 /** Leads from the user menu to the grades of all courses, and from somebody's profile to theirs in the course. */
@@ -54,7 +54,7 @@ export class CoreGradesUserHandlerService implements ProfileHandler {
         // An old site only tells by answering.
         return (
             (await CoreGrades.canViewAllGrades(courseId).catch(() => false)) ||
-            promiseWorks(CoreGrades.getCourseGradesTable(courseId, id))
+            isAllowedBySite(CoreGrades.getCourseGradesTable(courseId, id))
         );
     }
 
