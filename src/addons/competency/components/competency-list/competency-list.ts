@@ -1,6 +1,7 @@
 import { Component, Input } from '@angular/core';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CorePlainNamePipe } from '@core/pipes/plain-name';
 import type { CompetencyRating, CourseCompetencyItem, PlanCompetencyItem } from '../../services/types';
 
 type ListedCompetency = PlanCompetencyItem | CourseCompetencyItem;
@@ -8,7 +9,7 @@ type ListedCompetency = PlanCompetencyItem | CourseCompetencyItem;
 /** Competencies of a plan or a course, each with its rating. */
 @Component({
     selector: 'addon-competency-list',
-    imports: [BASIC_PARTS, CoreFormatTextDirective, LIST_PARTS],
+    imports: [BASIC_PARTS, CoreFormatTextDirective, CorePlainNamePipe, LIST_PARTS],
     template: `
         <ion-list class="core-card-list">
             @for (item of competencies; track item.competency.id) {
@@ -33,7 +34,7 @@ type ListedCompetency = PlanCompetencyItem | CourseCompetencyItem;
                         }
                         @if (getRating(item); as rating) {
                             <ion-badge [color]="rating.proficiency ? 'success' : 'medium'">
-                                {{ rating.gradename }}
+                                {{ rating.gradename | corePlainName }}
                             </ion-badge>
                         }
                     </ion-label>

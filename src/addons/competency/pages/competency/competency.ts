@@ -10,6 +10,7 @@ import { CoreLinkDirective } from '@core/directives/link';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
 import type { UserSummary } from '@core/features/user/services/types';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
+import { CorePlainNamePipe } from '@core/pipes/plain-name';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
@@ -40,6 +41,7 @@ import { openCompetencySummary } from '../open-summary';
         CoreFormatTextDirective,
         CoreLinkDirective,
         CoreLoadedComponent,
+        CorePlainNamePipe,
         CoreSwipeNavigationDirective,
         CoreUserAvatarComponent,
         LIST_PARTS,

@@ -8,6 +8,7 @@ import { CoreCronDelegate } from '@core/services/cron';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -214,14 +215,25 @@ export class CoreCourseProvider {
         );
     }
 
-    /** Resolves with nothing when the activity has no grade. */
+    /** Resolves with nothing when the activity has no grade. Scales and outcomes are in the user's language. */
     async getModuleBasicGradeInfo(moduleId: number, siteId?: string): Promise<ModuleGradeInfo | undefined> {
         const info = await this.getModuleBasicInfo(moduleId, { siteId });
         if (info.grade === undefined && !info.advancedgrading && !info.outcomes) {
             return undefined;
         }
 
-        const { advancedgrading, grade, gradecat, gradepass, outcomes, scale } = info;
+        const { advancedgrading, grade, gradecat, gradepass } = info;
+        const [scale, outcomes] = await Promise.all([
+            info.scale && getPlainName(info.scale),
+            info.outcomes &&
+                Promise.all(
+                    info.outcomes.map(async ({ id, name, scale }) => ({
+                        id,
+                        name: await getPlainName(name),
+                        scale: await getPlainName(scale),
+                    })),
+                ),
+        ]);
 
         return { advancedgrading, grade, gradecat, gradepass, outcomes, scale };
     }

@@ -56,6 +56,9 @@ describe('CoreGradesHelper', () => {
                 'gradeitem3 percentage1',
             );
             expect(await getColumns(leader(2, 1), item(2, 2, { weight: cell('5 %') }))).toBe('gradeitem3 weight1-');
+            expect(await getColumns(category(1, 'A', 1, 5), item(2, 2, { lettergrade: cell('B') }))).toBe(
+                'gradeitem3 lettergrade1',
+            );
             expect(await getColumns(leader(2, 1))).toBe('');
         });
 
@@ -69,6 +72,7 @@ describe('CoreGradesHelper', () => {
                     5,
                 ),
                 item(2, 2, { grade: cell('<span>7</span><br>of 10'), range: cell('&nbsp;'), feedback }, 4001),
+                item(4, 2, { grade: cell('{mlang en}Good{mlang}{mlang de}Gut{mlang}') }),
                 { ...item(3, 2, { grade: cell('-') }), itemname: { class: 'level2 baggb', content: 'Total', id: 'x' } },
             );
 
@@ -83,6 +87,7 @@ describe('CoreGradesHelper', () => {
                     feedback: '<p>Good <img src="a.png"></p>',
                     expandable: true,
                 },
+                { id: 4, grade: 'Good', expandable: true },
                 { id: undefined, itemtype: 'total', rowclass: 'even core-bold' },
             ]);
         });

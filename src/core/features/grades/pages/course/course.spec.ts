@@ -86,6 +86,18 @@ describe('The grades of a course', () => {
         expect(getText()).toMatch(/^\s*Course total 81 Newest grades Item 6 .* 5 Item 3 .* 5 Graded item/);
     });
 
+    it.each<[string, SiteGradesTableRow, string, boolean]>([
+        ['only letters', { lettergrade: { content: 'B+' } }, 'Course total B+', false],
+        ['letters that nobody has got yet', { lettergrade: { content: '-' } }, 'Nothing is graded', true],
+        ['only feedback', { feedback: { content: 'Well done' } }, 'Graded item', false],
+    ])('tell what the site shows of them: %s', async (_, cells, beginning, isUngraded) => {
+        readTable.mockResolvedValue({ maxdepth: 1, tabledata: [{ ...name(1, 'Total', 1, 'baggb'), ...cells }] });
+        const page = await open();
+
+        expect(page['isUngraded']).toBe(isUngraded);
+        expect(getText().trim()).toContain(beginning);
+    });
+
     it('keep the cells of the categories around an item as high as what is in them', async () => {
         const page = await open();
         const getHeights = (): unknown => page.rows.flatMap(({ rowspan }) => rowspan ?? []);

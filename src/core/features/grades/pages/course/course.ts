@@ -33,7 +33,7 @@ import { GRADES_COMPONENT } from '../../constants';
 import { CoreGrades } from '../../services/grades';
 import { CoreGradesHelper } from '../../services/grades-helper';
 import type { GradesColumn, GradesRow } from '../../services/types';
-import { findCourseTotal, findNewestGrades, type NewestGrade, pickNewestGrades } from './summary';
+import { findCourseTotal, findNewestGrades, getGrade, isUngraded, type NewestGrade, pickNewestGrades } from './summary';
 
 /** Height of a row, in pixels. It tells how many fill the window. */
 const ROW_HEIGHT = 44;
@@ -79,6 +79,7 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
     /** Whose grades these are, unless they are the reader's own or the title tells it. */
     protected student?: UserSummary;
     protected readonly component = GRADES_COMPONENT;
+    protected readonly getGrade = getGrade;
     protected readonly loader = new CoreLoader({
         read: () => this.readGrades(),
         forget: () =>
@@ -278,7 +279,7 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
             this.totalColumnsSpan = columns.reduce((total, { colspan }) => total + colspan, 0);
             this.total = findCourseTotal(rows);
             this.newest = pickNewestGrades(newest, rows);
-            this.isUngraded = rows.every(({ grade = '-', percentage = '-' }) => grade === '-' && percentage === '-');
+            this.isUngraded = isUngraded(rows);
             this.student = this.source === 'participants' ? undefined : student;
             this.title =
                 this.swipeManager?.getPageTitle() ??

@@ -12,11 +12,25 @@ export interface NewestGrade {
     time: number;
 }
 
+/** The grade of a row in the way that the site shows it. Some sites show no more than letters. */
+export function getGrade({ grade, percentage, lettergrade }: GradesRow): string {
+    return grade || percentage || lettergrade || '';
+}
+
+/** Whether there are places for grades, and all are empty. */
+export function isUngraded(rows: GradesRow[]): boolean {
+    const grades = rows.flatMap(({ grade, percentage, lettergrade }) => [grade, percentage, lettergrade] as const);
+    const places = grades.filter(grade => grade !== undefined);
+
+    return !!places.length && places.every(grade => grade === '-');
+}
+
 /** The row that sums up the whole course: the widest of the totals, for it stands in no other category. */
 export function findCourseTotal(rows: GradesRow[]): GradesRow | undefined {
     const totals = rows.filter(({ itemtype }) => itemtype === 'total');
+    const total = totals.find(({ colspan = 0 }) => totals.every(other => (other.colspan ?? 0) <= colspan));
 
-    return totals.find(({ colspan = 0 }) => totals.every(other => (other.colspan ?? 0) <= colspan));
+    return total && getGrade(total) ? total : undefined;
 }
 
 /** Which grades came last. Only newer sites tell when: others have none. */

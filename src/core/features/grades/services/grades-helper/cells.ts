@@ -10,6 +10,9 @@ const PLAIN_NAME = new RegExp(
     `<(\\w+)[^>]*\\bclass="(?:[^"]*\\s)?${GRADE_ITEM_NAME_CLASS}(?:\\s[^"]*)?"[^>]*>([^<&{]*)</\\1>`,
 );
 
+/** A text in several languages, such as a step of a scale. */
+const MULTILANG = /<span\b[^>]*\bmultilang\b|\{\s*mlang\b/i;
+
 /** Ranges and the like are the same in row after row. */
 let lastText = { content: '', text: '' };
 
@@ -55,11 +58,15 @@ export function getItemId(cell?: SiteGradesCell): number | undefined {
     return isNaN(id) ? undefined : id;
 }
 
-export function readText(cell: SiteGradesCell): string {
+export function readText(cell: SiteGradesCell): string | Promise<string> {
     const content = String(cell.content ?? '');
 
-    if (!/[<&]/.test(content)) {
+    if (!/[<&{]/.test(content)) {
         return content.trim();
+    }
+
+    if (MULTILANG.test(content)) {
+        return getPlainName(content).then(text => text.trim());
     }
 
     if (content !== lastText.content) {

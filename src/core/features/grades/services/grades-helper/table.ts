@@ -11,6 +11,9 @@ import type {
 import { findActivityLink, getItemId, hasActivityLink, readItemName, readMarkup, readText } from './cells';
 
 const COLUMN_NAMES = GRADE_COLUMNS.map((name): GradesColumnName => (name === 'itemname' ? 'gradeitem' : name));
+
+/** One of them stands beside the names where there is room for no more. */
+const PHONE_COLUMNS = ['grade', 'percentage', 'lettergrade'] as const;
 const NO_BORDER_CLASS = 'ion-no-border';
 
 /** Sites before 4.1 put the cell that spans a category into the row of the category's name, not into one of its own. */
@@ -21,10 +24,12 @@ export function usesLegacyLayout(): boolean {
 export async function formatGradesTable({ maxdepth, tabledata = [] }: SiteGradesTable): Promise<GradesTableView> {
     const rows = await formatGradesTableRows(tabledata);
     const items = rows.filter(({ itemtype }) => itemtype !== 'leader');
-    const graded = items.find(({ grade, percentage }) => grade !== undefined || percentage !== undefined);
-    // The columns of the whole table.
-    const representative = graded ?? items.at(0);
-    const phoneColumn = graded && graded.grade === undefined ? 'percentage' : 'grade';
+    // Its columns are those of the whole table. The name of a category has nothing beside it.
+    const representative =
+        items.find(({ grade, percentage }) => grade !== undefined || percentage !== undefined) ??
+        items.find(({ expandable }) => expandable) ??
+        items.at(0);
+    const phoneColumn = PHONE_COLUMNS.find(name => representative?.[name] !== undefined);
 
     return {
         columns: COLUMN_NAMES.filter(name => representative?.[name] !== undefined).map((name): GradesColumn => ({
@@ -70,6 +75,13 @@ export async function formatGradeRowForTable(siteRow: SiteGradesTableRow, isLega
 function formatRow(siteRow: SiteGradesTableRow, isLegacy: boolean, late: Promise<void>[]): GradesRow {
     const { itemname, leader, feedback, ...others } = siteRow;
     const row: GradesRow = { rowclass: '' };
+    const fill = (text: string | Promise<string>, set: (text: string) => void): void => {
+        if (typeof text === 'string') {
+            set(text);
+        } else {
+            late.push(text.then(set));
+        }
+    };
 
     if (leader && !itemname) {
         Object.assign(row, { itemtype: 'leader', rowspan: leader.rowspan, colspan: leader.colspan });
@@ -80,7 +92,11 @@ function formatRow(siteRow: SiteGradesTableRow, isLegacy: boolean, late: Promise
 
     for (const [name, cell] of Object.entries(others)) {
         if (cell.content !== undefined && cell.content !== null) {
-            row[name as keyof typeof others] = readText(cell);
+            const column = name as keyof typeof others;
+
+            // The column is there, whenever its text comes.
+            row[column] = '';
+            fill(readText(cell), text => (row[column] = text));
         }
     }
     if (feedback?.content !== undefined && feedback.content !== null) {
@@ -90,14 +106,8 @@ function formatRow(siteRow: SiteGradesTableRow, isLegacy: boolean, late: Promise
     if (itemname) {
         // The name of a category has nothing beside it.
         const isItem = COLUMN_NAMES.some(name => name !== 'gradeitem' && row[name] !== undefined);
-        const setName = (name: string): void => void (row.gradeitem = row.ariaLabel = name);
-        const name = readItemName(itemname);
 
-        if (typeof name === 'string') {
-            setName(name);
-        } else {
-            late.push(name.then(setName));
-        }
+        fill(readItemName(itemname), name => (row.gradeitem = row.ariaLabel = name));
         Object.assign(row, {
             id: getItemId(itemname),
             moduleId: findActivityLink(itemname)?.moduleId || undefined,
