@@ -5,6 +5,7 @@ import {
     CoreUserProfileFieldDelegate,
     type UserProfileField,
 } from '@core/features/user/services/user-profile-field-delegate';
+import { CoreForms } from '@core/singletons/forms';
 import { useApp } from '../../testing/unit/app';
 import { render } from '../../testing/unit/render';
 import { AddonUserProfileFieldCheckboxHandler } from './services/handlers/checkbox';
@@ -89,6 +90,20 @@ describe('Profile fields of every site', () => {
         await vi.waitFor(() => expect(element.querySelector('input')).toBeTruthy());
         expect(element.querySelector('input')?.getAttribute('maxlength')).toBe(expected);
     });
+
+    it.each([{ datatype: 'text' }, { datatype: 'menu', param1: 'One' }])(
+        'say what the site has against their value: $datatype',
+        async field => {
+            const { element, form } = await edit(field);
+
+            form.get('profile_field_a')?.setErrors({ site: 'Somebody else has it' });
+            CoreForms.showErrors(form);
+            await vi.waitFor(() => {
+                app.injector.get(ApplicationRef).tick();
+                expect(element.textContent).toContain('Somebody else has it');
+            });
+        },
+    );
 
     it.each([
         ['checkbox', true, '1'],

@@ -18,12 +18,7 @@ import { isTrueOrOne } from '@core/utils/values';
     ],
     template: `
         @if (control) {
-            <ion-checkbox
-                labelPlacement="end"
-                justify="start"
-                [formControl]="control"
-                [errorText]="'core.required' | translate"
-            >
+            <ion-checkbox labelPlacement="end" justify="start" [formControl]="control" [errorText]="errorText">
                 <span [core-mark-required]="required">{{ field?.name }}</span>
             </ion-checkbox>
         } @else {

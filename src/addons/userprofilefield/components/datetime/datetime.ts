@@ -29,7 +29,7 @@ const DATE_FORMAT = 'core.strftimedaydate';
                 [type]="hasTime ? 'datetime-local' : 'date'"
                 [min]="min"
                 [max]="max"
-                [errorText]="'core.required' | translate"
+                [errorText]="errorText"
             >
                 <span slot="label" [core-mark-required]="required">{{ field?.name }}</span>
             </ion-input>

@@ -4,11 +4,18 @@ import { CoreMarkRequiredComponent } from '@core/components/mark-required/mark-r
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreUserProfileFieldBaseComponent } from '@core/features/user/components/user-profile-field/base-component';
 import { CoreUserProfileFieldValueComponent } from '@core/features/user/components/user-profile-field/field-value';
+import { CorePlainNamePipe } from '@core/pipes/plain-name';
 import type { UserProfileField } from '@core/features/user/services/user-profile-field-delegate';
 
 @Component({
     selector: 'addon-user-profile-field-menu',
-    imports: [BASIC_PARTS, CoreMarkRequiredComponent, CoreUserProfileFieldValueComponent, ReactiveFormsModule],
+    imports: [
+        BASIC_PARTS,
+        CoreMarkRequiredComponent,
+        CorePlainNamePipe,
+        CoreUserProfileFieldValueComponent,
+        ReactiveFormsModule,
+    ],
     template: `
         @if (control) {
             <label>
@@ -18,12 +25,12 @@ import type { UserProfileField } from '@core/features/user/services/user-profile
                         <option value="">{{ 'core.choosedots' | translate }}</option>
                     }
                     @for (option of options; track $index) {
-                        <option [value]="option">{{ option }}</option>
+                        <option [value]="option">{{ option | corePlainName }}</option>
                     }
                 </select>
             </label>
             @if (control.touched && control.invalid) {
-                <p role="alert">{{ 'core.required' | translate }}</p>
+                <p role="alert">{{ errorText }}</p>
             }
         } @else {
             <core-user-profile-field-value [field]="field" />

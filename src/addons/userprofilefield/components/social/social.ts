@@ -21,7 +21,7 @@ import { CoreUserProfileFieldValueComponent } from '@core/features/user/componen
                 labelPlacement="stacked"
                 autocapitalize="none"
                 [formControl]="control"
-                [errorText]="'core.required' | translate"
+                [errorText]="errorText"
             >
                 <span slot="label" [core-mark-required]="required">{{ field?.name }}</span>
             </ion-input>

@@ -27,7 +27,7 @@ const GREATEST_LENGTH = 2 ** 31 - 1;
                 [formControl]="control"
                 [type]="inputType"
                 [maxlength]="inputLength"
-                [errorText]="'core.required' | translate"
+                [errorText]="errorText"
             >
                 <span slot="label" [core-mark-required]="required">{{ field?.name }}</span>
             </ion-input>

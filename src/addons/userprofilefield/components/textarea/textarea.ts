@@ -22,7 +22,7 @@ import { CoreUserProfileFieldValueComponent } from '@core/features/user/componen
                 [ariaLabelledBy]="'profile-field-' + field?.shortname"
             />
             @if (control.touched && control.invalid) {
-                <p class="core-error" role="alert">{{ 'core.required' | translate }}</p>
+                <p class="core-error" role="alert">{{ errorText }}</p>
             }
         } @else {
             <core-user-profile-field-value [field]="field" />

@@ -358,7 +358,7 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
 
     private focusFirstError(): void {
         const field = this.signupFormElement?.nativeElement.querySelector<HTMLElement>(
-            ':is(ion-input, ion-checkbox, select).ng-invalid',
+            ':is(ion-input, ion-checkbox, select).ng-invalid, core-rich-text-editor.ion-invalid',
         );
 
         field?.scrollIntoView({ block: 'center' });

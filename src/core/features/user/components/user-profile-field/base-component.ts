@@ -1,5 +1,6 @@
 import { booleanAttribute, Directive, Input, type OnInit } from '@angular/core';
 import { FormControl, type FormGroup, Validators } from '@angular/forms';
+import { Translate } from '@core/singletons/translate';
 import { getProfileFieldFormName, type UserProfileField } from '../../services/user-profile-field-delegate';
 
 /** Base of the components that show and edit one kind of profile field. */
@@ -14,6 +15,11 @@ export class CoreUserProfileFieldBaseComponent<T = string> implements OnInit {
 
     protected required = false;
     protected control?: FormControl<T | null>;
+
+    /** What the site has against the value, or that there has to be one. */
+    protected get errorText(): string {
+        return this.control?.errors?.['site'] ?? Translate.instant('core.required');
+    }
 
     ngOnInit(): void {
         if (this.field && this.edit) {
