@@ -10,7 +10,8 @@ import { CoreUser } from './user';
 /** Preferences that the user has changed. They stay in the table, with what the site has. */
 export const PREFERENCES: Outbox<UserPreferenceRow> = {
     ...CHANGED_PREFERENCES,
-    getItem: ({ name }) => ({ syncId: name, name }),
+    // Their own names say nothing to people.
+    getItem: ({ name }) => ({ syncId: name, name: async () => Translate.instant('core.user.preferences') }),
     settle: isAccepted => (isAccepted ? 'onlinevalue = value' : 'value = onlinevalue'),
 
     async send({ name, value }, siteId) {
@@ -33,7 +34,7 @@ export class CoreUserSyncProvider extends CoreOutboxSyncProvider {
     static readonly AUTO_SYNCED = 'core_user_autom_synced';
 
     override readonly syncedEvent = CoreUserSyncProvider.AUTO_SYNCED;
-    protected override readonly componentTranslatableString = 'core.user.preferences';
+    protected override readonly componentTranslatableString = 'core.user.account';
     protected override readonly outboxes = [PREFERENCES];
 
     constructor() {

@@ -209,7 +209,10 @@ describe('Preferences', () => {
         const alert = vi.spyOn(CoreDomUtils.instance, 'showAlert').mockResolvedValue(undefined as never);
         await CoreUser.getUserPreference('unknown');
         await vi.waitFor(() =>
-            expect(alert).toHaveBeenCalledExactlyOnceWith(undefined, expect.stringContaining('No such preference')),
+            expect(alert).toHaveBeenCalledExactlyOnceWith(
+                undefined,
+                expect.stringMatching(/"Preferences".*No such preference/),
+            ),
         );
     });
 });
