@@ -75,9 +75,7 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
 
             // They are behind a button of their own.
             void CoreBlockHelper.hasCourseBlocks(this.siteHomeId).then(hasBlocks => (this.hasBlocks = hasBlocks));
-            if (items.includes('NEWS_ITEMS')) {
-                void ignoreErrors(this.loadNewsForum());
-            }
+            this.newsLoad = items.includes('NEWS_ITEMS') ? ignoreErrors(this.loadNewsForum()) : undefined;
 
             return () => (this.items = items);
         },
@@ -85,6 +83,13 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
         logView: () => this.logView(),
     });
     protected readonly sectionLoader = this.loader.addPart({ read: () => this.readSection() });
+
+    private newsLoad?: Promise<void>;
+
+    /** Sites list their news also when they have no forum for it. */
+    protected get hasContent(): boolean {
+        return !!this.section?.hasContent || this.items.some(item => item !== 'NEWS_ITEMS' || !!this.newsForumModule);
+    }
 
     ngOnInit(): void {
         this.searchEnabled = CoreCourses.canSearchCoursesInSite();
@@ -135,6 +140,9 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
         const { hasContent = false } = section
             ? await CoreCourseHelper.addHandlerDataForModules([section], this.siteHomeId, undefined, undefined, true)
             : {};
+        if (!hasContent) {
+            await this.newsLoad;
+        }
 
         return () => (this.section = section && { ...section, hasContent });
     }
