@@ -172,6 +172,10 @@ export const ORDINARY_TEXTS: Record<string, OrdinaryText> = {
             'div[style*=relative] > iframe[src][width][style*=absolute][allow*=autoplay][allow*=encrypted][allowfullscreen][title].h5p-player',
         ],
     },
+    'documents in other elements': {
+        text: '<object data="https://a.example/plan" type="text/html" width=9><p>old words</p></object><embed src="https://a.example/2.pdf" height=9><object data="https://a.example/3.swf"><a href="https://a.example/">c</a></object>',
+        stays: ['iframe[src$="/plan"][width][sandbox]', 'a[href$="2.pdf"]', 'a[href$="example/"]'],
+    },
     MathML: {
         text: '<math display=block><semantics><mrow><msup><mi>x</mi><mn>2</mn></msup><mo stretchy=false>&lt;</mo><mfrac linethickness=0><mi>a</mi><mi>b</mi></mfrac></mrow><annotation encoding="application/x-tex">x^2</annotation></semantics></math>',
         stays: ['math[display] > semantics > mrow > msup', 'mfrac', 'annotation[encoding]'],

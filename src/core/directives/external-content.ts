@@ -388,6 +388,15 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         } else {
             this.element.setAttribute(attribute, url);
         }
+
+        if (this.tagName === 'IMG' && CoreUrlUtils.isLocalFileUrl(url)) {
+            // Other sizes of the picture would come first, and only the site has them.
+            this.element.removeAttribute('srcset');
+            this.element
+                .closest('picture')
+                ?.querySelectorAll('source')
+                .forEach(source => source.remove());
+        }
     }
 
     private showAsIs(attribute: Attribute, url?: string): void {

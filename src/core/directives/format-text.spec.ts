@@ -242,16 +242,18 @@ describe('a text of the site', () => {
     it("shows the site's pictures, and from the device once they are there", async () => {
         const url = `${server.url}/pluginfile.php/5/course/summary/leaf.png`;
         const showImage = async () => {
-            const { page, element } = show({ text: `<img src="${url}" alt="A leaf">` });
+            const { page, element } = show({ text: `<img src="${url}" srcset="${url} 2x" alt="A leaf">` });
             await vi.waitFor(() => expect(element.querySelector('img')?.dataset['originalSrc']).toBe(url));
-            const { src } = element.querySelector('img')!;
+            const { src, srcset } = element.querySelector('img')!;
             page.destroy();
 
-            return src;
+            return { src, srcset };
         };
 
-        expect(await showImage()).toContain('ana-access-key');
+        expect((await showImage()).src).toContain('ana-access-key');
         await CoreFilepool.downloadUrl(CoreSites.getCurrentSiteId(), url);
-        expect(CoreUrlUtils.isLocalFileUrl(await showImage())).toBe(true);
+        const { src, srcset } = await showImage();
+        expect(CoreUrlUtils.isLocalFileUrl(src)).toBe(true);
+        expect(srcset).toBe('');
     });
 });

@@ -64,7 +64,10 @@ describe('links', () => {
     it.each<[Partial<LinkComponent>, string]>([
         [{ url: 'https://other.example/a%20b' }, 'browser true https://other.example/a%20b'],
         [{ url: 'https://other.example', openIn: 'app' }, 'app https://other.example'],
-        [{ url: 'https://other.example/a%20b', capture: true }, 'browser true https://other.example/a b'],
+        [
+            { url: 'https://a.example/?to=b%253Fc%253D1', capture: true },
+            'browser true https://a.example/?to=b%253Fc%253D1',
+        ],
         [{ url: 'mod/page/view.php?id=1' }, 'browser true SITE/mod/page/view.php?id=1'],
         [{ url: 'mailto:ana@school.example' }, 'browser false mailto:ana@school.example'],
         [{ url: 'webcal://school.example/events' }, 'browser false webcal://school.example/events'],

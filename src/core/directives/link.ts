@@ -49,7 +49,7 @@ export class CoreLinkDirective implements OnChanges, OnInit {
         }
 
         const input = typeof this.href === 'object' ? DomSanitizer.sanitize(SecurityContext.URL, this.href) : this.href;
-        let href = input || this.element.getAttribute('href') || this.element.getAttribute('xlink:href');
+        const href = input || this.element.getAttribute('href') || this.element.getAttribute('xlink:href');
         if (!href) {
             return;
         }
@@ -61,16 +61,19 @@ export class CoreLinkDirective implements OnChanges, OnInit {
         }
 
         const openIn = this.element.getAttribute('data-open-in');
-        if (isTrueOrOne(this.capture)) {
-            href = CoreTextUtils.decodeURI(href);
-
-            // A script can hide behind escapes.
-            if (isScript(href) || (await CoreContentLinksHelper.handleLink(href, undefined, true, true))) {
-                return;
-            }
+        if (!isTrueOrOne(this.capture)) {
+            return this.navigate(href, openIn);
         }
 
-        await this.navigate(href, openIn);
+        const decoded = CoreTextUtils.decodeURI(href);
+        // A script can hide behind escapes.
+        if (isScript(decoded) || (await CoreContentLinksHelper.handleLink(decoded, undefined, true, true))) {
+            return;
+        }
+
+        // An address inside of another one would lose its escapes.
+        const isWebPage = CoreUrlUtils.isHttpURL(href) && !CoreUrlUtils.isLocalFileUrl(href);
+        await (isWebPage ? this.openExternalLink(href, openIn) : this.navigate(decoded, openIn));
     }
 
     protected async navigate(href: string, openIn?: string | null): Promise<void> {

@@ -154,7 +154,8 @@ export class SiteTextElements {
         const { site } = this.options;
 
         if (frame instanceof HTMLIFrameElement && frame.src) {
-            if (/\.pdf$/i.test(new URL(frame.src).pathname)) {
+            const isDocument = /\.pdf$/i.test(new URL(frame.src).pathname);
+            if (isDocument) {
                 // Browsers show no document in a frame with limits. The site's files are what their names say.
                 if (!site?.isSitePluginFileUrl(frame.src)) {
                     return frame.replaceWith(createLink(frame));
@@ -167,7 +168,7 @@ export class SiteTextElements {
             if (embedUrl) {
                 frame.src = embedUrl;
             } else if (site?.containsUrl(frame.src)) {
-                void this.logInFrame(frame);
+                void this.logInFrame(frame, isDocument ? site : undefined);
             }
 
             if (CoreIframeUtils.shouldDisplayHelpForUrl(frame.src)) {
@@ -180,10 +181,12 @@ export class SiteTextElements {
         this.controllers.push(new FrameElementController(frame, this.options.isEnabled));
     }
 
-    /** Pages of the site itself ask for the user's session. */
-    private async logInFrame(frame: HTMLIFrameElement): Promise<void> {
+    /** Pages of the site itself ask for the user's session. Its documents come for a key, also where frames have no cookies. */
+    private async logInFrame(frame: HTMLIFrameElement, siteOfDocument?: CoreSite): Promise<void> {
         const { src } = frame;
-        const url = await CoreIframeUtils.getAutoLoginUrlForIframe(frame, src).catch(() => src);
+        const url = await (
+            siteOfDocument?.checkAndFixPluginfileURL(src) ?? CoreIframeUtils.getAutoLoginUrlForIframe(frame, src)
+        ).catch(() => src);
         if (url !== src && frame.src === src) {
             frame.src = url;
         }

@@ -108,6 +108,8 @@ function createPurifierFor(kind: SiteHtmlKind): DOMPurify {
     purifier.addHook('beforeSanitizeElements', node => {
         if (node.nodeName === 'IFRAME') {
             treatFrame(node as HTMLIFrameElement);
+        } else if (/^(object|embed)$/i.test(node.nodeName)) {
+            showInFrame(node as Element);
         } else if (/^script$/i.test(node.nodeName)) {
             treatScript(node as HTMLScriptElement);
         } else if (/^style$/i.test(node.nodeName)) {
@@ -194,11 +196,28 @@ function treatScript(script: HTMLScriptElement): void {
     }
 }
 
+/** Texts can embed pages and documents in other ways, too. A frame shows the same, within its limits. */
+function showInFrame(element: Element): void {
+    const src = element.getAttribute('data') ?? element.getAttribute('src');
+    // No browser plays Flash; the words for that case stay.
+    if (!src || element.namespaceURI !== XHTML || !isForeignPage(src) || /\.swf\b/i.test(src)) {
+        return;
+    }
+
+    const frame = element.ownerDocument.createElement('iframe');
+    frame.setAttribute('src', src);
+    for (const name of ['allowfullscreen', 'class', 'height', 'style', 'title', 'width']) {
+        const value = element.getAttribute(name);
+        if (value !== null) {
+            frame.setAttribute(name, value);
+        }
+    }
+    element.replaceWith(frame);
+}
+
 /** Other people's pages only: one of the app's own address (stored files have it) could read the account's token. */
 function treatFrame(frame: HTMLIFrameElement): void {
-    const src = frame.getAttribute('src') ?? '';
-    const url = URL.canParse(src, location.href) ? new URL(src, location.href) : undefined;
-    if (!url || !/^https?:$/.test(url.protocol) || url.origin === location.origin) {
+    if (!isForeignPage(frame.getAttribute('src'))) {
         return frame.remove();
     }
 
@@ -212,4 +231,14 @@ function treatFrame(frame: HTMLIFrameElement): void {
             .filter(feature => FRAME_FEATURES.test(feature.trim().split(/\s/)[0]))
             .join(';'),
     );
+}
+
+function isForeignPage(src: string | null): boolean {
+    if (!src || !URL.canParse(src, location.href)) {
+        return false;
+    }
+
+    const { origin, protocol } = new URL(src, location.href);
+
+    return /^https?:$/.test(protocol) && origin !== location.origin;
 }
