@@ -129,8 +129,14 @@ test('A policy that only the site can show is agreed to there', async ({ app, si
 
 test('A forgotten password is asked for without leaving the app', async ({ app, site }) => {
     const { page } = app;
+    site.users.first({ username: 'student' })!.email = '';
     await app.open();
+    await page.getByRole('textbox', { name: 'Username' }).fill('student');
     await page.getByRole('button', { name: 'Forgotten your password?' }).click();
+    await page.getByRole('button', { name: 'Ask for a new password' }).click();
+    await expect(page.getByRole('alertdialog')).toContainText('no recorded email address');
+    await page.getByRole('button', { name: 'OK' }).click();
+
     await page.getByRole('radio', { name: 'Email address' }).click();
     await page.getByRole('textbox', { name: 'Email address' }).fill('maya@riverside.example');
     await app.expectAccessible();

@@ -5,9 +5,18 @@ import { text, warnings } from '../kit/types';
 export default definePublicFunction({
     parameters: { username: text().default(''), email: text().default('') },
     answer: { status: text(), notice: text(), warnings: warnings() },
-    run({ username, email }) {
+    run({ username, email }, { site }) {
         if (!username && !email) {
             throw invalidParameter('username or email => one of them is needed');
+        }
+
+        const user = username && site.users.first({ username });
+        if (user && !user.email) {
+            return {
+                status: 'emailpasswordconfirmnoemail',
+                notice: '<p>The user account you are attempting to access has no recorded email address.</p>',
+                warnings: [],
+            };
         }
 
         // The same for known and unknown people: nobody learns here who has an account.

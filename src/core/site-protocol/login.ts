@@ -7,3 +7,6 @@ export const LOGIN_TYPES = {
     /** The site's page in a browser inside the app. */
     EMBEDDED_BROWSER: 3,
 } as const;
+
+/** The site's answers to who has asked for a new password, when no message could go out. */
+export const PASSWORD_RESET_FAILURES = ['emailpasswordconfirmnoemail', 'emailpasswordconfirmnotsent'];

@@ -52,7 +52,7 @@ describe('The page to create an account', () => {
     };
     const openForm = async (): Promise<CoreLoginEmailSignupPage> => {
         const page = await open();
-        await vi.waitFor(() => expect(page.settingsLoaded).toBe(true));
+        await vi.waitFor(() => expect(page['loader'].isLoaded).toBe(true));
 
         return page;
     };
@@ -175,6 +175,19 @@ describe('The page to create an account', () => {
 
         expect(page.allRequiredSupported).toBe(false);
         expect(page.signupUrl).toBe(`${server.url}/login/signup.php`);
+        expect(showError).not.toHaveBeenCalled();
+    });
+
+    it('lets people try again when the site says nothing', async () => {
+        const { [SETTINGS]: settings } = answers;
+        answers[SETTINGS] = new Error('The site rests.');
+        await open();
+        const element: HTMLElement = ref.location.nativeElement;
+        await vi.waitFor(() => expect(element.innerText).toContain('The site rests.'));
+
+        answers[SETTINGS] = settings;
+        [...element.querySelectorAll('ion-button')].find(({ innerText }) => innerText === 'Try again')?.click();
+        await vi.waitFor(() => expect(element.innerText).toContain('First name'));
         expect(showError).not.toHaveBeenCalled();
     });
 

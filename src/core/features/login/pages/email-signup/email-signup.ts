@@ -1,9 +1,10 @@
 import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, type ValidatorFn, Validators } from '@angular/forms';
 import { CoreError } from '@core/classes/errors/error';
+import { CoreLoader } from '@core/classes/loader/loader';
 import type { SitePublicConfig } from '@core/classes/site/types';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreMarkRequiredComponent } from '@core/components/mark-required/mark-required';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreRecaptchaComponent } from '@core/components/recaptcha/recaptcha';
@@ -37,7 +38,7 @@ import { type AuthEmailSignupSettings, sendSignup, type SignupFormValues, Signup
     selector: 'page-core-login-email-signup',
     imports: [
         CoreEmptyBoxComponent,
-        CoreLoadingComponent,
+        CoreLoadedComponent,
         CoreLoginSiteHeaderComponent,
         CoreMarkRequiredComponent,
         CoreRecaptchaComponent,
@@ -71,10 +72,11 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
     settings?: AuthEmailSignupSettings;
     categories: SignupFieldCategory<UserProfileField>[] = [];
     countries: Country[] = [];
-    settingsLoaded = false;
     /** The app can show every field that the site needs. */
     allRequiredSupported = true;
     readonly captcha = { recaptcharesponse: '' };
+
+    protected readonly loader = new CoreLoader({ read: () => this.fetchData() });
 
     readonly ageVerificationForm = new FormGroup({
         age: new FormControl('', { nonNullable: true, validators: Validators.required }),
@@ -110,21 +112,11 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
         this.signupForm.controls['email2'].updateValueAndValidity(),
     );
 
-    async ngOnInit(): Promise<void> {
-        const siteUrl = CoreNavigator.getRouteParam('siteUrl');
+    ngOnInit(): void {
+        this.siteUrl = CoreNavigator.getRouteParam('siteUrl') ?? '';
 
-        if (!siteUrl) {
-            void CoreDomUtils.showErrorModal('Site URL not supplied.');
-
-            return CoreNavigator.back();
-        }
-
-        this.siteUrl = siteUrl;
-
-        try {
-            await this.fetchData();
-        } finally {
-            this.settingsLoaded = true;
+        if (!this.siteUrl) {
+            this.loader.leave(new CoreError('Site URL not supplied.'));
         }
     }
 
@@ -133,23 +125,15 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
     }
 
     protected async fetchData(): Promise<void> {
-        try {
-            const siteConfig = await CoreSites.getSitePublicConfig(this.siteUrl);
+        const siteConfig = await CoreSites.getSitePublicConfig(this.siteUrl);
 
-            this.siteConfig = siteConfig;
-            this.signupUrl = CorePath.concatenatePaths(siteConfig.httpswwwroot, 'login/signup.php');
+        this.siteConfig = siteConfig;
+        this.signupUrl = CorePath.concatenatePaths(siteConfig.httpswwwroot, 'login/signup.php');
 
-            if (this.treatSiteConfig(siteConfig)) {
-                this.ageDigitalConsentVerification ??= await this.isAgeVerificationEnabled();
-                await this.getSignupSettings();
-            }
-
+        if (this.treatSiteConfig(siteConfig)) {
+            this.ageDigitalConsentVerification ??= await this.isAgeVerificationEnabled();
+            await this.getSignupSettings();
             this.completeFormGroup();
-        } catch (error) {
-            // The page tells about unsupported fields.
-            if (this.allRequiredSupported) {
-                void CoreDomUtils.showErrorModal(error);
-            }
         }
     }
 
@@ -158,8 +142,7 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
         if (config.registerauth !== 'email' || CoreLoginHelper.isEmailSignupDisabled(config)) {
             const method = Translate.instant('core.login.auth_email');
 
-            void CoreDomUtils.showErrorModal(Translate.instant('core.login.signupplugindisabled', { $a: method }));
-            void CoreNavigator.back();
+            this.loader.leave(new CoreError(Translate.instant('core.login.signupplugindisabled', { $a: method })));
 
             return false;
         }
@@ -194,7 +177,7 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
         if (CoreUserProfileFieldDelegate.hasRequiredUnsupportedField(settings.profilefields)) {
             this.allRequiredSupported = false;
 
-            throw new CoreError(Translate.instant('core.login.signuprequiredfieldnotsupported'));
+            return;
         }
 
         await CoreUserProfileFieldDelegate.loadFieldComponents(settings.profilefields);

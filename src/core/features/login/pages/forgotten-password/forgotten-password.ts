@@ -1,11 +1,13 @@
 import { Component, type OnInit } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import type { SitePublicConfig } from '@core/classes/site/types';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { PASSWORD_RESET_FAILURES } from '@core/site-protocol/login';
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
 import { CoreLoginHelper } from '../../services/login-helper';
 
@@ -50,7 +52,7 @@ export class CoreLoginForgottenPasswordPage implements OnInit {
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
 
         try {
-            const { notice, warnings } = await CoreLoginHelper.requestPasswordReset(
+            const { status, notice, warnings } = await CoreLoginHelper.requestPasswordReset(
                 this.siteUrl,
                 field === 'username' ? name : undefined,
                 field === 'email' ? name : undefined,
@@ -58,6 +60,9 @@ export class CoreLoginForgottenPasswordPage implements OnInit {
 
             if (warnings?.length) {
                 throw new CoreWSError(warnings[0]);
+            }
+            if (PASSWORD_RESET_FAILURES.includes(status)) {
+                throw new CoreError(notice);
             }
 
             this.notice = notice;

@@ -98,12 +98,16 @@ describe('The page to sign in again', () => {
 
     it('leaves the account when the user gives up with the Escape key', async () => {
         await open();
-        const press = (key: string): unknown =>
-            ref.location.nativeElement.dispatchEvent(new KeyboardEvent('keyup', { key }));
+        const send = (type: string, key: string): unknown =>
+            ref.location.nativeElement.dispatchEvent(new KeyboardEvent(type, { key }));
 
-        press('a');
+        send('keydown', 'a');
+        send('keyup', 'a');
+        // The key has closed a dialog, and goes up on the page.
+        send('keyup', 'Escape');
         expect(CoreSites.getCurrentSite()).toBe(site);
-        press('Escape');
+        send('keydown', 'Escape');
+        send('keyup', 'Escape');
         await vi.waitFor(() => expect(CoreSites.getCurrentSite()).toBeUndefined());
 
         expect(navigate).toHaveBeenCalledExactlyOnceWith('/login/sites', { reset: true });

@@ -71,6 +71,7 @@ export class CoreLoginReconnectPage extends CoreLoginSignInPage implements OnIni
     private readonly isLoggedOut = CoreSites.getCurrentSite()?.isLoggedOut() ?? true;
     private loginSuccessful = false;
     private redirections?: Subscription;
+    private isEscapePressed = false;
 
     /** An account of an identity provider has no password on the site. */
     protected get hasOnlyProviders(): boolean {
@@ -240,11 +241,13 @@ export class CoreLoginReconnectPage extends CoreLoginSignInPage implements OnIni
         if (event.key === 'Escape') {
             event.preventDefault();
             event.stopPropagation();
+            this.isEscapePressed = !event.repeat;
         }
     }
 
     keyUp(event: KeyboardEvent): void {
-        if (event.key === 'Escape') {
+        // A key that was pressed in a dialog has closed that.
+        if (event.key === 'Escape' && this.isEscapePressed) {
             void this.cancel(event);
         }
     }
