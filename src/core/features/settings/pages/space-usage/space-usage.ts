@@ -1,6 +1,6 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
-import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreLoginSiteNameComponent } from '@core/features/login/components/site-name/site-name';
 import { CoreBytesToSizePipe } from '@core/pipes/bytes-to-size';
@@ -15,38 +15,20 @@ type SiteWithUsage = SiteSummary & { usage: SiteSpaceUsage };
 /** How much of the device each account takes, and the way to get it back. */
 @Component({
     selector: 'page-core-app-settings-space-usage',
-    imports: [
-        CoreBytesToSizePipe,
-        CoreEmptyBoxComponent,
-        CoreLoadingComponent,
-        CoreLoginSiteNameComponent,
-        LIST_PARTS,
-        PAGE_PARTS,
-    ],
+    imports: [CoreBytesToSizePipe, CoreLoadedComponent, CoreLoginSiteNameComponent, LIST_PARTS, PAGE_PARTS],
     templateUrl: './space-usage.html',
 })
 export class CoreSettingsSpaceUsagePage implements OnInit, OnDestroy {
     protected sites: SiteWithUsage[] = [];
-    protected loaded = false;
+    protected readonly loader = new CoreLoader({ read: () => this.readUsage() });
     private changes?: ListenerHandle;
 
     protected get total(): number {
         return this.sites.reduce((sum, { usage }) => sum + usage.spaceUsage, 0);
     }
 
-    async ngOnInit(): Promise<void> {
+    ngOnInit(): void {
         this.changes = CoreEvents.on(CoreEvents.SITE_UPDATED, ({ siteId }) => this.updateName(siteId));
-
-        try {
-            const sites = await CoreSites.getSites();
-            this.sites = await Promise.all(
-                sites.map(async site => ({ ...site, usage: await CoreSettingsHelper.getSiteSpaceUsage(site.id) })),
-            );
-        } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
-        }
-
-        this.loaded = true;
     }
 
     ngOnDestroy(): void {
@@ -59,6 +41,15 @@ export class CoreSettingsSpaceUsagePage implements OnInit, OnDestroy {
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
         }
+    }
+
+    private async readUsage(): Promise<ShowContent> {
+        const summaries = await CoreSites.getSites();
+        const sites = await Promise.all(
+            summaries.map(async site => ({ ...site, usage: await CoreSettingsHelper.getSiteSpaceUsage(site.id) })),
+        );
+
+        return () => (this.sites = sites);
     }
 
     private async updateName(siteId?: string): Promise<void> {
