@@ -41,7 +41,6 @@ export const moduleRecord = record({
         isautomatic: bool(),
         istrackeduser: bool(),
         uservisible: bool(),
-        tracking: int(),
         details: list({ rulename: text(), rulevalue: record({ status: int(), description: text() }) }),
     }).optional(),
     downloadcontent: int(),
@@ -125,7 +124,7 @@ export function describeModule(call: Call, module: Module, withContents: boolean
 }
 
 function describeCompletion({ site, user }: Call, module: Module) {
-    const tracking = getTracking(site, module);
+    const { tracking, ...completiondata } = getCompletionRecord(site, user, module);
 
     if (tracking === COMPLETION_TRACKING.NONE) {
         return { completion: tracking };
@@ -134,7 +133,7 @@ function describeCompletion({ site, user }: Call, module: Module) {
     return {
         completion: tracking,
         completiondata: {
-            ...getCompletionRecord(site, user, module),
+            ...completiondata,
             details: getRuleDetails(site, user, module).map(({ rulename, done, failed, description }) => ({
                 rulename,
                 rulevalue: { status: failed ? 3 : Number(done), description },

@@ -21,7 +21,14 @@ const UPDATE = 'core_completion_update_activity_completion_status_manually';
 
 function getSection(id: number, ...moduleIds: number[]): CourseSectionRecord {
     const modules = moduleIds.map(
-        moduleId => ({ id: moduleId, name: '', modname: 'notes', completiondata: { state: 0 } }) as CourseModuleRecord,
+        moduleId =>
+            ({
+                id: moduleId,
+                name: '',
+                modname: 'notes',
+                completion: COMPLETION_TRACKING_MANUAL,
+                completiondata: { state: 0 },
+            }) as CourseModuleRecord,
     );
 
     return { id, name: `Section ${id}`, summary: '', summaryformat: 1, modules };
@@ -130,7 +137,12 @@ describe('courses', () => {
             const [section] = await setSections(getSection(10, 1));
 
             expect(section.modules).toMatchObject([
-                { id: 1, course: COURSE_ID, section: 10, completiondata: { courseId: COURSE_ID, cmid: 1 } },
+                {
+                    id: 1,
+                    course: COURSE_ID,
+                    section: 10,
+                    completiondata: { courseId: COURSE_ID, cmid: 1, tracking: COMPLETION_TRACKING_MANUAL },
+                },
             ]);
             await expect(CoreCourse.getSection(COURSE_ID, 11)).rejects.toThrow('Unknown section');
         });

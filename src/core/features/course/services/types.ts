@@ -48,8 +48,9 @@ export interface ModuleCompletionData {
     details?: CompletionRule[];
     isoverallcomplete?: boolean;
 
-    // Added by the app.
     tracking?: CoreCourseModuleCompletionTracking;
+
+    // Added by the app.
     courseId: number;
     cmid: number;
 
@@ -106,8 +107,8 @@ export interface CourseModuleRecord {
     customdata?: string;
     noviewlink?: boolean;
 
-    /** Above zero: its completion is tracked. */
-    completion?: number;
+    /** Who says that it is complete. */
+    completion?: CoreCourseModuleCompletionTracking;
     completiondata?: ModuleCompletionData;
     downloadcontent?: number;
     dates?: ModuleDate[];

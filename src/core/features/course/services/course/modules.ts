@@ -30,7 +30,15 @@ export function addAdditionalModuleData(
         course: courseId,
         section: sectionId,
         ...(module.completiondata
-            ? { completiondata: { ...module.completiondata, courseId, cmid: module.id } }
+            ? {
+                  completiondata: {
+                      // Not all sites tell it with the state.
+                      tracking: module.completion,
+                      ...module.completiondata,
+                      courseId,
+                      cmid: module.id,
+                  },
+              }
             : undefined),
     };
 }
