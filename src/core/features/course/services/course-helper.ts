@@ -371,12 +371,12 @@ export class CoreCourseHelperProvider {
         return courseDownloads.prefetchCourse(course, sections, courseHandlers, menuHandlers, siteId);
     }
 
-    /** The course's download under way on the current site. */
     /** Downloads a course without asking, such as one whose download was cut short by the end of the app. */
     prefetchWholeCourse(course: CourseAnyRecord): Promise<void> {
         return courseDownloads.prefetchWholeCourse(course);
     }
 
+    /** The course's download under way on the current site. */
     getCourseDownloadPromise(courseId: number): Promise<void> | undefined {
         return courseDownloads.getCourseDownloadPromise(courseId);
     }
@@ -406,7 +406,6 @@ export class CoreCourseHelperProvider {
         return courseDownloads.getPrefetchStatusIcon(status, trustDownload);
     }
 
-    /** Removes all that the device keeps of the course's modules. */
     /** Whether the device keeps something of the course, however little. */
     hasCourseFiles(courseId: number): Promise<boolean> {
         return courseDownloads.hasCourseFiles(courseId);

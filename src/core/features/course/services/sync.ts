@@ -22,7 +22,7 @@ export const TICKS: Outbox<OfflineManualCompletion> = {
     getItem: ({ courseid: courseId, coursename }) => ({
         syncId: courseId,
         courseId,
-        name: async () => coursename || (await getCourseName(courseId)),
+        name: async siteId => coursename || (await getCourseName(courseId, siteId)),
         event: { courseId },
     }),
 
@@ -78,8 +78,8 @@ export class CoreCourseSyncProvider extends CoreOutboxSyncProvider {
 
 export const CoreCourseSync = makeSingleton(CoreCourseSyncProvider);
 
-async function getCourseName(courseId: number): Promise<string> {
-    const { displayname, fullname } = await CoreCourses.getUserCourse(courseId, true);
+async function getCourseName(courseId: number, siteId: string): Promise<string> {
+    const { displayname, fullname } = await CoreCourses.getUserCourse(courseId, true, siteId);
 
     return displayname || fullname;
 }

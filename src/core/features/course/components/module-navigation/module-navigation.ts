@@ -1,4 +1,4 @@
-import { Component, inject, Input, type OnDestroy, type OnInit, ElementRef } from '@angular/core';
+import { Component, Input, type OnDestroy, type OnInit } from '@angular/core';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
@@ -38,6 +38,7 @@ interface Place {
         }
     `,
     styleUrl: './module-navigation.scss',
+    host: { '[class.empty]': 'loaded && !nextModule && !previousModule' },
 })
 export class CoreCourseModuleNavigationComponent implements OnInit, OnDestroy {
     @Input({ required: true }) courseId!: number;
@@ -51,7 +52,6 @@ export class CoreCourseModuleNavigationComponent implements OnInit, OnDestroy {
 
     protected previousName = '';
     protected nextName = '';
-    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     private readonly completionObserver: ListenerHandle = CoreEvents.on(
         CoreEvents.COMPLETION_MODULE_VIEWED,
         ({ courseId }) => {
@@ -142,7 +142,6 @@ export class CoreCourseModuleNavigationComponent implements OnInit, OnDestroy {
             this.previousModuleSection = previous?.section;
         }
 
-        this.element.classList.toggle('empty', !this.nextModule && !this.previousModule);
         this.nextName = await getPlainName(this.nextModule?.name);
         this.previousName = await getPlainName(this.previousModule?.name);
     }

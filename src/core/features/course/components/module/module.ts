@@ -21,14 +21,7 @@ import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { CoreCourseModuleDelegate, type ModuleDisplayButton } from '../../services/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from '../../services/module-prefetch-delegate';
-import {
-    CoreCourseCompletionMode,
-    CoreCourseModuleCompletionStatus,
-    CoreCourseModuleCompletionTracking,
-    type CourseModuleRecord,
-    type CourseSectionRecord,
-    type ModuleCompletionData,
-} from '../../services/types';
+import type { CourseModuleRecord, CourseSectionRecord, ModuleCompletionData } from '../../services/types';
 import { CoreCourseModuleCompletionComponent } from '../module-completion/module-completion';
 
 /** An activity in a list. */
@@ -57,14 +50,12 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
     indented = false;
     modNameTranslated = '';
     showManualCompletion = false;
-    autoCompletionTodo = false;
 
     /** Part of the course's page, not a thing to open. */
     isText = false;
     prefetchStatusIcon = '';
     prefetchStatusText = '';
 
-    protected readonly Mode = CoreCourseCompletionMode;
     private moduleStatusObserver?: ListenerHandle;
     private isDestroyed = false;
 
@@ -125,7 +116,6 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
 
     private async showModule(module: CourseModuleRecord): Promise<void> {
         this.modNameTranslated = CoreCourse.translateModuleName(module.modname, module.modplural);
-        this.autoCompletionTodo = isAutomaticTodo(module.completiondata);
         module.handlerData ??= await CoreCourseModuleDelegate.getModuleDataFor(
             module.modname,
             module,
@@ -179,11 +169,4 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
         module?.handlerData?.onDestroy?.();
         this.moduleStatusObserver?.off();
     }
-}
-
-function isAutomaticTodo(completion?: ModuleCompletionData): boolean {
-    return (
-        completion?.tracking === CoreCourseModuleCompletionTracking.COMPLETION_TRACKING_AUTOMATIC &&
-        completion.state === CoreCourseModuleCompletionStatus.COMPLETION_INCOMPLETE
-    );
 }
