@@ -67,7 +67,8 @@ test('students see what is open to them, teachers everything', async () => {
     assert.equal(find(forTeacher, 'The answer to the riddle')?.uservisible, true);
     assert.equal(find(forStudent, 'Draft: mosses'), undefined);
     assert.ok(find(forTeacher, 'Draft: mosses'));
-    assert.equal(forTeacher.length, forStudent.length + 1);
+    assert.equal(forTeacher.length, forStudent.filter(({ name }) => name).length + 1);
+    assert.ok(forStudent.at(-1)?.modules.some(({ name }) => name === 'Map of the hides'));
 });
 
 test('one course is very long', async () => {

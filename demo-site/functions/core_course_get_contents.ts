@@ -1,7 +1,7 @@
 import { CoreTextFormat } from '../../src/core/site-protocol/text-format';
 import { sections } from '../content/courses';
 import { getCourseFor, isTeacher } from '../kit/access';
-import { getModules } from '../kit/activities';
+import { getModules, type Module } from '../kit/activities';
 import { now } from '../kit/clock';
 import { contextId } from '../kit/contexts';
 import { defineFunction } from '../kit/function';
@@ -37,8 +37,17 @@ export default defineFunction({
         const wanted = Object.fromEntries(options.map(({ name, value }) => [name, value]));
         const is = (name: string, value: string | number): boolean =>
             wanted[name] === undefined || wanted[name] === String(value);
+        const describe = (modules: Module[]) =>
+            modules
+                .filter(module => isListed(call, module))
+                .filter(({ id, type, activity }) => {
+                    const instance = wanted.modid === undefined || wanted.modid === String(activity.id);
 
-        return site
+                    return is('cmid', id) && is('modname', type.name) && instance;
+                })
+                .map(module => describeModule(call, module, wanted.excludecontents !== '1'));
+
+        const listed = site
             .rows(sections)
             .where({ course: course.id })
             .filter(section => (section.visible || teacher) && is('sectionid', section.id))
@@ -62,16 +71,32 @@ export default defineFunction({
                     hiddenbynumsections: 0,
                     uservisible: !closed,
                     ...(closed && { availabilityinfo: `Available from <strong>${opens}</strong>` }),
-                    modules: modules
-                        .filter(module => isListed(call, module))
-                        .filter(({ activity }) => !activity.stealth || wanted.includestealthmodules === '1')
-                        .filter(({ id, type, activity }) => {
-                            const instance = wanted.modid === undefined || wanted.modid === String(activity.id);
-
-                            return is('cmid', id) && is('modname', type.name) && instance;
-                        })
-                        .map(module => describeModule(call, module, wanted.excludecontents !== '1')),
+                    modules: describe(modules.filter(({ activity }) => teacher || !activity.stealth)),
                 };
             });
+
+        if (teacher || wanted.includestealthmodules !== '1' || wanted.excludemodules === '1') {
+            return listed;
+        }
+
+        // What can be opened but stands on no page has a section of its own.
+        const others = describe(getModules(site, courseid).filter(({ activity }) => activity.stealth));
+
+        return others.length
+            ? [
+                  ...listed,
+                  {
+                      id: -1,
+                      name: '',
+                      visible: 1,
+                      summary: '',
+                      summaryformat: CoreTextFormat.FORMAT_HTML,
+                      section: -1,
+                      hiddenbynumsections: 0,
+                      uservisible: true,
+                      modules: others,
+                  },
+              ]
+            : listed;
     },
 });

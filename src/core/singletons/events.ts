@@ -48,7 +48,13 @@ export interface CoreEventsData {
         completion: { courseId?: number; cmid?: number; state?: number; valueused?: boolean; offline?: boolean };
     };
     activity_data_sent: { module: string };
-    select_course_tab: { name?: string; sectionId?: number; sectionNumber?: number; courseId?: number };
+    select_course_tab: {
+        name?: string;
+        sectionId?: number;
+        sectionNumber?: number;
+        moduleId?: number;
+        courseId?: number;
+    };
     full_screen_changed: { enabled: boolean };
     main_home_loaded: undefined;
     keyboard_change: number;

@@ -506,7 +506,7 @@ export class CoreCourseProvider {
     // Going there.
 
     async openCourse(course: CourseAnyRecord, navOptions: NavigationOptions = {}): Promise<void> {
-        const { selectedTab: name, sectionId, sectionNumber } = navOptions.params ?? {};
+        const { selectedTab: name, sectionId, sectionNumber, module } = navOptions.params ?? {};
         const isShown = this.currentViewIsCourse(course.id);
 
         if (!isShown) {
@@ -515,9 +515,15 @@ export class CoreCourseProvider {
                 params: { ...navOptions.params, course },
             });
         }
-        if (isShown || name || sectionId || sectionNumber) {
+        if (isShown || name || sectionId || sectionNumber || module) {
             // A page that was open already, also below another one, doesn't look at its address again.
-            CoreEvents.trigger(CoreEvents.SELECT_COURSE_TAB, { name, sectionId, sectionNumber, courseId: course.id });
+            CoreEvents.trigger(CoreEvents.SELECT_COURSE_TAB, {
+                name,
+                sectionId,
+                sectionNumber,
+                moduleId: module?.id,
+                courseId: course.id,
+            });
         }
     }
 

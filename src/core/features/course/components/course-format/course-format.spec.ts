@@ -4,7 +4,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { render } from '../../../../../testing/unit/render';
 import { registerCourseFormats } from '../../format/formats';
-import { CoreCourse } from '../../services/course';
+import { CoreCourse, CoreCourseProvider } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { SITE_SCHEMA } from '../../services/database/course';
 import { CoreCourseFormatDelegate } from '../../services/format-delegate';
@@ -149,5 +149,34 @@ describe('the layout of a course', () => {
         expect(format.selectedSection?.id).toBe(103);
         CoreEvents.trigger(CoreEvents.SELECT_COURSE_TAB, { sectionId: 101, sectionNumber: 2 });
         expect(format.selectedSection?.id).toBe(101);
+    });
+
+    it('has no place for activities that stand in no list', async () => {
+        const others = makeSection(9, 1, { id: CoreCourseProvider.STEALTH_MODULES_SECTION_ID });
+        await CoreCourse.storeModuleViewed(COURSE, 10_900, { timeaccess: 9000, sectionId: others.id });
+
+        await show([makeSection(1, 2), others]);
+        expect(getShown()).toEqual(['101']);
+
+        component.destroy();
+        await show([makeSection(1, 2), others], { requestedSectionId: others.id });
+        expect(getShown()).toEqual(['101']);
+    });
+
+    it('draws as much of all sections as it takes to show an activity', async () => {
+        const format = await show([makeSection(1, 12), makeSection(2, 12), makeSection(3, 12), makeSection(4, 12)]);
+        expect(getShown()).toEqual(['101']);
+
+        CoreEvents.trigger(CoreEvents.SELECT_COURSE_TAB, { courseId: COURSE, moduleId: 10_301 });
+
+        expect(getShown()).toEqual(['101', '102', '103']);
+        expect(format.canLoadMore).toBe(true);
+    });
+
+    it('says that there is nothing in a course', async () => {
+        await show([makeSection(0, 0), makeSection(1, 0)]);
+
+        expect(getShown()).toEqual([]);
+        expect(component.location.nativeElement.querySelector('core-empty-box')).not.toBeNull();
     });
 });

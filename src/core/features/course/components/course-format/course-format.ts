@@ -48,6 +48,7 @@ import { CoreCourseSectionComponent } from '../course-section/course-section';
 
 type Section = CourseSectionRecord & Partial<SectionWithContent>;
 type ViewedModule = Pick<ViewedModuleRow, 'cmId' | 'timeaccess' | 'sectionId'>;
+type Place = Pick<CoreEventsData['select_course_tab'], 'sectionId' | 'sectionNumber' | 'moduleId'>;
 
 /** Lays a course out the way its format asks: one section, all of them, or whatever the format draws itself. */
 @Component({
@@ -127,7 +128,6 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
 
     protected lastCourseFormat?: string;
     private formatLoaded = Promise.resolve();
-    private currentSection?: CurrentSectionChoice;
     private listeners: ListenerHandle[] = [];
     private isDestroyed = false;
     private readonly changeDetector = inject(ChangeDetectorRef);
@@ -303,9 +303,12 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
         sections: Section[],
         viewedModule: Pick<ViewedModule, 'cmId' | 'sectionId'>,
     ): Section | undefined {
-        const section = viewedModule.sectionId && sections.find(({ id }) => id === viewedModule.sectionId);
+        const listed = sections.filter(isListed);
 
-        return section || sections.find(({ modules }) => modules.some(({ id }) => id === viewedModule.cmId));
+        return (
+            listed.find(({ id }) => id === viewedModule.sectionId) ??
+            listed.find(({ modules }) => modules.some(({ id }) => id === viewedModule.cmId))
+        );
     }
 
     async initializeViewedModules(): Promise<void> {
@@ -346,9 +349,6 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
         }
 
         this.lastCourseFormat = course.format;
-        this.currentSection = undefined;
-        this.highlighted = CoreCourseFormatDelegate.getSectionHightlightedName(course);
-
         [this.courseFormatComponent, this.singleSectionComponent, this.allSectionsComponent] = await Promise.all([
             CoreCourseFormatDelegate.getCourseFormatComponent(course),
             CoreCourseFormatDelegate.getSingleSectionComponent(course),
@@ -369,19 +369,20 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
             return;
         }
 
-        this.currentSection ??= await CoreCourseFormatDelegate.getCurrentSection(course, sections);
-        this.highlightedSectionId = this.currentSection.section.id;
+        const current = await CoreCourseFormatDelegate.getCurrentSection(course, sections);
 
         // Newer sections may have come meanwhile.
         if (sections !== this.sections) {
             return;
         }
 
-        const shown = this.selectedSection && sections.find(({ id }) => id === this.selectedSection?.id);
+        this.highlighted = CoreCourseFormatDelegate.getSectionHightlightedName(course);
+        this.highlightedSectionId = current.section.id;
+        const shown = this.selectedSection && this.findSection(sections, { sectionId: this.selectedSection.id });
         if (shown) {
             this.keepSection(shown);
         } else {
-            const section = await this.chooseSection(sections, this.currentSection);
+            const section = await this.chooseSection(sections, current);
             if (section && sections === this.sections) {
                 this.sectionChanged(section);
             }
@@ -391,28 +392,34 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
 
     /** The section to open first: what was asked for, then where the user left off, then what the format says. */
     private async chooseSection(sections: Section[], current: CurrentSectionChoice): Promise<Section | undefined> {
-        const requested =
-            this.findSection(sections, this.requestedSectionId, this.requestedSectionNumber) ??
-            (this.moduleId ? this.getViewedModuleSection(sections, { cmId: this.moduleId }) : undefined);
+        await ignoreErrors(this.initializeViewedModules());
+        const requested = this.findSection(sections, {
+            sectionId: this.requestedSectionId,
+            sectionNumber: this.requestedSectionNumber,
+            moduleId: this.moduleId,
+        });
         if (requested) {
             return requested;
         }
 
-        await ignoreErrors(this.initializeViewedModules());
         const last = this.lastModuleViewed && this.getViewedModuleSection(sections, this.lastModuleViewed);
         if (last && !current.forceSelected && CoreCourseHelper.canUserViewSection(last)) {
             return last;
         }
 
-        return sections.find(({ id }) => id === current.section.id) ?? sections[0];
+        return this.findSection(sections, { sectionId: current.section.id }) ?? sections.find(isListed);
     }
 
-    private findSection(sections: Section[], sectionId?: number, sectionNumber?: number): Section | undefined {
-        return sectionId
-            ? sections.find(({ id }) => id === sectionId)
+    /** By the first of these that is known. */
+    private findSection(sections: Section[], { sectionId, sectionNumber, moduleId }: Place): Section | undefined {
+        const listed = sections.filter(isListed);
+        const section = sectionId
+            ? listed.find(({ id }) => id === sectionId)
             : sectionNumber !== undefined
-              ? sections.find(({ section }) => section === sectionNumber)
+              ? listed.find(({ section }) => section === sectionNumber)
               : undefined;
+
+        return section ?? (moduleId ? this.getViewedModuleSection(listed, { cmId: moduleId }) : undefined);
     }
 
     /** Shows the same section with its newest data, as far as it was shown. */
@@ -431,12 +438,15 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
     private findNeighbours(section: Section): void {
         const position = this.sections.findIndex(({ id }) => id === section.id);
         const canView = (candidate: Section): boolean =>
-            candidate.id !== this.stealthModulesSectionId &&
-            candidate.hasContent !== false &&
-            CoreCourseHelper.canUserViewSection(candidate);
+            isListed(candidate) && CoreCourseHelper.canUserViewSection(candidate);
 
         this.previousSection = this.sections.slice(1, Math.max(position, 1)).reverse().find(canView);
         this.nextSection = this.sections.slice(position + 1).find(canView);
+    }
+
+    /** What is drawn so far of the view of all. */
+    protected getShownSections(): Section[] {
+        return this.sections.slice(1, this.showSectionId + 1).filter(isListed);
     }
 
     private findWhetherMore(): void {
@@ -446,11 +456,20 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
     }
 
     private sectionRequested(request: CoreEventsData['select_course_tab']): void {
-        const { name, sectionId, sectionNumber, courseId = this.course?.id } = request;
+        const { name, moduleId, courseId = this.course?.id } = request;
         const isHere = !name && courseId === this.course?.id;
-        const section = isHere && this.findSection(this.sections, sectionId, sectionNumber);
-        if (section) {
-            this.sectionChanged(section);
+        const section = isHere && this.findSection(this.sections, request);
+        if (!section) {
+            return;
+        }
+
+        if (moduleId && this.selectedSection?.id === this.allSectionsId) {
+            this.showSectionId = Math.max(this.showSectionId, this.sections.indexOf(section));
+            this.findWhetherMore();
+            this.redraw();
+            this.scrollToModule(moduleId);
+        } else {
+            this.sectionChanged(section, moduleId);
         }
     }
 
@@ -489,4 +508,9 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
             this.changeDetector.detectChanges();
         }
     }
+}
+
+/** Whether there is anything to see of the section. Activities that can be opened but stand in no list are in one of their own. */
+function isListed(section: Section): boolean {
+    return section.hasContent !== false && !CoreCourseHelper.isSectionStealth(section);
 }
