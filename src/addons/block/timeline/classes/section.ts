@@ -36,6 +36,13 @@ export class AddonBlockTimelineSection {
         } while (this.canLoadMore && this.events.length === shown);
     }
 
+    /** Reads on until there are as many as the user has seen before. */
+    async loadUpTo(count: number): Promise<void> {
+        while (this.canLoadMore && this.events.length < count) {
+            await this.loadMore();
+        }
+    }
+
     private readPage(): Promise<AddonBlockTimelineEventsResult> {
         return this.course
             ? AddonBlockTimeline.getActionEventsByCourse(this.course.id, this.canLoadMore, this.search)

@@ -1,10 +1,14 @@
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
+import { Subject } from 'rxjs';
 import type { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
 import { CoreSites } from '@core/services/sites';
+import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { dayjs } from '@core/utils/dates';
+import { ignoreErrors } from '@core/utils/promises';
+import { debounce } from '@core/utils/timing';
 
 /** Something that a course expects of the user by some time. */
 export interface ActionEvent {
@@ -50,6 +54,16 @@ const DAYS_BACK = 14;
 export class AddonBlockTimelineProvider {
     static readonly EVENTS_LIMIT = 20;
     static readonly EVENTS_LIMIT_PER_COURSE = 10;
+
+    /** Emits when the user has done something that may have been due. */
+    readonly changes = new Subject<void>();
+
+    constructor() {
+        const forget = debounce(() => void this.forgetEvents(), 500);
+
+        CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, forget);
+        CoreEvents.on(CoreEvents.MANUAL_COMPLETION_CHANGED, forget);
+    }
 
     /** One page for all courses together. */
     async getActionEventsByTimesort(
@@ -158,6 +172,13 @@ export class AddonBlockTimelineProvider {
 
     protected getActionEventsByCourseCacheKey(courseId: number): string {
         return `${this.getActionEventsByCoursesCacheKey()}:${courseId}`;
+    }
+
+    private async forgetEvents(): Promise<void> {
+        await ignoreErrors(
+            Promise.all([this.invalidateActionEventsByTimesort(), this.invalidateActionEventsByCourses()]),
+        );
+        this.changes.next();
     }
 
     private async invalidate(siteId: string | undefined, prefix: string): Promise<void> {

@@ -1,5 +1,6 @@
 import type { ComponentRef } from '@angular/core';
 import type { CourseBlock } from '@core/features/course/services/types';
+import { CoreEvents } from '@core/singletons/events';
 import { useCourse } from '../../../../../testing/unit/course';
 import { render } from '../../../../../testing/unit/render';
 import type { ActionEvent } from '../../services/timeline';
@@ -88,6 +89,17 @@ describe('the timeline', () => {
         await timeline.sections[0].loadMore();
         expect(getShown()).toHaveLength(40);
         await timeline.filterChanged('next30days');
+    });
+
+    test('drops what was done, and stays as long as it was', async () => {
+        events = makeEvents(1, ...Array<number>(30).fill(2));
+        await start();
+        await timeline.sections[0].loadMore();
+        expect(getShown()).toHaveLength(30);
+
+        events = events.slice(1);
+        CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId: 1 });
+        await expect.poll(() => getShown().length).toBe(29);
     });
 
     test('sorts by the courses that people see, and reads each list once', async () => {

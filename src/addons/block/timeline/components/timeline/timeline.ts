@@ -1,4 +1,4 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import type { ShowContent } from '@core/classes/loader/loader';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
@@ -58,7 +58,7 @@ interface Choice {
     templateUrl: './timeline.html',
     styleUrl: './timeline.scss',
 })
-export class AddonBlockTimelineComponent extends CoreBlockBaseComponent<Choice> implements OnInit {
+export class AddonBlockTimelineComponent extends CoreBlockBaseComponent<Choice> implements OnDestroy, OnInit {
     sections: AddonBlockTimelineSection[] = [];
 
     protected readonly sorts = Object.values(AddonBlockTimelineSort);
@@ -70,6 +70,10 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent<Choice> 
     /** Those that the sections were made from; nothing until they are needed. */
     private courses?: EnrolledCourseRecord[];
     private hasCoursesInProgress = false;
+
+    /** What the sections were made for. */
+    private shownChoice?: Choice;
+    private readonly changes = AddonBlockTimeline.changes.subscribe(() => void this.readAgain());
 
     constructor() {
         super('AddonBlockTimelineComponent');
@@ -92,6 +96,10 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent<Choice> 
             search: this.site.isVersionGreaterEqualThan('4.0') ? '' : undefined,
         };
         await super.ngOnInit();
+    }
+
+    ngOnDestroy(): void {
+        this.changes.unsubscribe();
     }
 
     async sortChanged(sort: AddonBlockTimelineSort): Promise<void> {
@@ -127,7 +135,25 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent<Choice> 
             ? this.getSectionsByCourse(choice)
             : this.getSectionsByDates(choice));
 
-        return () => (this.sections = sections);
+        if (choice === this.shownChoice) {
+            // Whoever comes back finds the place again.
+            await Promise.all(sections.map(section => section.loadUpTo(this.countShown(section.course))));
+        }
+
+        return () => {
+            this.sections = sections;
+            this.shownChoice = choice;
+        };
+    }
+
+    private async readAgain(): Promise<void> {
+        if (this.loader.isLoaded) {
+            await this.loader.load({ isQuiet: true });
+        }
+    }
+
+    private countShown(course?: EnrolledCourseRecord): number {
+        return this.sections.find(section => section.course?.id === course?.id)?.events.length ?? 0;
     }
 
     private async getSectionsByDates({ search, filter }: Choice): Promise<AddonBlockTimelineSection[]> {
