@@ -27,7 +27,7 @@ export default defineFunction({
                 ...question,
                 text: call.html(question.text),
                 shorttext: '',
-                intro: '',
+                intro: call.html(question.intro),
             })),
             warnings: [],
         };

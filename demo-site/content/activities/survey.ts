@@ -8,6 +8,9 @@ export interface Survey extends Activity {
 /** A question with options of its own, one with statements that share them, or one that is answered in words. */
 export interface SurveyQuestion {
     text: string;
+
+    /** How the statements begin. */
+    intro?: string;
     options?: string[];
     statements?: string[];
 }
@@ -27,15 +30,15 @@ export const surveys = defineActivityType<Survey>('survey', {
 
 /** The questions and their statements, one after the other. */
 export function listQuestions(survey: Survey) {
-    return survey.questions.flatMap(({ text, options = [], statements = [] }, index) => {
+    return survey.questions.flatMap(({ text, intro = '', options = [], statements = [] }, index) => {
         const id = survey.id * 1000 + (index + 1) * 50;
         const ids = statements.map((_, position) => id + position + 1);
         const type = Number(options.length > 0);
 
         return [
-            { id, text, multi: ids.join(), type, options: options.join(), parent: 0 },
+            { id, text, intro, multi: ids.join(), type, options: options.join(), parent: 0 },
             ...statements.map((statement, position) => ({
-                ...{ id: ids[position], text: statement, multi: '', type, options: '', parent: id },
+                ...{ id: ids[position], text: statement, intro: '', multi: '', type, options: '', parent: id },
             })),
         ];
     });

@@ -69,7 +69,8 @@ surveys.add(() => [
         intro: '<p>Two minutes. Your answers change the next lessons.</p>',
         questions: [
             {
-                text: 'In this course…',
+                text: 'Our lessons',
+                intro: 'In this course…',
                 options: ['Almost never', 'Seldom', 'Sometimes', 'Often', 'Almost always'],
                 statements: ['I learn what I need.', 'I say something aloud.', 'I have fun.'],
             },

@@ -23,6 +23,8 @@ export interface SurveyQuestionRecord {
 
     /** Ids of the questions that belong to this one, separated by commas. */
     multi: string;
+
+    /** Markup: how the sentences begin that its questions end. */
     intro: string;
 
     /** `SURVEY_FREE_TEXT`, or a scale. */
