@@ -6,6 +6,7 @@ import {
     type ShowContent,
 } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { ignoreErrors } from '@core/utils/promises';
 import { LTI_COMPONENT } from '../../component';
 import { AddonModLti } from '../../services/lti';
 import { AddonModLtiHelper } from '../../services/lti-helper';
@@ -38,11 +39,14 @@ export class AddonModLtiIndexComponent extends CoreCourseModuleMainResourceCompo
     }
 
     protected override async fetchContent(): Promise<ShowContent> {
-        const tool = await AddonModLti.getLti(this.courseId, this.module.id);
+        // The tool opens without what the site says about it.
+        const tool = await ignoreErrors(AddonModLti.getLti(this.courseId, this.module.id));
 
         return () => {
-            this.description = tool.intro;
-            this.dataRetrieved.emit(tool);
+            if (tool) {
+                this.description = tool.intro;
+                this.dataRetrieved.emit(tool);
+            }
         };
     }
 }

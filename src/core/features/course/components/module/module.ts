@@ -59,8 +59,12 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
     private moduleStatusObserver?: ListenerHandle;
     private isDestroyed = false;
 
+    protected get isAvailable(): boolean {
+        return CoreCourseHelper.canUserViewModule(this.module, this.section);
+    }
+
     protected get canOpen(): boolean {
-        return CoreCourseHelper.canUserViewModule(this.module, this.section) && !!this.module.handlerData?.action;
+        return this.isAvailable && !!this.module.handlerData?.action;
     }
 
     /** A list that was read again gives its rows new records. */
