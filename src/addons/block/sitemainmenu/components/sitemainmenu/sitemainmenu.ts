@@ -8,7 +8,7 @@ import { CoreCourseModuleComponent } from '@core/features/course/components/modu
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
-import type { CourseSectionRecord } from '@core/features/course/services/types';
+import type { CourseModuleRecord, CourseSectionRecord } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
 import { allPromises } from '@core/utils/promises';
 
@@ -21,6 +21,7 @@ import { allPromises } from '@core/utils/promises';
 })
 export class AddonBlockSiteMainMenuComponent extends CoreBlockBaseComponent {
     section?: CourseSectionRecord;
+    modules: CourseModuleRecord[] = [];
 
     protected readonly siteHomeId = CoreSites.getCurrentSiteHomeId();
     protected override fetchContentDefaultError = 'Error getting main menu data.';
@@ -46,6 +47,9 @@ export class AddonBlockSiteMainMenuComponent extends CoreBlockBaseComponent {
             await CoreCourseHelper.addHandlerDataForModules([section], this.siteHomeId, undefined, undefined, true);
         }
 
-        return () => (this.section = section);
+        return () => {
+            this.section = section;
+            this.modules = section?.modules.filter(({ isStealth }) => !isStealth) ?? [];
+        };
     }
 }
