@@ -76,8 +76,9 @@ export abstract class AddonBlockCoursesBaseComponent extends CoreBlockBaseCompon
         }
 
         const ids = courses.map(({ id }) => id);
+        // The site's list says enough to show them without.
         const [details, { navOptions, admOptions }] = await Promise.all([
-            CoreCourses.getCoursesByField('ids', ids.join(',')),
+            ignoreErrors(CoreCourses.getCoursesByField('ids', ids.join(',')), []),
             CoreCourses.getCoursesAdminAndNavOptions(ids),
         ]);
         const detailsById = new Map(details.map(course => [course.id, course]));

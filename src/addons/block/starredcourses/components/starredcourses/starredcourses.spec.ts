@@ -48,6 +48,8 @@ describe('the blocks with a row of courses', () => {
         await enter();
     });
 
+    beforeEach(() => CoreSites.getRequiredCurrentSite().invalidateWsCache());
+
     test('starred courses come and go with their stars', async () => {
         listed[starred] = [1, 2];
         const component = await start(AddonBlockStarredCoursesComponent);
@@ -75,6 +77,18 @@ describe('the blocks with a row of courses', () => {
         tell({ action: ACTION_VIEW, courseId: 3 });
         await expect.poll(getIds).toBe('3 1 2');
         expect(count(recent)).toBe(reads);
+        component.destroy();
+    });
+
+    test('the courses are there when the site says no more of them than their names', async () => {
+        const { answer } = network;
+
+        network.answer = async request =>
+            request.body['wsfunction'] === 'core_course_get_courses_by_field' ? { status: 500 } : answer(request);
+        listed[starred] = [8, 9];
+        const component = await start(AddonBlockStarredCoursesComponent);
+        expect(component.instance.courses.map(({ fullname }) => fullname)).toEqual(['Course 8', 'Course 9']);
+        network.answer = answer;
         component.destroy();
     });
 
