@@ -1,9 +1,11 @@
 import { Component, type ComponentRef } from '@angular/core';
 import type { CourseBlock } from '@core/features/course/services/types';
+import { CoreFilterDelegate } from '@core/features/filter/services/filter-delegate';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { render } from '../../../../../testing/unit/render';
 import { CoreBlockBaseComponent } from '../../classes/base-block-component';
 import { CoreBlockDelegate } from '../../services/block-delegate';
+import { CoreBlockPreRenderedComponent } from '../pre-rendered/pre-rendered';
 import { CoreBlockComponent } from './block';
 
 @Component({ template: '{{ block.configsRecord?.["text"]?.value }} {{ loads }}' })
@@ -29,7 +31,7 @@ const makeBlock = (members: Partial<CourseBlock> = {}): CourseBlock =>
     }) as CourseBlock;
 
 describe('the place of a block', () => {
-    const { app, signIn } = useAccounts();
+    const { app, server, signIn } = useAccounts();
     let host: ComponentRef<CoreBlockComponent>;
 
     const expectText = (text: string) =>
@@ -42,7 +44,9 @@ describe('the place of a block', () => {
             .toBe(text);
 
     beforeAll(async () => {
+        server.functions['core_filters_get_available_in_context'] = () => ({ filters: [], warnings: [] });
         await signIn();
+        await CoreFilterDelegate.updateHandlers();
     });
 
     test('fills when a plug-in brings the type, and follows the page from then on', async () => {
@@ -75,6 +79,17 @@ describe('the place of a block', () => {
         host.setInput('block', makeBlock());
         await expectText('Hello 1');
         host.destroy();
+    });
+
+    test('has a title that the site may have written in markup', async () => {
+        const block = makeBlock({ contents: { title: '', content: '<p>Noon</p>' } as CourseBlock['contents'] });
+        const title = 'High &amp; <b>low</b> water';
+        const component = render(app, CoreBlockPreRenderedComponent, { block, title });
+
+        await expect
+            .poll(() => component.location.nativeElement.querySelector('h2')?.textContent.trim())
+            .toBe('High & low water');
+        component.destroy();
     });
 
     test('stays empty when the block is hidden while its type is awaited', async () => {

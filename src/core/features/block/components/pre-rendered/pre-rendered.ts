@@ -12,7 +12,14 @@ import { CoreBlockBaseComponent } from '../../classes/base-block-component';
             <ion-card>
                 <ion-card-content>
                     @if (title) {
-                        <h2>{{ title | translate }}</h2>
+                        <h2>
+                            <core-format-text
+                                [text]="title | translate"
+                                contextLevel="block"
+                                [contextInstanceId]="block.instanceid"
+                                [courseId]="courseId"
+                            />
+                        </h2>
                     }
                     <core-format-text
                         [text]="block.contents?.content"
