@@ -16,7 +16,7 @@ export class CoreBlockHelperProvider {
         try {
             const blocks = await this.getCourseBlocks(courseId);
 
-            return CoreBlockDelegate.hasSupportedBlock(blocks.filter(({ visible }) => visible !== false));
+            return CoreBlockDelegate.hasSupportedBlock(blocks.filter(({ visible }) => visible));
         } catch {
             return false;
         }

@@ -39,7 +39,8 @@ export class CoreCoursesMyPage implements OnInit, OnDestroy {
     readonly myPageCourses = CoreCoursesDashboardProvider.MY_PAGE_COURSES;
     readonly userId = CoreSites.getCurrentSiteUserId();
     loadedBlock?: Partial<CourseBlock>;
-    hasSideBlocks = false;
+
+    private sideBlocks: CourseBlock[] = [];
 
     protected readonly loader = new CoreLoader({
         read: () => this.readBlocks(),
@@ -59,6 +60,11 @@ export class CoreCoursesMyPage implements OnInit, OnDestroy {
         () => void this.loadSiteName(),
         CoreSites.getCurrentSiteId(),
     );
+
+    /** Plug-ins of the site bring their types some time after the user has signed in. */
+    protected get hasSideBlocks(): boolean {
+        return CoreBlockDelegate.hasSupportedBlock(this.sideBlocks);
+    }
 
     ngOnInit(): void {
         new CoreMainMenuDeepLinkManager().treatLink();
@@ -98,7 +104,7 @@ export class CoreCoursesMyPage implements OnInit, OnDestroy {
 
         return () => {
             this.loadedBlock = [...mainBlocks, ...sideBlocks].find(({ name }) => name === 'myoverview');
-            this.hasSideBlocks = !!myPage && CoreBlockDelegate.hasSupportedBlock(sideBlocks);
+            this.sideBlocks = myPage ? sideBlocks : [];
             if (!this.loadedBlock && !myPage) {
                 this.showFallbackBlock();
             }

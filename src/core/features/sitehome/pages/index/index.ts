@@ -6,6 +6,7 @@ import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreBlockSideBlocksButtonComponent } from '@core/features/block/components/side-blocks-button/side-blocks-button';
+import { CoreBlockDelegate } from '@core/features/block/services/block-delegate';
 import { CoreBlockHelper } from '@core/features/block/services/block-helper';
 import { CoreCourseModuleComponent } from '@core/features/course/components/module/module';
 import { CoreCourseSectionComponent } from '@core/features/course/components/course-section/course-section';
@@ -67,6 +68,9 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
         CoreSites.getCurrentSiteId(),
     );
 
+    // Plug-ins of the site bring theirs some time after the start.
+    private readonly blockTypes = CoreBlockDelegate.blocksUpdateObservable.subscribe(() => void this.loadHasBlocks());
+
     protected readonly loader = new CoreLoader({
         read: async () => {
             const items = await CoreSiteHome.getFrontPageItems(
@@ -74,7 +78,7 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
             );
 
             // They are behind a button of their own.
-            void CoreBlockHelper.hasCourseBlocks(this.siteHomeId).then(hasBlocks => (this.hasBlocks = hasBlocks));
+            void this.loadHasBlocks();
             this.newsLoad = items.includes('NEWS_ITEMS') ? ignoreErrors(this.loadNewsForum()) : undefined;
 
             return () => (this.items = items);
@@ -108,6 +112,7 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
 
     ngOnDestroy(): void {
         this.updateSiteObserver.off();
+        this.blockTypes.unsubscribe();
     }
 
     async openSearch(): Promise<void> {
@@ -129,6 +134,10 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
     /** Then it stands there already. */
     protected isInSection(module: CourseModuleRecord): boolean {
         return !!this.section?.hasContent && !!this.section.modules?.some(({ id }) => id === module.id);
+    }
+
+    private async loadHasBlocks(): Promise<void> {
+        this.hasBlocks = await CoreBlockHelper.hasCourseBlocks(this.siteHomeId);
     }
 
     private async readSection(): Promise<ShowContent> {
