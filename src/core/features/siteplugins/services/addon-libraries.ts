@@ -76,7 +76,9 @@ export const ADDON_LIBRARIES = {
     AddonModQuizOffline: lazy(async () => (await import('@addons/mod/quiz/services/quiz-offline')).AddonModQuizOffline),
     AddonModQuizSync: lazy(async () => (await import('@addons/mod/quiz/services/quiz-sync')).AddonModQuizSync),
     AddonModResource: lazy(async () => (await import('@addons/mod/resource/services/resource')).AddonModResource),
-    AddonModSurvey: lazy(async () => (await import('@addons/mod/survey/services/survey')).AddonModSurvey),
+    AddonModSurvey: lazy(async () => (await import('@addons/mod/survey/services/survey')).AddonModSurvey, {
+        getSurveyDataByKey: 'getActivityByField',
+    }),
     AddonModSurveyOffline: lazy(
         async () => (await import('@addons/mod/survey/services/survey-offline')).AddonModSurveyOffline,
     ),
