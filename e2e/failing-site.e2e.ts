@@ -46,6 +46,7 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
         ['private/root', 'core_user_get_private_files_info', 'Reading plan.txt'],
         ['mod_bigbluebuttonbn/2/2001', 'mod_bigbluebuttonbn_get_recordings', 'Join'],
         [`mod_choice/2/${getModuleId('choice', 1)}`, 'mod_choice_get_choice_results', 'Save my choice'],
+        [`mod_lti/7/${getModuleId('lti', 1)}`, 'mod_lti_get_ltis_by_courses', 'Open the tool'],
     ]) {
         site.faults.set(missing, { status: 500 });
         await app.open(`/main/home/${screen}`);
