@@ -199,6 +199,29 @@ describe('a text of the site', () => {
         page.destroy();
     });
 
+    it('signs in to a page of the site each time that it comes into sight', async () => {
+        let key = 0;
+        const src = `${server.url}/plan.php`;
+        vi.spyOn(CoreSites.getRequiredCurrentSite(), 'getAutoLoginUrl').mockImplementation(
+            async url => `${url}?key=${++key}`,
+        );
+        const { page, element } = show({ text: `<iframe src="${src}"></iframe>`, disabled: true });
+        await page.instance.directive.ready();
+        expect(key).toBe(0);
+
+        for (const url of [`${src}?key=1`, `${src}?key=2`]) {
+            page.instance.disabled = false;
+            page.changeDetectorRef.detectChanges();
+            const frame = element.querySelector('iframe')!;
+            await vi.waitFor(() => expect(frame.src).toBe(url));
+            frame.dispatchEvent(new Event('load'));
+
+            page.instance.disabled = true;
+            page.changeDetectorRef.detectChanges();
+        }
+        page.destroy();
+    });
+
     it('shows the newest text, however long an older one takes', async () => {
         const finish = new Map<string, (text: string) => void>();
         vi.spyOn(CoreFilter.instance, 'formatText').mockImplementation(

@@ -1,5 +1,7 @@
 import type { ComponentRef } from '@angular/core';
+import { Subject } from 'rxjs';
 import { CoreFolderFrames, type OpenFrame } from '@core/native/folder-frames';
+import { CoreNetwork } from '@core/services/network';
 import { CoreScreenOrientation } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -96,6 +98,22 @@ it('signs the user in, but not for a page that has been replaced by then', async
     await slow;
     await new Promise(resolve => setTimeout(resolve, 20));
     expect(getAddress()).toContain(encodeURIComponent('/new.php'));
+});
+
+it('signs the user in also when the connection comes later', async () => {
+    const connections = new Subject<void>();
+    const isOnline = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+    vi.spyOn(CoreNetwork.instance, 'onConnectShouldBeStable').mockReturnValue(connections);
+    const url = `${CoreSites.getCurrentSite()!.getURL()}/plan.php`;
+    const getUrl = vi.spyOn(CoreSites.getCurrentSite()!, 'getAutoLoginUrl').mockResolvedValue(url);
+    show({ src: url });
+    await vi.waitFor(() => expect(getFrame().checkVisibility()).toBe(false));
+
+    getUrl.mockResolvedValue(`${url}?key=once`);
+    isOnline.mockReturnValue(true);
+    connections.next();
+    await vi.waitFor(() => expect(getAddress()).toBe(`${url}?key=once`));
+    expect(getFrame().checkVisibility()).toBe(true);
 });
 
 it.each([

@@ -115,38 +115,9 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         // Counts from the next page on, and the framework binds it in no template.
         this.iframe.nativeElement.allowFullscreen = this.allowFullscreen;
 
-        if (!changes['src']) {
-            return;
+        if (changes['src']) {
+            await this.load();
         }
-
-        const { src } = this;
-        const isLocal = CoreUrlUtils.isLocalFileUrl(src ?? '');
-        // Any other address would be a page or a script of the app's own.
-        let url = src && (isLocal || CoreUrlUtils.isHttpURL(src)) ? src : '';
-
-        if (!this.initialized) {
-            this.loading = !isLocal;
-        }
-        if (url && !isLocal) {
-            url = await this.prepareRemoteUrl(url);
-            if (src !== this.src) {
-                return;
-            }
-        }
-
-        if (isLocal) {
-            this.safeUrl = this.emptyUrl;
-        } else {
-            await this.close();
-            this.iframe.nativeElement.removeAttribute('sandbox');
-            this.safeUrl = url ? DomSanitizer.bypassSecurityTrustResourceUrl(url) : this.emptyUrl;
-        }
-        setTimeout(() => {
-            this.initialize();
-            if (isLocal) {
-                void this.showFile(url);
-            }
-        });
     }
 
     ngOnDestroy(): void {
@@ -204,6 +175,37 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
 
     openIframeHelpModal(): void {
         CoreIframeUtils.openIframeHelpModal();
+    }
+
+    private async load(): Promise<void> {
+        const { src } = this;
+        const isLocal = CoreUrlUtils.isLocalFileUrl(src ?? '');
+        // Any other address would be a page or a script of the app's own.
+        let url = src && (isLocal || CoreUrlUtils.isHttpURL(src)) ? src : '';
+
+        if (!this.initialized) {
+            this.loading = !isLocal;
+        }
+        if (url && !isLocal) {
+            url = await this.prepareRemoteUrl(url);
+            if (src !== this.src) {
+                return;
+            }
+        }
+
+        if (isLocal) {
+            this.safeUrl = this.emptyUrl;
+        } else {
+            await this.close();
+            this.iframe.nativeElement.removeAttribute('sandbox');
+            this.safeUrl = url ? DomSanitizer.bypassSecurityTrustResourceUrl(url) : this.emptyUrl;
+        }
+        setTimeout(() => {
+            this.initialize();
+            if (isLocal) {
+                void this.showFile(url);
+            }
+        });
     }
 
     protected async prepareRemoteUrl(src: string): Promise<string> {
@@ -275,7 +277,7 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         }
 
         const iframe = this.iframe.nativeElement;
-        CoreIframeUtils.treatFrame(iframe);
+        CoreIframeUtils.treatFrame(iframe, () => void this.load());
 
         iframe.addEventListener('load', () => {
             this.loading = false;

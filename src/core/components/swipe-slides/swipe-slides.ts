@@ -51,6 +51,8 @@ export interface SwipeSlideItemData<Item = unknown> {
  *     <core-swipe-slides [manager]="manager">
  *         <ng-template let-item="item" let-active="active">…</ng-template>
  *     </core-swipe-slides>
+ *
+ * A text in it that may hold films has `[disabled]="!active"`: they would go on talking out of sight.
  */
 @Component({
     selector: 'core-swipe-slides',
@@ -188,7 +190,6 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
 
         this.activeSlideIndexes = item === undefined ? [] : [index];
         if (item !== undefined) {
-            this.stopOthers(index);
             this.onDidChange.emit({ index, item });
             void this.scrollToTop();
         }
@@ -206,15 +207,6 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
             this.onWillChange.emit({ index, item });
             void this.scrollToTop();
         }
-    }
-
-    /** A film would go on talking out of sight. */
-    private stopOthers(shownIndex: number): void {
-        [...(this.slider?.children ?? [])].forEach((slide, index) => {
-            if (index !== shownIndex) {
-                slide.querySelectorAll<HTMLMediaElement>('video, audio').forEach(media => media.pause());
-            }
-        });
     }
 
     private async initialize(manager: CoreSwipeSlidesItemsManager<Item>): Promise<void> {

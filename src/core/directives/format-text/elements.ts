@@ -21,6 +21,45 @@ interface Options {
     isEnabled: boolean;
 }
 
+/** A page of the site itself. It asks for the user's session once somebody sees it, and each time anew: a key works once. */
+class SiteFrameController extends FrameElementController {
+    private readonly src: string;
+
+    constructor(
+        private readonly siteFrame: HTMLIFrameElement,
+        enabled: boolean,
+        private readonly getSignedUrl: (src: string) => Promise<string>,
+    ) {
+        super(siteFrame, enabled);
+
+        this.src = siteFrame.src;
+        if (enabled) {
+            void this.logIn();
+        }
+    }
+
+    async reload(): Promise<void> {
+        this.siteFrame.src = await this.getUrl();
+    }
+
+    protected override onEnabled(): void {
+        this.siteFrame.src = this.src;
+        super.onEnabled();
+        void this.logIn();
+    }
+
+    private async logIn(): Promise<void> {
+        const url = await this.getUrl();
+        if (url !== this.src) {
+            this.siteFrame.src = url;
+        }
+    }
+
+    private getUrl(): Promise<string> {
+        return this.getSignedUrl(this.src).catch(() => this.src);
+    }
+}
+
 /** How many files begin to load before the page may do something else. */
 const FILES_AT_ONCE = 10;
 
@@ -28,7 +67,8 @@ const FILES_AT_ONCE = 10;
 export class SiteTextElements {
     readonly controllers: ElementController[] = [];
     private readonly directives: CoreExternalContentDirective[] = [];
-    private readonly frames: FrameElement[] = [];
+    /** Frames, with what loads those anew that need more than their address. */
+    private readonly frames = new Map<FrameElement, (() => void) | undefined>();
     private isDestroyed = false;
 
     constructor(
@@ -62,7 +102,7 @@ export class SiteTextElements {
     /** Begins to load, once the elements are in the page. */
     start(): void {
         this.loadFiles();
-        this.frames.forEach(frame => CoreIframeUtils.treatFrame(frame));
+        this.frames.forEach((reload, frame) => CoreIframeUtils.treatFrame(frame, reload));
     }
 
     destroy(): void {
@@ -152,6 +192,7 @@ export class SiteTextElements {
 
     private treatFrame(frame: FrameElement): void {
         const { site } = this.options;
+        let getUrl: ((src: string) => Promise<string>) | undefined;
 
         if (frame instanceof HTMLIFrameElement && frame.src) {
             const isDocument = /\.pdf$/i.test(new URL(frame.src).pathname);
@@ -168,7 +209,11 @@ export class SiteTextElements {
             if (embedUrl) {
                 frame.src = embedUrl;
             } else if (site?.containsUrl(frame.src)) {
-                void this.logInFrame(frame, isDocument ? site : undefined);
+                // The site's documents come for a key, also where frames have no cookies.
+                getUrl = src =>
+                    isDocument
+                        ? site.checkAndFixPluginfileURL(src)
+                        : CoreIframeUtils.getAutoLoginUrlForIframe(frame, src);
             }
 
             if (CoreIframeUtils.shouldDisplayHelpForUrl(frame.src)) {
@@ -177,18 +222,14 @@ export class SiteTextElements {
         }
 
         frame.classList.add('core-media-adapt-width');
-        this.frames.push(frame);
-        this.controllers.push(new FrameElementController(frame, this.options.isEnabled));
-    }
-
-    /** Pages of the site itself ask for the user's session. Its documents come for a key, also where frames have no cookies. */
-    private async logInFrame(frame: HTMLIFrameElement, siteOfDocument?: CoreSite): Promise<void> {
-        const { src } = frame;
-        const url = await (
-            siteOfDocument?.checkAndFixPluginfileURL(src) ?? CoreIframeUtils.getAutoLoginUrlForIframe(frame, src)
-        ).catch(() => src);
-        if (url !== src && frame.src === src) {
-            frame.src = url;
+        const { isEnabled } = this.options;
+        if (getUrl) {
+            const controller = new SiteFrameController(frame as HTMLIFrameElement, isEnabled, getUrl);
+            this.controllers.push(controller);
+            this.frames.set(frame, () => void controller.reload());
+        } else {
+            this.controllers.push(new FrameElementController(frame, isEnabled));
+            this.frames.set(frame, undefined);
         }
     }
 }

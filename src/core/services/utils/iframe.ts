@@ -13,17 +13,22 @@ export class CoreIframeUtilsProvider {
     protected readonly autoLogin = new AutoLoginGate();
     protected readonly offlineFrames = new OfflineFrames();
 
-    /** Looks after a frame now and whenever it has loaded. */
-    treatFrame(element: FrameElement | null | undefined): void {
+    /**
+     * Looks after a frame now and whenever it has loaded.
+     *
+     * @param reload Loads the page once the connection is back, where its old address doesn't do: one that signs somebody in
+     * works once.
+     */
+    treatFrame(element: FrameElement | null | undefined, reload?: () => void): void {
         if (element) {
-            this.checkOnlineFrameInOffline(element);
-            element.addEventListener('load', () => this.checkOnlineFrameInOffline(element));
+            this.checkOnlineFrameInOffline(element, reload);
+            element.addEventListener('load', () => this.checkOnlineFrameInOffline(element, reload));
         }
     }
 
     /** Hides a frame that needs a connection as long as there is none. Tells whether it is hidden now. */
-    checkOnlineFrameInOffline(element: FrameElement): boolean {
-        return this.offlineFrames.check(element);
+    checkOnlineFrameInOffline(element: FrameElement, reload?: () => void): boolean {
+        return this.offlineFrames.check(element, reload);
     }
 
     /** Puts a warning in the place of a frame, or a button when the app can show its page itself. */

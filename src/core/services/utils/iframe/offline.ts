@@ -16,21 +16,29 @@ export class OfflineFrames {
     /** The newest warning of each frame. One that took long to prepare may have been overtaken. */
     private readonly warnings = new WeakMap<FrameElement, HTMLElement>();
 
-    check(frame: FrameElement): boolean {
+    check(frame: FrameElement, reload = () => setFrameAddress(frame, getFrameAddress(frame))): boolean {
         const address = getFrameAddress(frame);
         const isHidden = frame.classList.contains(HIDDEN_CLASS);
+
+        if (!frame.parentElement) {
+            // Its text is off. The frame comes back here when it loads.
+            return false;
+        }
 
         if (address && address !== 'about:blank' && !CoreUrlUtils.isLocalFileUrl(address) && !CoreNetwork.isOnline()) {
             if (!isHidden) {
                 void this.addWarning(frame, address);
-                this.checkWhenOnline(frame);
+                this.checkWhenOnline(frame, reload);
             }
 
             return true;
         }
 
-        if (isHidden && frame.parentElement) {
-            this.bringBack(frame, frame.parentElement);
+        if (isHidden) {
+            this.warnings.delete(frame);
+            reload();
+            CoreDomUtils.removeElement(frame.parentElement, `div.${WARNING_CLASS}`);
+            frame.classList.remove(HIDDEN_CLASS);
         }
 
         return false;
@@ -55,21 +63,14 @@ export class OfflineFrames {
         }
     }
 
-    private checkWhenOnline(frame: FrameElement): void {
+    private checkWhenOnline(frame: FrameElement, reload: () => void): void {
         const subscription = CoreNetwork.onConnectShouldBeStable().subscribe(() =>
             NgZone.run(() => {
-                if (!this.check(frame)) {
+                if (!this.check(frame, reload)) {
                     subscription.unsubscribe();
                 }
             }),
         );
-    }
-
-    private bringBack(frame: FrameElement, parent: HTMLElement): void {
-        this.warnings.delete(frame);
-        setFrameAddress(frame, getFrameAddress(frame));
-        CoreDomUtils.removeElement(parent, `div.${WARNING_CLASS}`);
-        frame.classList.remove(HIDDEN_CLASS);
     }
 }
 
