@@ -71,6 +71,20 @@ describe('CoreCollapsibleItemDirective', () => {
         expect(isFolded()).toBe(true);
     });
 
+    it('unfolds for somebody whose keyboard reaches into the folded part', async () => {
+        await show();
+        const link = find('a')!;
+        link.focus();
+        await new Promise(resolve => setTimeout(resolve, 50));
+        expect(isFolded()).toBe(true);
+
+        link.blur();
+        link.style.cssText = 'position: relative; top: 250px';
+        link.focus();
+        await vi.waitFor(() => expect(isFolded()).toBe(false));
+        expect(getBlock().scrollTop).toBe(0);
+    });
+
     it('measures again when the page is entered: what has become short stays open', async () => {
         await show();
         component.instance.height = 50;

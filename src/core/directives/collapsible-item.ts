@@ -47,6 +47,7 @@ export class CoreCollapsibleItemDirective implements OnInit, OnDestroy {
         this.element = element.nativeElement;
         this.element.id = `collapsible-item-${getUniqueId('CoreCollapsibleItemDirective')}`;
         this.listen(this.element, 'click', event => this.elementClicked(event));
+        this.listen(this.element, 'scroll', () => this.revealFolded());
     }
 
     async ngOnInit(): Promise<void> {
@@ -177,6 +178,16 @@ export class CoreCollapsibleItemDirective implements OnInit, OnDestroy {
                 this.element.style.setProperty('--background-gradient-rgb', `${red},${green},${blue}`);
 
                 return;
+            }
+        }
+    }
+
+    /** The Tab key and the browser's search reach into the folded part, and then the browser scrolls there. */
+    private revealFolded(): void {
+        if (this.toggleExpandEnabled && !this.expanded && this.element.scrollTop > 0) {
+            this.toggleExpand(true);
+            if (this.element.contains(document.activeElement)) {
+                document.activeElement?.scrollIntoView({ block: 'nearest' });
             }
         }
     }
