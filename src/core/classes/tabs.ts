@@ -119,7 +119,8 @@ export abstract class CoreTabsBaseComponent<T extends TabItem = TabItem>
     }
 
     async selectTab(tabId: string | number, event?: Event): Promise<void> {
-        const index = this.tabs.findIndex(({ id }) => id === String(tabId));
+        // Templates can give numbers.
+        const index = this.tabs.findIndex(({ id }) => String(id) === String(tabId));
 
         if (index >= 0) {
             await this.selectByIndex(index, event);
@@ -137,14 +138,17 @@ export abstract class CoreTabsBaseComponent<T extends TabItem = TabItem>
         }
 
         this.loadingTab = tab.id;
-        const isShown = await this.loadTab(tab);
-        if (this.loadingTab === tab.id) {
-            this.loadingTab = undefined;
-            if (isShown !== false) {
+        try {
+            const isShown = await this.loadTab(tab);
+            if (this.loadingTab === tab.id && isShown !== false) {
                 this.tabSelected(tab);
             }
+        } finally {
+            if (this.loadingTab === tab.id) {
+                this.loadingTab = undefined;
+            }
+            this.onReadyPromise.resolve();
         }
-        this.onReadyPromise.resolve();
     }
 
     getEnabledTabs(): T[] {

@@ -2,6 +2,7 @@ import { Directive, ElementRef, inject, Input, type OnChanges, type OnDestroy, t
 import type { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
 import type { UserTourHandle } from '@core/features/usertours/classes/options';
 import { CorePlatform } from '@core/services/platform';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { NgZone } from '@core/singletons/angular';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
@@ -69,12 +70,12 @@ export class CoreSwipeNavigationDirective implements OnChanges, OnInit, OnDestro
 
     /** Opens the item on the right. */
     swipeLeft(): void {
-        void (CorePlatform.isRTL ? this.manager?.navigateToPreviousItem() : this.manager?.navigateToNextItem());
+        void this.open(CorePlatform.isRTL ? 'previous' : 'next');
     }
 
     /** Opens the item on the left. */
     swipeRight(): void {
-        void (CorePlatform.isRTL ? this.manager?.navigateToNextItem() : this.manager?.navigateToPreviousItem());
+        void this.open(CorePlatform.isRTL ? 'next' : 'previous');
     }
 
     protected start({ touches, target }: TouchEvent): void {
@@ -108,6 +109,15 @@ export class CoreSwipeNavigationDirective implements OnChanges, OnInit, OnDestro
         this.element.style.transform = '';
         if (transform && !matchMedia('(prefers-reduced-motion: reduce)').matches) {
             this.element.animate({ transform: [transform, 'none'] }, { duration: 200, easing: 'ease-out' });
+        }
+    }
+
+    private async open(neighbour: 'next' | 'previous'): Promise<void> {
+        try {
+            await (neighbour === 'next' ? this.manager?.navigateToNextItem() : this.manager?.navigateToPreviousItem());
+        } catch (error) {
+            // It may be on a part of the list that has yet to come.
+            void CoreDomUtils.showErrorModal(error);
         }
     }
 

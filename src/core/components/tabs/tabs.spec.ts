@@ -133,6 +133,17 @@ describe('CoreTabsComponent', () => {
         expect(test.opened).toEqual(['1', '2', '1']);
     });
 
+    it('opens a tab at the second try when the first has failed', async () => {
+        await show();
+        const { component } = test as unknown as { component: { loadTab(): Promise<void> } };
+        vi.spyOn(component, 'loadTab').mockRejectedValueOnce(new Error('No connection'));
+
+        await expect(test.component.selectTab('b')).rejects.toThrow('No connection');
+        await test.component.selectTab('b');
+        await draw();
+        expect(getText()).toBe('a b c In b, loaded');
+    });
+
     it('follows tabs that come, go and are disabled', async () => {
         await show({ tabs: [{ id: 'b' }] });
         expect(getText()).toBe('In b, loaded');
