@@ -56,6 +56,37 @@ describe('dialogs', () => {
         expect(await Promise.all(answers)).toEqual(['yes', 'no']);
     });
 
+    it('settles each question, also one that was open already', async () => {
+        const answers = [1, 2].map(() =>
+            CoreDomUtils.showPrompt('Your name?', undefined, 'Name', 'text').then(
+                () => 'answered',
+                () => 'given up',
+            ),
+        );
+        await press('OK');
+
+        expect(await Promise.all(answers)).toEqual(['answered', 'given up']);
+    });
+
+    it.each([
+        { debug: false, text: 'Try again later' },
+        { debug: true, text: 'a is undefined' },
+    ])(
+        'says "$text" of an error in the code (for developers: $debug), which is in the log',
+        async ({ debug, text }) => {
+            const log = vi.spyOn(console, 'error').mockImplementation(() => undefined);
+            CoreDomUtils.setDebugDisplay(debug);
+
+            const alert = await CoreDomUtils.showErrorModalDefault(new TypeError('a is undefined'), 'Try again later');
+            expect(alert?.textContent).toContain(text);
+            expect(String(log.mock.calls)).toContain('a is undefined');
+
+            CoreDomUtils.setDebugDisplay(false);
+            log.mockRestore();
+            await press('OK');
+        },
+    );
+
     it('opens one modal of a component, whose result reaches all who asked', async () => {
         const results = [1, 2].map(() => CoreDomUtils.openModal({ component: ModalComponent }));
         await vi.waitFor(() => expect(findAll('ion-modal.show-modal, ion-modal:not(.overlay-hidden)')).toHaveLength(1));

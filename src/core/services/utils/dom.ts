@@ -297,9 +297,7 @@ export class CoreDomUtilsProvider {
             return null;
         }
 
-        const message = !errors.isForDevelopers(error) && getErrorMessageFromError(error);
-
-        return this.showErrorModal(message ? error : defaultError, needsTranslate, autocloseTime);
+        return this.showErrorModal(this.hasWords(error) ? error : defaultError, needsTranslate, autocloseTime);
     }
 
     /**
@@ -308,8 +306,7 @@ export class CoreDomUtilsProvider {
      */
     getFailureText(error: unknown, defaultError: string): string {
         const isNewVersion = this.offerNewVersion(error);
-        const hasWords = !isNewVersion && !errors.isForDevelopers(error) && getErrorMessageFromError(error);
-        const message = this.getErrorMessage(hasWords ? error : defaultError, true);
+        const message = this.getErrorMessage(!isNewVersion && this.hasWords(error) ? error : defaultError, true);
 
         return CoreTextUtils.cleanTags(message ?? Translate.instant(defaultError));
     }
@@ -322,8 +319,7 @@ export class CoreDomUtilsProvider {
         if (this.offerNewVersion(error)) {
             return null;
         }
-        if (errors.isForDevelopers(error) && !this.debugDisplay) {
-            this.logger.error('Something went wrong', error);
+        if (this.isHidden(error)) {
             error = Translate.instant('core.unexpectederror');
         }
 
@@ -552,6 +548,20 @@ export class CoreDomUtilsProvider {
 
     async isRichTextEditorEnabled(): Promise<boolean> {
         return !!(await CoreConfig.get(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, 1));
+    }
+
+    /** Whether what a failure says is only for developers, who find it in the log. */
+    private isHidden(error: unknown): boolean {
+        const isHidden = errors.isForDevelopers(error) && !this.debugDisplay;
+        if (isHidden) {
+            this.logger.error('Something went wrong', error);
+        }
+
+        return isHidden;
+    }
+
+    private hasWords(error: unknown): boolean {
+        return !this.isHidden(error) && !!getErrorMessageFromError(error);
     }
 
     /** Whether the failure is that of a part of the app's code that its newest version has replaced. */

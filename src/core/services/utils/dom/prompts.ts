@@ -1,4 +1,5 @@
 import type { AlertOptions } from '@ionic/core';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { Translate } from '@core/singletons/translate';
 import type { Alerts } from './alerts';
 
@@ -28,13 +29,19 @@ export function showPrompt(
     const label = placeholderOrLabel ?? Translate.instant('core.login.password');
 
     return new Promise<PromptValue>((resolve, reject) => {
+        /** Its handlers can take their time. */
+        let isLeftToCaller = false;
         const deliver = (data: unknown): void => resolve(readValue(type, data));
 
         const alertButtons =
             Array.isArray(buttons) && buttons.length
                 ? buttons.map(({ handler, ...button }) => ({
                       ...button,
-                      handler: (data: unknown) => (handler ? handler(data, resolve, reject) : deliver(data)),
+                      handler: (data: unknown) => {
+                          isLeftToCaller = !!handler;
+
+                          return handler ? handler(data, resolve, reject) : deliver(data);
+                      },
                   }))
                 : getDefaultButtons(buttons, deliver, reject);
 
@@ -54,6 +61,9 @@ export function showPrompt(
                 ],
                 buttons: alertButtons,
             })
+            .then(alert => alert.onDidDismiss())
+            // It can also go with its page, or stand for a question that was open already.
+            .then(() => isLeftToCaller || reject(new CoreCanceledError('')))
             .catch(reject);
     });
 }
