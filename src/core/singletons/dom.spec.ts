@@ -35,6 +35,7 @@ describe('CoreDom', () => {
 
     it.each([
         { style: 'left: 0; top: 0; width: 100px; height: 100px', ratio: 1, inside: true },
+        { style: 'left: 0; bottom: -0.2px; width: 100px; height: 48px', ratio: 1, inside: true },
         { style: 'left: -50px; top: 0; width: 100px; height: 100px', ratio: 0.5, inside: true },
         { style: 'left: -50px; top: 0; width: 100px; height: 100px', ratio: 1, inside: false },
         { style: 'left: 0; top: -200px; width: 100px; height: 100px', ratio: 0.1, inside: false },

@@ -4,6 +4,9 @@ import type { ListenerHandle } from './events';
 
 const POLL_INTERVAL = 50;
 
+/** As much of a share counts as all of it: on zoomed pages, boxes stick out of the window by a fraction of a pixel. */
+const ALMOST = 0.99;
+
 /** In CSS pixels. */
 export interface CoreCoordinates {
     x: number;
@@ -65,7 +68,7 @@ export class CoreDom {
         const visibleWidth = Math.max(Math.min(right, outer.right) - Math.max(left, outer.left), 0);
         const visibleHeight = Math.max(Math.min(bottom, outer.bottom) - Math.max(top, outer.top), 0);
 
-        return (visibleWidth * visibleHeight) / area >= ratio;
+        return (visibleWidth * visibleHeight) / area >= ratio * ALMOST;
     }
 
     /** Whether the element's own style shows it and it is in the page. With `checkSize` it also needs an area. */
@@ -272,9 +275,9 @@ export class CoreDom {
             const observer = new IntersectionObserver(
                 entries => {
                     const { isIntersecting, intersectionRatio } = entries[entries.length - 1];
-                    update(isIntersecting && intersectionRatio >= ratio);
+                    update(isIntersecting && intersectionRatio >= ratio * ALMOST);
                 },
-                { threshold: ratio },
+                { threshold: ratio * ALMOST },
             );
             observer.observe(element);
 
