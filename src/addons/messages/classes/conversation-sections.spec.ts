@@ -1,7 +1,7 @@
 import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
 import { useApp } from '../../../testing/unit/app';
 import type { ConversationSummary, OfflineConversationMessage } from '../services/types';
-import { AddonMessagesConversationSections } from './conversation-sections';
+import { AddonMessagesConversationSections, type PagePlace } from './conversation-sections';
 
 const { GROUP, INDIVIDUAL } = CONVERSATION_TYPES;
 
@@ -59,6 +59,22 @@ describe('AddonMessagesConversationSections', () => {
             [2, false],
         ]);
         expect(loadedCount).toBe(2);
+    });
+
+    it('keeps the place of who has scrolled further down when something was written, and shows nobody twice', async () => {
+        const { individual } = sections;
+        const getIds = () => individual.conversations.map(({ id }) => id);
+        const setPage = (ids: number[], canLoadMore: boolean, place?: PagePlace) =>
+            sections.setPage(individual, { conversations: ids.map(id => conversation(id)), canLoadMore }, [], place);
+        await setPage([9, 8, 7], true);
+        await setPage([7, 6, 5], false, 'next');
+        expect(getIds()).toEqual([9, 8, 7, 6, 5]);
+
+        await setPage([10, 9, 8], true, 'newest');
+        expect([getIds(), individual.canLoadMore]).toEqual([[10, 9, 8, 7, 6, 5], false]);
+        // Somebody wants to see it anew.
+        await setPage([10, 9, 8], true);
+        expect([getIds(), individual.canLoadMore]).toEqual([[10, 9, 8], true]);
     });
 
     it('finds people among the private conversations, and moves starred ones', async () => {

@@ -21,8 +21,8 @@ export interface ConversationSection {
     type?: number;
     favourites: boolean;
 
-    /** How many conversations the site has of it. */
-    count: number;
+    /** How many conversations the site has of it, once that is known. */
+    count?: number;
     unread: number;
     loading: boolean;
     conversations: ConversationSummary[];
@@ -34,6 +34,9 @@ export interface ConversationSection {
 }
 
 type WaitingMessage = OfflineMessage | OfflineConversationMessage;
+
+/** The first page takes the place of all that was loaded, or only of what it holds; or it is the page after that. */
+export type PagePlace = 'first' | 'newest' | 'next';
 
 /** The conversations of a user: starred ones, groups, and those of two. At most one section is open. */
 export class AddonMessagesConversationSections {
@@ -51,6 +54,10 @@ export class AddonMessagesConversationSections {
     );
     readonly all = [this.favourites, this.group, this.individual];
     expanded?: ConversationSection;
+
+    get hasSome(): boolean {
+        return this.all.some(({ conversations }) => conversations.length);
+    }
 
     setCounts({ favourites, group, individual, self }: ConversationCounts): void {
         this.favourites.count = favourites;
@@ -96,21 +103,51 @@ export class AddonMessagesConversationSections {
             .find(({ id, userid }) => (conversationId ? id === conversationId : !!userId && userid === userId));
     }
 
-    /** Takes in a page of the site, the first one with the messages that wait. */
+    /** Takes in a page of the site, a first one with the messages that wait. */
     async setPage(
         section: ConversationSection,
         { conversations, canLoadMore }: ConversationsPage,
         waiting: WaitingMessage[],
-        isMore = false,
+        place: PagePlace = 'first',
     ): Promise<void> {
-        const loadedCount = conversations.length + (isMore ? section.loadedCount : 0);
-        const list = isMore ? [...section.conversations, ...conversations] : conversations;
-        if (!isMore && waiting.length) {
+        const leaveOut = (list: ConversationSummary[], known: ConversationSummary[]): ConversationSummary[] => {
+            const ids = new Set(known.map(({ id }) => id));
+
+            return list.filter(({ id }) => !ids.has(id));
+        };
+
+        if (place === 'next') {
+            Object.assign(section, {
+                // What was written since the last page has moved some of the others to this one.
+                conversations: [...section.conversations, ...leaveOut(conversations, section.conversations)],
+                loadedCount: section.loadedCount + conversations.length,
+                canLoadMore,
+                loadMoreError: false,
+            });
+
+            return;
+        }
+
+        const end = conversations.at(-1)?.lastmessagedate ?? 0;
+        // Who has scrolled further down stays there.
+        const older =
+            place === 'newest' && canLoadMore
+                ? leaveOut(section.conversations, conversations).filter(
+                      ({ id, lastmessagedate = 0 }) => id && lastmessagedate <= end,
+                  )
+                : [];
+        const list = [...conversations, ...older];
+        if (waiting.length) {
             await this.loadOfflineMessages(section, list, waiting);
             AddonMessages.sortConversations(list);
         }
 
-        Object.assign(section, { conversations: list, loadedCount, canLoadMore, loadMoreError: false });
+        Object.assign(section, {
+            conversations: list,
+            loadedCount: conversations.length + older.length,
+            canLoadMore: older.length ? section.canLoadMore : canLoadMore,
+            loadMoreError: false,
+        });
     }
 
     /** Moves a conversation to the section where it belongs now. */
@@ -118,7 +155,7 @@ export class AddonMessagesConversationSections {
         this.remove(conversation);
 
         const section = this.getSectionFor(conversation);
-        section.count++;
+        section.count = section.count === undefined ? undefined : section.count + 1;
         section.conversations = AddonMessages.sortConversations([...section.conversations, conversation]);
     }
 
@@ -126,7 +163,7 @@ export class AddonMessagesConversationSections {
         const section = this.all.find(({ conversations }) => conversations.includes(conversation));
 
         if (section) {
-            section.count = Math.max(section.count - 1, 0);
+            section.count &&= section.count - 1;
             section.loadedCount = Math.max(section.loadedCount - 1, 0);
             section.conversations = section.conversations.filter(other => other !== conversation);
         }
@@ -203,7 +240,6 @@ function makeSection(
     return {
         ...texts,
         ...filters,
-        count: 0,
         unread: 0,
         loading: false,
         conversations: [],

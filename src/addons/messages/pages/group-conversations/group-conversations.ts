@@ -16,7 +16,12 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
-import { AddonMessagesConversationSections, type ConversationSection } from '../../classes/conversation-sections';
+import { wait } from '@core/utils/timing';
+import {
+    AddonMessagesConversationSections,
+    type ConversationSection,
+    type PagePlace,
+} from '../../classes/conversation-sections';
 import { type DiscussionPlace, isSamePlace, onNewMessages, openDiscussion } from '../../classes/open-discussion';
 import { AddonMessagesConversationRowsComponent } from '../../components/conversation-rows/conversation-rows';
 import { CONTACTS_PAGE_NAME, CONVERSATIONS_PAGE_NAME, MESSAGES_PAGE_NAME, SEARCH_PAGE_NAME } from '../../constants';
@@ -26,6 +31,9 @@ import { setLastMessage } from '../../services/messages/format';
 import { AddonMessagesOffline } from '../../services/messages-offline';
 import { AddonMessagesSyncProvider } from '../../services/messages-sync';
 import type { ConversationSummary } from '../../services/types';
+
+/** How long the numbers may keep the first conversations waiting. Milliseconds. */
+const SLOW_COUNTS = 3000;
 
 /** The user's conversations, one of them beside the list where there is room. */
 @Component({
@@ -48,7 +56,7 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
 
     protected readonly sections = new AddonMessagesConversationSections();
     protected readonly loader = new CoreLoader({
-        read: () => this.readSections(),
+        read: (_, { isQuiet }) => this.readSections(isQuiet ? 'newest' : 'first'),
         forget: () => AddonMessages.invalidateContactRequestsCountCache(this.siteId),
         errorText: 'addon.messages.errorwhileretrievingdiscussions',
     });
@@ -108,7 +116,8 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         this.sections.expanded = section;
         section.loading = !section.conversations.length;
         try {
-            await Promise.all([this.fetchCounts(), this.fetchSection(section)]);
+            void this.fetchCounts();
+            await this.fetchSection(section);
         } catch (error) {
             if (!section.conversations.length && this.sections.expanded === section) {
                 this.sections.expanded = undefined;
@@ -123,7 +132,7 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
 
     protected async loadMoreConversations(section: ConversationSection, complete?: () => void): Promise<void> {
         try {
-            await this.fetchSection(section, true);
+            await this.fetchSection(section, 'next');
         } catch {
             section.loadMoreError = true;
         } finally {
@@ -183,14 +192,18 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         });
     }
 
-    private async readSections(): Promise<void> {
-        const { sections } = this;
+    private async readSections(place: PagePlace): Promise<void> {
+        const { expanded } = this.sections;
+        const counts = this.fetchCounts();
+
+        if (this.isChosen) {
+            await (expanded ? this.fetchSection(expanded, place) : counts);
+
+            return;
+        }
 
         // What is unread decides which section opens first.
-        await Promise.all([
-            this.fetchCounts(),
-            this.isChosen && sections.expanded && this.fetchSection(sections.expanded),
-        ]);
+        await Promise.race([counts, wait(SLOW_COUNTS)]);
         if (!this.isChosen) {
             await this.openFirstSection();
         }
@@ -218,32 +231,35 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         this.isChosen = true;
     }
 
+    /** Never rejects: the conversations can do without their number. */
     private async fetchCounts(): Promise<void> {
         const { siteId, sections } = this;
 
-        await AddonMessages.invalidateConversationCounts(siteId);
         // The other numbers come by their events.
+        void ignoreErrors(AddonMessages.getContactRequestsCount(siteId));
+        await ignoreErrors(AddonMessages.invalidateConversationCounts(siteId));
         const [counts] = await Promise.all([
-            AddonMessages.getConversationCounts(siteId),
+            ignoreErrors(AddonMessages.getConversationCounts(siteId)),
             ignoreErrors(AddonMessages.refreshUnreadConversationCounts(siteId)),
-            ignoreErrors(AddonMessages.getContactRequestsCount(siteId)),
         ]);
-        sections.setCounts(counts);
+        if (counts) {
+            sections.setCounts(counts);
+        }
     }
 
-    private async fetchSection(section: ConversationSection, isMore = false): Promise<void> {
+    private async fetchSection(section: ConversationSection, place: PagePlace = 'first'): Promise<void> {
         const { siteId } = this;
 
         await AddonMessages.invalidateConversations(siteId);
         const page = await AddonMessages.getConversations(
             section.type,
             section.favourites,
-            isMore ? section.loadedCount : 0,
+            place === 'next' ? section.loadedCount : 0,
             siteId,
         );
         // Only now: a message that was on its way may have arrived meanwhile.
         const waiting = await AddonMessagesOffline.getAllMessages(siteId);
-        await this.sections.setPage(section, page, waiting, isMore);
+        await this.sections.setPage(section, page, waiting, place);
     }
 
     private listen(): void {
