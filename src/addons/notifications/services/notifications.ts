@@ -7,6 +7,7 @@ import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { NOTIFICATIONS_READ_TYPE } from '@core/site-protocol/notifications';
+import { ignoreErrors } from '@core/utils/promises';
 import { AddonNotificationsEvents } from './events';
 import { convertPushToMessage, formatNotification } from './notifications/format';
 import type {
@@ -115,34 +116,35 @@ export class AddonNotificationsProvider {
     /** Gives 0 when nobody can tell. */
     async getUnreadNotificationsCount(userId?: number, siteId?: string): Promise<UnreadNotificationsCount> {
         const site = await CoreSites.getSite(siteId);
+
+        return ignoreErrors(this.countUnreadNotifications(site, userId), { count: 0, hasMore: false });
+    }
+
+    /** The same for those who keep the last number when nobody can tell: then it rejects. */
+    async countUnreadNotifications(site: CoreSite, userId = site.getUserId()!): Promise<UnreadNotificationsCount> {
         const { LIST_LIMIT } = AddonNotificationsProvider;
 
-        try {
-            if (site.wsAvailable(COUNT_FUNCTION)) {
-                const usedUserId = userId || site.getUserId()!;
-                const count = await site.read<number>(
-                    COUNT_FUNCTION,
-                    { useridto: usedUserId },
-                    {
-                        cacheKey: this.getUnreadNotificationsCountCacheKey(usedUserId),
-                        getFromCache: false,
-                        emergencyCache: false,
-                        typeExpected: 'number',
-                    },
-                );
+        if (site.wsAvailable(COUNT_FUNCTION)) {
+            const count = await site.read<number>(
+                COUNT_FUNCTION,
+                { useridto: userId },
+                {
+                    cacheKey: this.getUnreadNotificationsCountCacheKey(userId),
+                    getFromCache: false,
+                    emergencyCache: false,
+                    typeExpected: 'number',
+                },
+            );
 
-                return { count, hasMore: false };
-            }
-
-            const unread = await this.getNotificationsWithStatus(AddonNotificationsGetReadType.UNREAD, {
-                limit: LIST_LIMIT + 1,
-                siteId: site.getId(),
-            });
-
-            return { count: Math.min(unread.length, LIST_LIMIT), hasMore: unread.length > LIST_LIMIT };
-        } catch {
-            return { count: 0, hasMore: false };
+            return { count, hasMore: false };
         }
+
+        const unread = await this.getNotificationsWithStatus(AddonNotificationsGetReadType.UNREAD, {
+            limit: LIST_LIMIT + 1,
+            siteId: site.getId(),
+        });
+
+        return { count: Math.min(unread.length, LIST_LIMIT), hasMore: unread.length > LIST_LIMIT };
     }
 
     async markNotificationRead(notificationId: number, siteId?: string): Promise<unknown> {

@@ -68,13 +68,21 @@ export class AddonNotificationsMainMenuHandlerService implements MainMenuHandler
         }
 
         const { AddonNotifications } = await import('../notifications');
-        const { count, hasMore } = await AddonNotifications.getUnreadNotificationsCount(undefined, siteId);
+        const unread = await ignoreErrors(
+            AddonNotifications.countUnreadNotifications(CoreSites.getRequiredCurrentSite()),
+        );
         if (!CoreSites.isCurrentSite(siteId)) {
             return;
         }
 
-        this.data.badge = count ? `${count}${hasMore ? '+' : ''}` : '';
         this.data.loading = false;
+        if (!unread) {
+            // Nobody can tell: the last number stays.
+            return;
+        }
+
+        const { count, hasMore } = unread;
+        this.data.badge = count ? `${count}${hasMore ? '+' : ''}` : '';
         CoreEvents.trigger(
             CoreMainMenuProvider.MAIN_MENU_HANDLER_BADGE_UPDATED,
             { handler: this.name, value: count },
