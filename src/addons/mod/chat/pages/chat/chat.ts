@@ -30,6 +30,9 @@ import { type FormattedChatMessage, formatMessage } from '../../services/format-
 /** How often the user comes in again for one deed. Another device of theirs may do the same. */
 const TRIES = 3;
 
+/** Milliseconds after which the user wonders where a message is. */
+const SLOW_ANSWER = 1000;
+
 /** A chat room: what people say there from the moment in which the user comes in. */
 @Component({
     selector: 'page-addon-mod-chat-chat',
@@ -53,6 +56,9 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
 
     protected loaded = false;
     protected sending = false;
+
+    /** What was sent has left the field, and isn't in the room yet. */
+    protected isSlow = false;
     protected isOnline = CoreNetwork.isOnline();
     protected readonly polling = new CorePolling(() => this.lookForMessages(), AddonModChatProvider.POLL_INTERVAL);
 
@@ -119,6 +125,8 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
         const html = CoreTextUtils.replaceNewLines(CoreTextUtils.escapeHTML(text), '<br>');
         const known = this.messages.length;
 
+        const slow = setTimeout(() => (this.isSlow = true), SLOW_ANSWER);
+
         this.sending = true;
         try {
             await this.inRoom(() => AddonModChat.sendMessage(this.sessionId, html, beep));
@@ -133,7 +141,8 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
             CoreApp.closeKeyboard();
             void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhilesendingmessage', true);
         } finally {
-            this.sending = false;
+            clearTimeout(slow);
+            this.sending = this.isSlow = false;
         }
     }
 

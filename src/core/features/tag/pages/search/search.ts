@@ -2,6 +2,7 @@ import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute, type Params } from '@angular/router';
 import type { Subscription } from 'rxjs';
+import { CoreError } from '@core/classes/errors/error';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
@@ -85,6 +86,10 @@ export class CoreTagSearchPage implements OnDestroy, OnInit {
             // One can search without choosing among them.
             ignoreErrors(CoreTag.getTagCollections(), []),
         ]);
+        if (!cloud.tags) {
+            throw new CoreError();
+        }
+
         const names = await Promise.all(collections.map(({ name }) => getPlainName(name)));
 
         return () => {
