@@ -6,7 +6,7 @@ const SCREENS = `
     courses/list courses/list?mode=all courses/categories course/2 course/2/summary storage/2 course/2/participants course/2/list-mod-type?modName=forum
     grades course/2/grades badges competency blog/entries coursecompletion?courseId=2 user/profile?userId=3
     user/about?userId=3 calendar/index calendar/index?upcoming=true
-    notifications/list messages/group-conversations messages/contacts messages/discussion/1
+    notifications/list messages/group-conversations messages/contacts messages/discussion/1 messages/discussion/user/14
     calendar/day calendar/event/1 private/root reportbuilder tag/search comments/course/2/block_comments/0
     mod_forum/2/9002 mod_forum/2/9002/1 mod_quiz/3/${getModuleId('quiz', 12)}/review/1 mod_chat/2/4001
     mod_bigbluebuttonbn/2/2001
@@ -43,6 +43,7 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
         ['course/2', 'core_course_get_user_navigation_options', 'Water and soil'],
         ['grades/2', 'gradereport_user_get_grade_items', 'Bird list, first visit'],
         ['messages/group-conversations', 'core_message_get_received_contact_requests_count', 'Kwame Mensah'],
+        ['messages/group-conversations', 'core_message_get_conversation_counts', 'Kwame Mensah'],
         ['private/root', 'core_user_get_private_files_info', 'Reading plan.txt'],
         ['mod_bigbluebuttonbn/2/2001', 'mod_bigbluebuttonbn_get_recordings', 'Join'],
         [`mod_choice/2/${getModuleId('choice', 1)}`, 'mod_choice_get_choice_results', 'Save my choice'],

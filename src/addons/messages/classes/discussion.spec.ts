@@ -76,6 +76,20 @@ describe('AddonMessagesDiscussion', () => {
         expect(discussion.footerType).toBe('message');
     });
 
+    it('does not take trouble of the site for a conversation without messages', async () => {
+        Object.assign(server.functions, {
+            core_message_get_conversations: () => ({ conversations: [] }),
+            core_message_get_conversation_between_users: () => [],
+            core_message_get_member_info: () => [user(OTHER_ID, { canmessage: true })],
+        });
+        await signIn('bo');
+
+        const discussion = new AddonMessagesDiscussion(undefined, OTHER_ID);
+        await expect(discussion.reload()).rejects.toThrow();
+        // One can write all the same.
+        expect(discussion.footerType).toBe('message');
+    });
+
     it('asks only for what is newer, and misses nothing', async () => {
         const say = (id: number, timecreated: number, useridfrom = OTHER_ID) => ({
             id,

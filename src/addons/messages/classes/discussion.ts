@@ -4,7 +4,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
 import { CoreEvents } from '@core/singletons/events';
-import { ignoreErrors } from '@core/utils/promises';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { wait } from '@core/utils/timing';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { AddonMessages, AddonMessagesProvider } from '../services/messages';
@@ -68,6 +68,9 @@ export class AddonMessagesDiscussion implements PagedList<object> {
     /** The newest message that was read, up to which nothing is missing, and when the whole page was read. */
     private lastRead?: ConversationMessage;
     private pageReadAt = 0;
+
+    /** Why nobody knows whether the two have written to each other. */
+    private lookupError?: unknown;
     private messagesBeingSent = 0;
     private hasUnread = false;
     private lastMessage = '';
@@ -166,7 +169,8 @@ export class AddonMessagesDiscussion implements PagedList<object> {
         }
 
         const isKnown = !!this.conversationId;
-        await Promise.all([this.loadConversation(), isKnown && this.fetchMessages()]);
+        // The messages can do without the names.
+        await allPromises([this.loadConversation(), isKnown && this.fetchMessages()]);
         if (!isKnown) {
             // Which conversation it is may be known only now, also from the device.
             if (this.conversation) {
@@ -175,6 +179,9 @@ export class AddonMessagesDiscussion implements PagedList<object> {
             await this.fetchMessages();
         }
         this.findUnread();
+        if (this.lookupError) {
+            throw this.lookupError;
+        }
     }
 
     /**
@@ -348,12 +355,15 @@ export class AddonMessagesDiscussion implements PagedList<object> {
             return AddonMessages.getSelfConversation({ siteId });
         }
 
+        this.lookupError = undefined;
         try {
             await AddonMessages.invalidateConversationBetweenUsers(userId!, siteId);
 
             return await AddonMessages.getConversationBetweenUsers(userId!, this.conversationOptions);
-        } catch {
-            // They have none yet. Without a connection nobody knows: what is written to the person finds its way as well.
+        } catch (error) {
+            // They have none yet, or nobody knows: what is written to the person finds its way as well.
+            this.lookupError = isRefusedBySite(error) ? undefined : error;
+
             return undefined;
         }
     }

@@ -1,7 +1,9 @@
-import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { ActivatedRoute } from '@angular/router';
 import { IonSegment } from '@ionic/angular/ion-segment';
 import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
+import type { Subscription } from 'rxjs';
 import { CoreLoader } from '@core/classes/loader/loader';
 import { CorePages } from '@core/classes/loader/pages';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
@@ -12,6 +14,7 @@ import { CoreScreen } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
+import { followParams } from '@core/utils/routes';
 import { openDiscussion } from '../../classes/open-discussion';
 import { AddonMessagesUserListComponent } from '../../components/user-list/user-list';
 import { CONTACTS_PAGE_NAME, MESSAGES_PAGE_NAME, SEARCH_PAGE_NAME } from '../../constants';
@@ -43,7 +46,9 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
     protected selectedUserId?: number;
 
     private readonly siteId = CoreSites.getCurrentSiteId();
+    private readonly route = inject(ActivatedRoute);
     private readonly listeners: ListenerHandle[];
+    private links?: Subscription;
 
     protected readonly people = new CorePages<UserInList, { tab: ContactsTab }>(
         async (page, { tab }) => {
@@ -68,7 +73,7 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
     protected readonly loader = new CoreLoader<{ tab: ContactsTab }>({
         list: this.people,
         choice: { tab: CoreNavigator.getRouteBooleanParam('requests') ? 'requests' : 'confirmed' },
-        forget: () => AddonMessages.refreshContactRequestsCount(this.siteId),
+        forget: async () => void ignoreErrors(AddonMessages.refreshContactRequestsCount(this.siteId)),
         errorText: 'addon.messages.errorwhileretrievingcontacts',
     });
 
@@ -88,6 +93,12 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
     }
 
     async ngOnInit(): Promise<void> {
+        // A link or a notification may ask for them while the page is open.
+        this.links = followParams(this.route).subscribe(params => {
+            if (CoreNavigator.getRouteBooleanParam('requests', { params })) {
+                void this.selectTab('requests');
+            }
+        });
         // The event brings the number.
         void ignoreErrors(AddonMessages.getContactRequestsCount(this.siteId));
         await this.loader.begin();
@@ -96,6 +107,7 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
 
     ngOnDestroy(): void {
         this.listeners.forEach(listener => listener.off());
+        this.links?.unsubscribe();
     }
 
     protected async selectTab(tab: ContactsTab): Promise<void> {

@@ -8,6 +8,7 @@ import {
     ViewChild,
     AfterViewInit,
 } from '@angular/core';
+import { ActivatedRoute, type Params } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import type { Subscription } from 'rxjs';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
@@ -34,6 +35,7 @@ import { NgZone } from '@core/singletons/angular';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { followParams } from '@core/utils/routes';
 import { AddonMessagesDiscussion } from '../../classes/discussion';
 import * as actions from '../../classes/discussion-actions';
 import type { ShownMessage } from '../../classes/message-list';
@@ -101,6 +103,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     protected foundMessageId?: number;
 
     private readonly changeDetector = inject(ChangeDetectorRef);
+    private readonly route = inject(ActivatedRoute);
     private readonly listeners: ListenerHandle[] = [];
     private readonly subscriptions: Subscription[] = [];
     private keeper?: ScrollKeeper;
@@ -111,8 +114,13 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     async ngOnInit(): Promise<void> {
         this.listen();
         await this.loader.begin();
+        if (this.isDestroyed) {
+            return;
+        }
+
         this.polling.begin();
-        await this.showFoundMessage();
+        // Beside a search, the next message that was found may be of the same conversation.
+        this.subscriptions.push(followParams(this.route).subscribe(params => void this.showFoundMessage(params)));
         await this.sendWaiting();
     }
 
@@ -334,8 +342,8 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     }
 
     /** Goes to the message that a search has led to. */
-    private async showFoundMessage(): Promise<void> {
-        const id = CoreNavigator.getRouteNumberParam('message');
+    private async showFoundMessage(params: Params): Promise<void> {
+        const id = CoreNavigator.getRouteNumberParam('message', { params });
         if (!id || !(await ignoreErrors(this.discussion.loadUntil(id)))) {
             return;
         }

@@ -15,6 +15,8 @@ import { MESSAGES_PAGE_NAME, SEARCH_PAGE_NAME } from '../../constants';
 import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
 import type { FoundMessage, UserInList } from '../../services/types';
 
+const LIMIT = AddonMessagesProvider.LIMIT_SEARCH;
+
 /** What was found of one kind. */
 interface Results<Result> {
     results: Result[];
@@ -45,14 +47,18 @@ const noResults = <Result>(): Results<Result> => ({ results: [], canLoadMore: fa
 export class AddonMessagesSearchPage implements OnDestroy {
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
-    protected readonly loader = new CoreLoader({
-        choice: { query: '' },
-        read: ({ query }) => this.find(query),
+    /** What is searched for. */
+    protected query = '';
+
+    // Either can take long or fail without the other.
+    protected readonly peopleLoader = new CoreLoader({
+        read: () => this.findPeople(),
         errorText: 'addon.messages.errorwhileretrievingusers',
     });
-
-    /** What the results are for. */
-    protected query = '';
+    protected readonly messagesLoader = new CoreLoader({
+        read: () => this.findMessages(),
+        errorText: 'addon.messages.errorwhileretrievingmessages',
+    });
     protected contacts = noResults<UserInList>();
     protected nonContacts = noResults<UserInList>();
     protected messages = noResults<FoundMessage>();
@@ -79,12 +85,20 @@ export class AddonMessagesSearchPage implements OnDestroy {
         this.listener.off();
     }
 
+    protected get hasResults(): boolean {
+        const { contacts, nonContacts, messages } = this;
+
+        return !!this.query && [contacts, nonContacts, messages].some(({ results }) => results.length);
+    }
+
     protected async search(query: string): Promise<void> {
-        await this.loader.choose({ query });
+        this.query = query;
+        [this.contacts, this.nonContacts, this.messages] = [noResults(), noResults(), noResults()];
+        await Promise.all([this.peopleLoader.restart(), this.messagesLoader.restart()]);
     }
 
     protected async clearSearch(): Promise<void> {
-        await this.loader.choose({ query: '' });
+        this.query = '';
 
         if (this.splitView.outletActivated) {
             const parent = CoreNavigator.getRelativePathToParent(`/${MESSAGES_PAGE_NAME}/${SEARCH_PAGE_NAME}`);
@@ -127,24 +141,19 @@ export class AddonMessagesSearchPage implements OnDestroy {
         );
     }
 
-    private async find(query: string): Promise<ShowContent> {
-        if (!query) {
-            return () => (this.query = '');
-        }
-
-        const [users, messages] = await Promise.all([
-            AddonMessages.searchUsers(query),
-            AddonMessages.searchMessages(query),
-        ]);
+    private async findPeople(): Promise<ShowContent> {
+        const users = await AddonMessages.searchUsers(this.query);
 
         return () => {
-            const offset = AddonMessagesProvider.LIMIT_SEARCH;
-
-            this.query = query;
-            this.contacts = toResults(users.contacts, users.canLoadMoreContacts, offset);
-            this.nonContacts = toResults(users.nonContacts, users.canLoadMoreNonContacts, offset);
-            this.messages = toResults(messages.messages, messages.canLoadMore, offset);
+            this.contacts = toResults(users.contacts, users.canLoadMoreContacts, LIMIT);
+            this.nonContacts = toResults(users.nonContacts, users.canLoadMoreNonContacts, LIMIT);
         };
+    }
+
+    private async findMessages(): Promise<ShowContent> {
+        const { messages, canLoadMore } = await AddonMessages.searchMessages(this.query);
+
+        return () => (this.messages = toResults(messages, canLoadMore, LIMIT));
     }
 
     private async loadMore<Result>(
@@ -156,7 +165,7 @@ export class AddonMessagesSearchPage implements OnDestroy {
             const { results, canLoadMore } = await read(group.offset);
 
             Object.assign(group, toResults([...group.results, ...results], canLoadMore, group.offset));
-            group.offset += AddonMessagesProvider.LIMIT_SEARCH;
+            group.offset += LIMIT;
         } catch {
             group.loadMoreError = true;
         }

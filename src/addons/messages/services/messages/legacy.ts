@@ -126,7 +126,8 @@ export async function getDiscussions(
         getRecentMessages(site, { useridto: userId, useridfrom: 0, limitnum: limit }, preSets, 0, 0),
         getRecentMessages(site, { useridto: 0, useridfrom: userId, limitnum: limit }, preSets, 0, 0),
         AddonMessagesOffline.getAllMessages(site.getId()),
-        loadContacts(),
+        // They only complete the list.
+        ignoreErrors<ContactGroups, Partial<ContactGroups>>(loadContacts(), {}),
     ]);
     const people = Object.values(contacts).flatMap(users => users ?? []);
     const pictures = new Map(people.map(user => [user.id, user.profileimageurl]));
