@@ -2,7 +2,8 @@ import type { CoreSite } from '@core/classes/site/site';
 import type { FoundMessage, MessageSearchResult, UserInList, UserSearchResult } from '../types';
 import { cutPage, getLimitToAsk } from './paging';
 
-const NOT_STORED = { getFromCache: false };
+/** Answers are never the stored ones, and a search that takes long holds up nothing else. */
+const SEARCH = { getFromCache: false, skipQueue: true };
 
 export async function searchUsers(
     site: CoreSite,
@@ -16,7 +17,7 @@ export async function searchUsers(
     }>(
         'core_message_message_search_users',
         { userid: site.getUserId(), search: query, limitfrom: limitFrom, limitnum: getLimitToAsk(limit) },
-        NOT_STORED,
+        SEARCH,
     );
     const [known, others] = [cutPage(contacts, limit), cutPage(noncontacts, limit)];
 
@@ -38,7 +39,7 @@ export async function searchMessages(
     const answer = await site.read<{ contacts?: FoundMessage[] }>(
         'core_message_data_for_messagearea_search_messages',
         { userid: userId, search: query, limitfrom: limitFrom, limitnum: getLimitToAsk(limit) },
-        NOT_STORED,
+        SEARCH,
     );
     const { items, canLoadMore } = cutPage(answer?.contacts ?? [], limit);
 
@@ -50,7 +51,7 @@ export async function searchContacts(site: CoreSite, query: string, limit: numbe
     const users = await site.read<UserInList[]>(
         'core_message_search_contacts',
         { searchtext: query, onlymycourses: false },
-        NOT_STORED,
+        SEARCH,
     );
 
     return limit ? users.slice(0, limit) : users;
