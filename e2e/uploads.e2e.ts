@@ -149,3 +149,19 @@ test('A file with the name of another asks before it takes its place, and can be
     await expect(page.locator('addon-private-files-uploads li')).toHaveCount(0);
     await expect(page.locator('core-file', { hasText: 'Reading plan.txt' })).toBeVisible();
 });
+
+test('People find what their courses share, place by place, also after the page was loaded anew', async ({ app }) => {
+    const { page } = app;
+    await app.signIn();
+    await openFiles(page);
+
+    await page.getByText('Site files').click();
+    await page.getByRole('button', { name: 'Earth and weather' }).click();
+    await page.getByRole('button', { name: 'Climate and Weather' }).click();
+    await expect(page.getByText('Clouds.txt')).toBeVisible();
+    await page.reload();
+    await expect(page.getByText('Clouds.txt')).toBeVisible();
+    await expect(page.getByRole('heading', { name: 'Climate and Weather' })).toBeVisible();
+    await page.getByRole('button', { name: 'Back' }).last().click();
+    await expect(page.getByRole('button', { name: 'Earth and weather' })).toBeVisible();
+});

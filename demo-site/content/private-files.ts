@@ -18,14 +18,17 @@ defineFiles(() => [
         itemid: 0,
         ...{ filepath, filename, userid: STUDENT_ID, timemodified: TIME, content: Buffer.from(content) },
     })),
-    {
-        contextid: contextId('course', COURSES.wetlands),
+    ...[
+        { course: COURSES.wetlands, filename: 'House rules.txt', text: 'Please leave the reeds where they are.' },
+        { course: COURSES.weather, filename: 'Clouds.txt', text: 'Cirrus, cumulus, stratus' },
+    ].map(({ course, filename, text }) => ({
+        contextid: contextId('course', course),
         component: 'course',
         filearea: 'legacy',
         itemid: 0,
         filepath: '/',
-        filename: 'House rules.txt',
+        filename,
         timemodified: TIME,
-        content: Buffer.from('Please leave the reeds where they are.'),
-    },
+        content: Buffer.from(text),
+    })),
 ]);

@@ -1,4 +1,4 @@
-import { courses } from '../content/courses';
+import { categories, type Course, courses } from '../content/courses';
 import { files, getFileSize, getMimeType, type StoredFile } from '../content/files';
 import { canAccessCourse } from '../kit/access';
 import type { Call } from '../kit/call';
@@ -16,12 +16,22 @@ const place = {
     filename: text(),
 };
 
+/** Places that aren't part of a file area have only a context. */
+const answeredPlace = {
+    contextid: int(),
+    component: text().nullable(),
+    filearea: text().nullable(),
+    itemid: int().nullable(),
+    filepath: text().nullable(),
+    filename: text(),
+};
+
 export default defineFunction({
     parameters: { ...place, modified: int().optional(), contextlevel: text().optional(), instanceid: int().optional() },
     answer: {
-        parents: list(place),
+        parents: list(answeredPlace),
         files: list({
-            ...place,
+            ...answeredPlace,
             isdir: bool(),
             url: text(),
             timemodified: int(),
@@ -34,8 +44,12 @@ export default defineFunction({
     },
     run({ contextid, component, filearea, itemid, filepath, contextlevel, instanceid }, call) {
         const id = contextlevel === 'user' ? contextId('user', instanceid) : contextid;
+        const context = readContextId(id);
         if (!id) {
-            return { parents: [], files: listCourses(call) };
+            return { parents: [], files: listCategories(call) };
+        }
+        if (context?.level === 'coursecat') {
+            return { parents: [], files: listCourses(call, context.instanceId) };
         }
         if (!mayBrowse(call, id)) {
             throw noPermission('Browse these files');
@@ -57,10 +71,22 @@ function mayBrowse({ site, user }: Call, id: number): boolean {
 }
 
 /** The courses that show files of their own. */
-function listCourses({ site, user }: Call) {
+function findCourses({ site, user }: Call): Course[] {
     return site
         .rows(courses)
-        .all.filter(({ id }) => canAccessCourse(site, user, id) && site.files.first(getCourseArea(id)))
+        .all.filter(({ id }) => canAccessCourse(site, user, id) && site.files.first(getCourseArea(id)));
+}
+
+function listCategories(call: Call) {
+    return [...new Set(findCourses(call).map(({ category }) => category))].map(id => ({
+        ...{ contextid: contextId('coursecat', id), component: null, filearea: null, itemid: null, filepath: null },
+        ...{ filename: call.site.rows(categories).get(id).name, isdir: true, url: '', timemodified: 0 },
+    }));
+}
+
+function listCourses(call: Call, categoryId: number) {
+    return findCourses(call)
+        .filter(({ category }) => category === categoryId)
         .map(({ id, fullname }) => ({
             ...getCourseArea(id),
             ...{ filepath: '/', filename: fullname, isdir: true, url: '', timemodified: 0 },

@@ -3,6 +3,7 @@ import { CoreSite } from '@core/classes/site/site';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { makeSingleton } from '@core/singletons/singletons';
 import { PRIVATE_FILES_ROOT, SITE_FILES_ROOT } from '@core/site-protocol/private-files';
 import { arePrivateFilesEnabled, areSiteFilesEnabled, ownsFiles } from '../enabled';
@@ -28,6 +29,9 @@ export interface AddonPrivateFilesEntry
     isdir: boolean;
     url: string;
     fileurl: string;
+
+    /** What people read. Courses and the like have names with markup. */
+    plainName: string;
 
     /** Address of its icon. */
     imgPath: string;
@@ -59,13 +63,19 @@ export class AddonPrivateFilesProvider {
             },
         );
 
-        return files.map(entry => ({
-            ...entry,
-            fileurl: entry.url,
-            imgPath: entry.isdir
-                ? CoreMimetypeUtils.getFolderIcon()
-                : CoreMimetypeUtils.getFileIcon(entry.filename ?? ''),
-        }));
+        return Promise.all(
+            files.map(async entry => {
+                const { filename = '', filepath, isdir } = entry;
+                const isPlace = isdir && (!filepath || filepath === '/');
+
+                return {
+                    ...entry,
+                    plainName: isPlace ? await getPlainName(filename) : filename,
+                    fileurl: entry.url,
+                    imgPath: isdir ? CoreMimetypeUtils.getFolderIcon() : CoreMimetypeUtils.getFileIcon(filename),
+                };
+            }),
+        );
     }
 
     getPrivateFiles(): Promise<AddonPrivateFilesEntry[]> {

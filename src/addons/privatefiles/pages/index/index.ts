@@ -50,6 +50,8 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
     title = '';
     /** The folder that is shown, unless it is the whole root. */
     path?: AddonPrivateFilesPathParams;
+    /** Where the title doesn't have it. */
+    folderName?: string;
     files: AddonPrivateFilesEntry[] = [];
     showPrivateFiles = false;
     showSiteFiles = false;
@@ -81,10 +83,6 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
         }),
     );
 
-    get folderName(): string | undefined {
-        return this.path?.filepath.split('/').filter(Boolean).at(-1);
-    }
-
     ngOnInit(): void {
         try {
             this.path = readFolder();
@@ -94,7 +92,9 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
             return;
         }
 
-        this.title = this.path?.filename || Translate.instant('addon.privatefiles.files');
+        const name = this.path && (CoreNavigator.getRouteParam('name') ?? this.path.filename);
+        this.title = (this.path?.filename && name) || Translate.instant('addon.privatefiles.files');
+        this.folderName = this.path?.filename ? undefined : name;
         this.setVisibility();
         this.updateSiteObserver = CoreEvents.on(
             CoreEvents.SITE_UPDATED,
@@ -114,11 +114,20 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
     }
 
     async openFolder(entry: AddonPrivateFilesEntry): Promise<void> {
-        const { contextid, component = '', filearea = '', itemid = 0, filepath = '', filename = '' } = entry;
-        // Inside an area the path says it all, and a name would look for a file.
-        const params = { contextid, component, filearea, itemid, filepath, filename: component ? '' : filename };
+        // Sites send null for what the place of a folder doesn't have.
+        const params = {
+            contextid: entry.contextid,
+            component: entry.component || '',
+            filearea: entry.filearea || '',
+            itemid: entry.itemid || 0,
+            filepath: entry.filepath || '',
+            // Inside an area the path says it all, and a name would look for a file.
+            filename: (!entry.component && entry.filename) || '',
+        };
 
-        await CoreNavigator.navigate(`../${Md5.hashStr(JSON.stringify(params))}`, { params });
+        await CoreNavigator.navigate(`../${Md5.hashStr(JSON.stringify(params))}`, {
+            params: { ...params, name: entry.plainName, root: this.loader.choice.root },
+        });
     }
 
     async uploadFile(): Promise<void> {
@@ -172,9 +181,10 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
     }
 }
 
-/** The folder that the page's address names, if any. */
+/** The folder that the page's address names, if any. The way up from one brings its parameters to the root, too. */
 function readFolder(): AddonPrivateFilesPathParams | undefined {
-    const contextid = CoreNavigator.getRouteNumberParam('contextid');
+    const isFolder = !!CoreNavigator.getRouteParam('hash');
+    const contextid = isFolder ? CoreNavigator.getRouteNumberParam('contextid') : undefined;
 
     return contextid === undefined
         ? undefined
