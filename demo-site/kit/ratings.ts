@@ -34,7 +34,7 @@ interface RatingArea {
     ratings?(site: Site): Pick<Rating, 'item' | 'user' | 'value' | 'timemodified'>[];
 }
 
-const SCALES: Record<number, string[]> = { '-1': ['Not yet', 'Nearly', 'Splendid'] };
+const SCALES: Record<number, string[]> = { '-1': ['Not yet', 'Nearly <em>there</em>', 'Splendid'] };
 
 const areas = new Map<string, RatingArea>();
 

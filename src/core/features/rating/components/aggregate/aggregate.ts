@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, Input, type OnDestroy, type OnInit } from '@angular/core';
 import { BASIC_PARTS } from '@core/components/parts';
+import { CorePlainNamePipe } from '@core/pipes/plain-name';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { RATING_AGGREGATES } from '@core/site-protocol/rating';
@@ -19,7 +20,7 @@ const LABELS: Record<number, string> = {
 /** What all ratings of a post or an entry make together. Opens the list of those who gave them, for users who may see it. */
 @Component({
     selector: 'core-rating-aggregate',
-    imports: [BASIC_PARTS, NgTemplateOutlet],
+    imports: [BASIC_PARTS, CorePlainNamePipe, NgTemplateOutlet],
     templateUrl: './aggregate.html',
     styleUrl: './aggregate.scss',
 })

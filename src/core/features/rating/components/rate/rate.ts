@@ -3,13 +3,14 @@ import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { UNSET_RATING } from '@core/site-protocol/rating';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreRating } from '../../services/rating';
 import { CoreRatingOffline } from '../../services/rating-offline';
 import { CoreRatingSync } from '../../services/rating-sync';
-import type { RatedItemEntry, RatingInfo, RatingScaleEntry } from '../../services/types';
+import type { RatedItemEntry, RatingInfo } from '../../services/types';
 
 type SyncedData = CoreEventsData['core_rating_synced'];
 
@@ -44,6 +45,8 @@ export class CoreRatingRateComponent implements OnChanges, OnDestroy {
 
     protected readonly unset = UNSET_RATING;
     protected rating = UNSET_RATING;
+    /** What can be chosen. */
+    protected choices: { value: number; name: string }[] = [];
     protected isWaiting = false;
     protected isSending = false;
 
@@ -61,10 +64,6 @@ export class CoreRatingRateComponent implements OnChanges, OnDestroy {
         const item = this.ratingInfo.ratings?.find(({ itemid }) => itemid === this.itemId);
 
         return item?.canrate && !CoreRating.isRatingDisabledInSite() ? item : undefined;
-    }
-
-    protected get scale(): RatingScaleEntry | undefined {
-        return this.ratingInfo.scales?.find(({ id }) => id === this.scaleId);
     }
 
     async ngOnChanges(): Promise<void> {
@@ -117,16 +116,19 @@ export class CoreRatingRateComponent implements OnChanges, OnDestroy {
     }
 
     private async read(): Promise<void> {
-        const { contextLevel, instanceId, itemId } = this;
-        const { component, ratingarea } = this.ratingInfo;
+        const { contextLevel, instanceId, itemId, scaleId } = this;
+        const { component, ratingarea, scales } = this.ratingInfo;
+        const { items = [] } = scales?.find(({ id }) => id === scaleId) ?? {};
 
         this.onLoading.emit(true);
         try {
-            const waiting = await ignoreErrors(
-                CoreRatingOffline.getRating(contextLevel, instanceId, component, ratingarea, itemId),
-            );
+            const [waiting, choices] = await Promise.all([
+                ignoreErrors(CoreRatingOffline.getRating(contextLevel, instanceId, component, ratingarea, itemId)),
+                Promise.all(items.map(async ({ value, name }) => ({ value, name: await getPlainName(name) }))),
+            ]);
 
             if (itemId === this.itemId && !this.isSending) {
+                this.choices = choices;
                 this.isWaiting = !!waiting;
                 this.rating = waiting?.rating ?? this.item?.rating ?? UNSET_RATING;
             }

@@ -4,6 +4,7 @@ import { CorePages } from '@core/classes/loader/pages';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CorePlainNamePipe } from '@core/pipes/plain-name';
 import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
 import { ModalController } from '@core/singletons/ionic';
 import { CoreRating } from '../../services/rating';
@@ -12,7 +13,7 @@ import type { UserItemRating } from '../../services/types';
 /** Who has rated a post or an entry, and how. */
 @Component({
     selector: 'core-rating-ratings',
-    imports: [CoreLoadedComponent, CoreTimeAgoPipe, CoreUserAvatarComponent, LIST_PARTS, PAGE_PARTS],
+    imports: [CoreLoadedComponent, CorePlainNamePipe, CoreTimeAgoPipe, CoreUserAvatarComponent, LIST_PARTS, PAGE_PARTS],
     templateUrl: './ratings.html',
 })
 export class CoreRatingRatingsComponent {
