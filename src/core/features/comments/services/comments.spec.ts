@@ -38,7 +38,9 @@ describe('Comments', () => {
     const countCalls = (name: string): number =>
         network.requests.filter(({ body }) => body['wsfunction'] === name).length;
     const goOffline = (): { mockRestore(): void } => vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
-    const write = (text: string, item = ENTRY): Promise<boolean> => CoreComments.addComment(text, item);
+    const write = (text: string, { area } = ENTRY): Promise<boolean> =>
+        CoreComments.addComment(text, ENTRY.contextlevel, ENTRY.instanceid, ENTRY.component, ENTRY.itemid, area);
+    const remove = (id: number): Promise<boolean> => CoreComments.deleteComment({ ...ENTRY, id });
     const writeOffline = async (text: string, item = ENTRY): Promise<void> => {
         const offline = goOffline();
         expect(await write(text, item)).toBe(false);
@@ -109,8 +111,8 @@ describe('Comments', () => {
         await writeOffline('Hello');
         await writeOffline('Elsewhere', { ...ENTRY, area: '' });
         const offline = goOffline();
-        expect(await CoreComments.deleteComment(1, ENTRY)).toBe(false);
-        await CoreComments.deleteComment(2, ENTRY);
+        expect(await remove(1)).toBe(false);
+        await remove(2);
         await CoreCommentsOffline.undoDeleteComment(2);
         offline.mockRestore();
 
@@ -158,7 +160,7 @@ describe('Comments', () => {
     });
 
     test('Deleting what somebody else has deleted already is no failure', async () => {
-        expect(await CoreComments.deleteComment(77, ENTRY)).toBe(true);
+        expect(await remove(77)).toBe(true);
         expect(await CoreCommentsOffline.getDeletedComments(ENTRY)).toEqual([]);
     });
 

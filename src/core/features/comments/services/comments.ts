@@ -89,7 +89,16 @@ export class CoreCommentsProvider {
      * @param content As the user has typed it.
      * @returns Whether the site has it. If not, it gets it later. Rejects when it has refused it.
      */
-    async addComment(content: string, item: CommentItem, siteId?: string): Promise<boolean> {
+    async addComment(
+        content: string,
+        contextLevel: string,
+        instanceId: number,
+        component: string,
+        itemId: number,
+        area = '',
+        siteId?: string,
+    ): Promise<boolean> {
+        const item = toItem(contextLevel, instanceId, component, itemId, area);
         const row = await CoreCommentsOffline.saveComment(content, item, siteId);
 
         return CoreCommentsSync.deliver(NEW_COMMENTS, row, siteId);
@@ -109,8 +118,8 @@ export class CoreCommentsProvider {
     }
 
     /** Returns like `addComment`. */
-    async deleteComment(commentId: number, item: CommentItem, siteId?: string): Promise<boolean> {
-        const row = await CoreCommentsOffline.deleteComment(commentId, item, siteId);
+    async deleteComment(comment: CommentItem & { id: number }, siteId?: string): Promise<boolean> {
+        const row = await CoreCommentsOffline.deleteComment(comment.id, getItemOf(comment), siteId);
 
         return CoreCommentsSync.deliver(DELETED_COMMENTS, row, siteId);
     }

@@ -112,7 +112,16 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
 
         this.sending = true;
         try {
-            const isOnSite = await CoreComments.addComment(text, this.item, this.siteId);
+            const { contextlevel, instanceid, component, itemid, area } = this.item;
+            const isOnSite = await CoreComments.addComment(
+                text,
+                contextlevel,
+                instanceid,
+                component,
+                itemid,
+                area,
+                this.siteId,
+            );
 
             if (isOnSite) {
                 this.tellCountChange(1);
@@ -140,7 +149,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
             return;
         }
 
-        const isOnSite = await CoreComments.deleteComment(comment.id, this.item, this.siteId);
+        const isOnSite = await CoreComments.deleteComment({ ...this.item, id: comment.id }, this.siteId);
 
         this.showDelete = false;
         if (isOnSite) {
