@@ -161,11 +161,11 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
                 break;
             case 'hide':
             case 'show':
-                void this.setCourseHidden(action === 'hide');
+                await this.setCourseHidden(action === 'hide');
                 break;
             case 'favourite':
             case 'unfavourite':
-                void this.setCourseFavourite(action === 'favourite');
+                await this.setCourseFavourite(action === 'favourite');
                 break;
         }
     }

@@ -413,8 +413,8 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent<Choice
             course.hidden = !!value;
         }
 
-        await ignoreErrors(this.invalidateCourseList());
         this.filterCourses();
+        await ignoreErrors(this.invalidateCourseList());
     }
 
     protected invalidateCourseList(): Promise<void> {
