@@ -63,6 +63,22 @@ test('The menu of a select can be used with a screen reader', async ({ app }) =>
     await app.expectAccessible();
 });
 
+test('Who takes a course out of view by keyboard goes on beside it', async ({ app }) => {
+    const { page } = app;
+    const list = page.locator('page-core-courses-my');
+    const getOptions = (name: string) => list.getByRole('button', { name: `Display options: ${name}` });
+    await app.signIn();
+    await page.getByRole('tab', { name: 'My courses' }).click();
+
+    await getOptions('Climate and Weather').press('Enter');
+    await page.getByRole('button', { name: 'Remove from view' }).press('Enter');
+    await expect(getOptions('Climate and Weather')).toHaveCount(0);
+
+    await expect(
+        list.locator('core-courses-course-list-item:focus-within, core-courses-course-list-item:focus'),
+    ).toHaveCount(1);
+});
+
 test('People join a course with its key', async ({ app }) => {
     const { page } = app;
     await app.signIn();
