@@ -21,6 +21,7 @@ import { CoreNavigator, type NavigationOptions } from '@core/services/navigator'
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
+import { isPassingTrouble } from '@core/utils/site-refusals';
 import { CoreSiteHome, type FrontPageItemName } from '../../services/sitehome';
 
 /** What opens another page. Announcements are an activity instead. */
@@ -79,7 +80,8 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
 
             // They are behind a button of their own.
             void this.loadHasBlocks();
-            this.newsLoad = items.includes('NEWS_ITEMS') ? ignoreErrors(this.loadNewsForum()) : undefined;
+            this.newsLoad = items.includes('NEWS_ITEMS') ? this.loadNewsForum() : undefined;
+            void ignoreErrors(this.newsLoad);
 
             return () => (this.items = items);
         },
@@ -149,8 +151,15 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
         const { hasContent = false } = section
             ? await CoreCourseHelper.addHandlerDataForModules([section], this.siteHomeId, undefined, undefined, true)
             : {};
-        if (!hasContent) {
-            await this.newsLoad;
+        if (!hasContent && this.items.length && this.items.every(item => item === 'NEWS_ITEMS')) {
+            // Only the site can say that there is nothing at all. Another try asks it again.
+            const newsLoad = this.newsLoad ?? this.loadNewsForum();
+            this.newsLoad = undefined;
+            await newsLoad.catch(error => {
+                if (isPassingTrouble(error)) {
+                    throw error;
+                }
+            });
         }
 
         return () => (this.section = section && { ...section, hasContent });
