@@ -3,6 +3,7 @@ import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { SCORM_START_TIME } from '@core/site-protocol/scorm';
+import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
 import { SITE_SCHEMA } from './database/offline';
@@ -105,7 +106,12 @@ describe('Attempts at learning packages that wait for the site', () => {
         await expect(sync()).rejects.toThrow();
 
         connect();
+        // Whoever hears of it reads the attempts again.
+        const seen: Promise<number[]>[] = [];
+        const listener = CoreEvents.on(AddonModScormSync.syncedEvent, () => seen.push(getNumbers()), siteId);
         expect(await sync()).toMatchObject({ updated: true, attemptFinished: true });
+        listener.off();
+        expect(await Promise.all(seen)).toEqual([[]]);
         expect(onSite).toEqual({ 1: { [STATUS]: 'completed', 'cmi.suspend_data': 'page 2' } });
         expect(await getNumbers()).toEqual([]);
     });

@@ -141,8 +141,8 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         );
         const result = await super.performSync(syncId, siteId);
         // It may have been closed meanwhile.
-        if (!isPlayed(scormId, siteId)) {
-            await ignoreErrors(this.forgetSentAttempts(scormId, siteId));
+        if (await ignoreErrors(this.forgetSentAttempts(scormId, siteId))) {
+            tellNews(scormId, siteId);
         }
 
         return result;
@@ -155,6 +155,8 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         if (!isPlayed(scormId, siteId)) {
             await ignoreErrors(AddonModScorm.invalidateAllScormData(scormId, siteId));
             await super.afterSync(item, siteId);
+            // Who hears of the change reads the attempts again, and would find half of one that is just leaving the device.
+            await ignoreErrors(this.forgetSentAttempts(scormId, siteId));
         }
     }
 
@@ -211,8 +213,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         if (numbers.size) {
             await AddonModScormOffline.changeAttemptNumbers(scormId, numbers, siteId);
             // Their page shows them, also when they have to wait longer.
-            const news = { scormId, syncId: scormId, updated: true, warnings: [] };
-            CoreEvents.trigger(AddonModScormSyncProvider.AUTO_SYNCED, news, siteId);
+            tellNews(scormId, siteId);
         }
 
         // On the site nobody could go on with the last attempt once there is another.
@@ -222,24 +223,36 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         return isLastOpen ? others.map(number => numbers.get(number) ?? number) : [];
     }
 
-    /** The site has all of them. What it says of them now serves without a connection. */
-    private async forgetSentAttempts(scormId: number, siteId: string): Promise<void> {
+    /**
+     * What the site has all of leaves the device, where the site's own word on it serves from now on. Resolves with whether there
+     * was any.
+     */
+    private async forgetSentAttempts(scormId: number, siteId: string): Promise<boolean> {
         const rows = await AddonModScormOffline.getAttempts(scormId, siteId);
         const unsent = await AddonModScormOffline.getUnsentAttempts(scormId, siteId);
         const sent = rows.filter(({ attempt }) => !unsent.some(row => row.attempt === attempt));
+        let hasForgotten = false;
 
-        for (const { attempt, courseid } of sent) {
+        for (const { attempt, courseid } of isPlayed(scormId, siteId) ? [] : sent) {
             await AddonModScorm.refreshAttempt(scormId, attempt, { siteId });
             // Somebody may have opened the package meanwhile.
             if (!isPlayed(scormId, siteId)) {
                 await AddonModScormOffline.deleteAttempt(scormId, attempt, siteId);
                 await super.afterSync({ syncId: scormId, courseId: courseid }, siteId);
+                hasForgotten = true;
             }
         }
+
+        return hasForgotten;
     }
 }
 
 export const AddonModScormSync = makeSingleton(AddonModScormSyncProvider);
+
+function tellNews(scormId: number, siteId: string): void {
+    const news = { scormId, syncId: scormId, updated: true, warnings: [] };
+    CoreEvents.trigger(AddonModScormSyncProvider.AUTO_SYNCED, news, siteId);
+}
 
 const isPlayed = (scormId: number, siteId: string): boolean => CoreSync.isBlocked(SCORM_COMPONENT, scormId, siteId);
 
