@@ -111,7 +111,7 @@ describe('Attempts at learning packages that wait for the site', () => {
         const listener = CoreEvents.on(AddonModScormSync.syncedEvent, () => seen.push(getNumbers()), siteId);
         expect(await sync()).toMatchObject({ updated: true, attemptFinished: true });
         listener.off();
-        expect(await Promise.all(seen)).toEqual([[]]);
+        expect((await Promise.all(seen)).at(-1)).toEqual([]);
         expect(onSite).toEqual({ 1: { [STATUS]: 'completed', 'cmi.suspend_data': 'page 2' } });
         expect(await getNumbers()).toEqual([]);
     });

@@ -140,7 +140,8 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
             isPlayed(scormId, siteId) ? new Map() : await this.findObstacles(scormId, siteId),
         );
         const result = await super.performSync(syncId, siteId);
-        // It may have been closed meanwhile.
+        // The package may have been closed meanwhile. Who has heard of the change has perhaps read half of an attempt that was
+        // leaving the device, and who sent it for the package tells nobody.
         if (await ignoreErrors(this.forgetSentAttempts(scormId, siteId))) {
             tellNews(scormId, siteId);
         }
@@ -155,8 +156,6 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         if (!isPlayed(scormId, siteId)) {
             await ignoreErrors(AddonModScorm.invalidateAllScormData(scormId, siteId));
             await super.afterSync(item, siteId);
-            // Who hears of the change reads the attempts again, and would find half of one that is just leaving the device.
-            await ignoreErrors(this.forgetSentAttempts(scormId, siteId));
         }
     }
 
