@@ -47,6 +47,9 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
     /** Work that the screen itself has on its way. It reads everything again when that is done. */
     private ongoingWork = 0;
 
+    /** How often the activity's work has reached the site. */
+    private arrivals = 0;
+
     constructor(loggerName = 'CoreCourseModuleMainActivityComponent') {
         super(loggerName);
     }
@@ -167,8 +170,11 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
     }
 
     protected async autoSyncEventReceived(syncEventData: unknown): Promise<void> {
-        if (!this.ongoingWork && this.isRefreshSyncNeeded(syncEventData)) {
-            await this.showLoadingAndRefresh();
+        if (this.isRefreshSyncNeeded(syncEventData)) {
+            this.arrivals++;
+            if (!this.ongoingWork) {
+                await this.showLoadingAndRefresh();
+            }
         }
     }
 
@@ -206,6 +212,7 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
         }
         void ignoreErrors(work.service.tellWarnings(work.syncId, this.siteId));
 
+        const { arrivals } = this;
         const [hasOffline, show] = await Promise.all([
             work.service.hasWork(work.syncId, this.siteId),
             this.fetchContent(refresh, sync, showErrors),
@@ -214,6 +221,10 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
         return () => {
             this.hasOffline = hasOffline;
             show?.();
+            if (arrivals !== this.arrivals) {
+                // Half of this was read before the work reached the site.
+                void this.refreshContent(false);
+            }
         };
     }
 
