@@ -126,7 +126,7 @@ describe('a chat room', () => {
 
     test('keeps no message in its field that has arrived although the answer got lost', async () => {
         const room = await enter();
-        await vi.waitFor(() => expect(find(room, 'core-loading')?.innerText).toBe(''));
+        await vi.waitFor(() => expect(find(room, 'core-loading')?.innerText).toContain('Nobody'));
         const own = { ...say(1, '<p>Milk?</p>'), userid: CoreSites.getCurrentSiteUserId() };
         read.mockResolvedValueOnce({ messages: [own], chatnewlasttime: 50 });
         send.mockRejectedValue(new Error('No answer'));
@@ -138,7 +138,7 @@ describe('a chat room', () => {
 
     test('comes in again to say something when another device has taken the place', async () => {
         const room = await enter();
-        await vi.waitFor(() => expect(find(room, 'core-loading')?.innerText).toBe(''));
+        await vi.waitFor(() => expect(find(room, 'core-loading')?.innerText).toContain('Nobody'));
         login.mockResolvedValue('second visit');
         send.mockRejectedValueOnce(new CoreWSError({ errorcode: 'notlogged', message: 'Not logged in' }));
 
@@ -154,7 +154,7 @@ describe('a chat room', () => {
         const room = await enter();
         const field = find<HTMLTextAreaElement>(room, 'textarea');
         const sendButton = find<HTMLIonButtonElement>(room, 'core-send-message-form ion-button');
-        await vi.waitFor(() => expect(find(room, 'core-loading')?.innerText).toBe(''));
+        await vi.waitFor(() => expect(find(room, 'core-loading')?.innerText).toContain('Nobody'));
 
         for (const later of ['', 'And cake?']) {
             const sending = new CorePromisedValue<number>();
