@@ -90,8 +90,18 @@ export class App {
      */
     async keepWhole(text = ''): Promise<void> {
         const { page, servers } = this;
+        // What shows films, formulas and contents comes after the page.
         const readPage = (): Promise<string | undefined> =>
-            page.evaluate(async () => (await caches.match('/index.html'))?.text());
+            page.evaluate(async () => {
+                const names = (await caches.keys()).filter(name => name.startsWith('app-'));
+                const build = await caches.open(names.at(-1) ?? 'app-');
+                const files: string[] = (await (await build.match('/app-files.json'))?.json()) ?? [];
+                const kept = new Set((await build.keys()).map(({ url }) => new URL(url).pathname));
+
+                return files.length && files.every(file => kept.has(file.split('?')[0]))
+                    ? (await build.match('/index.html'))?.text()
+                    : undefined;
+            });
 
         if (!servers.isAppKept) {
             servers.isAppKept = true;
