@@ -17,7 +17,7 @@ import { NgZone } from '@core/singletons/angular';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { CorePath } from '@core/singletons/path';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
-import { nextTick } from '@core/utils/timing';
+import { nextTick, wait } from '@core/utils/timing';
 import { getCourseOfRoute, readForPage } from '../../classes/route-records';
 import { CoreCourseCoverComponent } from '../../components/course-cover/course-cover';
 import { CONTENTS_PAGE_NAME } from '../../constants';
@@ -230,7 +230,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         const name = this.firstTabName;
         this.firstTabName = undefined;
         if (name && tabs.some(tab => tab.name === name)) {
-            await this.selectTab({ name });
+            void this.selectTab({ name });
         }
     }
 
@@ -249,6 +249,10 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
             return;
         }
 
+        // On a fast device the tabs are known before there is a bar.
+        for (let tries = 0; !this.tabsComponent && tries < 100; tries++) {
+            await wait(20);
+        }
         // The first tab would call the user back while it is on its way. Then the bar has to know the new tabs.
         await this.tabsComponent?.ready();
         await nextTick();
