@@ -21,7 +21,7 @@ const TYPES: Record<string, string> = {
 const SIZE = 2_000_000;
 
 /**
- * Writes the files of a build once more, by the hundred and compressed. A browser that keeps the app takes a fifth of the time
+ * Writes the files of a build once more, by the hundred and compressed. A browser that keeps the app takes less than half the work
  * for them, and a phone's battery lasts longer.
  *
  * @param files With their digests. The page isn't packed: it comes last, when all others are there.
