@@ -43,6 +43,8 @@ export const test = base.extend<Fixtures, { servers: Servers }>({
                 // A camera and a microphone that everybody may use.
                 args: [
                     ...servers.browserArguments,
+                    // The database runs for seconds only: making its code faster takes longer than that saves.
+                    '--js-flags=--liftoff-only',
                     '--use-fake-device-for-media-stream',
                     '--use-fake-ui-for-media-stream',
                 ],

@@ -10,6 +10,7 @@ import {
     type LookupFlags,
     type WriteOptions,
 } from '@core/native/file-system';
+import { CoreQueueRunner } from '@core/utils/queue-runner';
 import { BrowserDirectoryEntry, type BrowserFileEntry, withFileErrors } from '../classes/file-entries';
 import { appendContent, replaceContent } from '../classes/file-writer';
 
@@ -24,6 +25,9 @@ export class FileMock extends CoreFileSystem {
 
     /** Folders that are being removed. Whoever wants something in one of them waits, or it would disappear with the rest. */
     private readonly removals = new Map<Promise<void>, string>();
+
+    /** What is added to files, in the order it came: browsers may find the file for the second piece before the first. */
+    private readonly additions = new CoreQueueRunner();
 
     /** Resolves with the address of the root folder. Operations wait by themselves until it is open. */
     async load(rootFolder = 'files'): Promise<string> {
@@ -117,20 +121,9 @@ export class FileMock extends CoreFileSystem {
         data: string | Blob | ArrayBuffer,
         options: WriteOptions = {},
     ): Promise<FileEntry> {
-        const folder = await this.openFolder(path);
-        const entry = (await this.getFile(folder, fileName, {
-            create: !options.append,
-            exclusive: !options.append && !options.replace,
-        })) as BrowserFileEntry;
+        const write = (): Promise<FileEntry> => this.write(path, fileName, data, options);
 
-        const content = data instanceof Blob ? data : new Blob([data]);
-        await withFileErrors(() =>
-            options.append
-                ? appendContent(entry.handle, content, options.truncate || undefined)
-                : replaceContent(entry.handle, content),
-        );
-
-        return entry;
+        return options.append ? this.additions.run(fileName, write, { allowRepeated: true }) : write();
     }
 
     async removeDir(path: string, dirName: string): Promise<void> {
@@ -188,6 +181,28 @@ export class FileMock extends CoreFileSystem {
         const { quota = 0, usage = 0 } = await navigator.storage.estimate();
 
         return Math.max(0, quota - usage) / 1024;
+    }
+
+    private async write(
+        path: string,
+        fileName: string,
+        data: string | Blob | ArrayBuffer,
+        options: WriteOptions,
+    ): Promise<FileEntry> {
+        const folder = await this.openFolder(path);
+        const entry = (await this.getFile(folder, fileName, {
+            create: !options.append,
+            exclusive: !options.append && !options.replace,
+        })) as BrowserFileEntry;
+
+        const content = data instanceof Blob ? data : new Blob([data]);
+        await withFileErrors(() =>
+            options.append
+                ? appendContent(entry.handle, content, options.truncate || undefined)
+                : replaceContent(entry.handle, content),
+        );
+
+        return entry;
     }
 
     /** The folder of what an operation is about. Whether it is still there shows in the operation itself. */

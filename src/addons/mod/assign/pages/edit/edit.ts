@@ -158,7 +158,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
 
             this.task = text || files.length ? { text, files } : undefined;
 
-            this.userSubmission = {
+            const userSubmission = {
                 ...(submission ?? AddonModAssignHelper.createEmptySubmission()),
                 // Who hasn't begun still gets the fields.
                 plugins: plugins.length
@@ -168,7 +168,9 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             this.refusal = (
                 await ignoreErrors(AddonModAssignOffline.findSubmissionForForm(assign.id, this.userId, this.siteId))
             )?.refusal;
-            this.allowOffline = await AddonModAssignHelper.canEditSubmissionOffline(assign, this.userSubmission);
+            this.allowOffline = await AddonModAssignHelper.canEditSubmissionOffline(assign, userSubmission);
+            // From here on there is a form, whose parts take what is known at their start.
+            this.userSubmission = userSubmission;
             this.timeLimitEndTime = assign.timelimit
                 ? AddonModAssignHelper.calculateEndTime(assign, this.userSubmission)
                 : 0;
