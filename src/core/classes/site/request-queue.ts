@@ -117,20 +117,24 @@ export class SiteRequestQueue {
             settle(
                 request.deferred,
                 answer.then(
-                    ({ responses }) => readResponse(request, responses?.[index]),
-                    error => sendAlone(request, error),
+                    // A site may stop at a function that fails, and hasn't run those behind it.
+                    ({ responses }) =>
+                        responses?.[index] ? readResponse(request, responses[index]) : sendAlone(request),
+                    error => {
+                        // A function that crashes on the site takes the others with it. Alone they have their answers.
+                        if (request.isReading && error instanceof CoreHttpError && error.status === CRASHED) {
+                            return sendAlone(request);
+                        }
+
+                        throw error;
+                    },
                 ),
             ),
         );
     }
 }
 
-/** A function that crashes on the site takes the others with it. Alone they have their answers. */
-function sendAlone({ method, data, wsPreSets, isReading }: QueuedSiteRequest, error: unknown): Promise<unknown> {
-    if (!isReading || !(error instanceof CoreHttpError) || error.status !== CRASHED) {
-        throw error;
-    }
-
+function sendAlone({ method, data, wsPreSets }: QueuedSiteRequest): Promise<unknown> {
     return CoreWS.call(method, data, wsPreSets);
 }
 
@@ -161,15 +165,12 @@ function toFlag(value: string): string {
     return value === 'true' ? '1' : '0';
 }
 
-async function readResponse(
-    { method, wsPreSets }: QueuedSiteRequest,
-    response: BatchResponse | undefined,
-): Promise<unknown> {
-    if (response?.error) {
+async function readResponse({ method, wsPreSets }: QueuedSiteRequest, response: BatchResponse): Promise<unknown> {
+    if (response.error) {
         throw new CoreWSError(JSON.parse(response.exception ?? '{}'));
     }
 
-    const data = response?.data ?? 'null';
+    const data = response.data ?? 'null';
     const answer = readAnswer(isScalar(wsPreSets.typeExpected) ? data : JSON.parse(data), wsPreSets);
 
     if (answer === INVALID_ANSWER) {

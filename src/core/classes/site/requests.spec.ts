@@ -4,8 +4,9 @@ import { CoreConfig } from '@core/services/config';
 import { CoreLang } from '@core/services/lang';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
-import { BATCH_FUNCTION } from '@core/site-protocol/batch';
+import { BATCH_FUNCTION, type BatchAnswer } from '@core/site-protocol/batch';
 import { CoreEvents } from '@core/singletons/events';
+import { wait } from '@core/utils/timing';
 import { useAccounts } from '../../../testing/unit/account';
 import { CoreNetworkError } from '../errors/networkerror';
 import { CoreSite } from './site';
@@ -369,6 +370,24 @@ describe('requests of a site', () => {
             network.answer = answer;
 
             expect(results.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'rejected']);
+            expect(sentFunctions()).toEqual([BATCH_FUNCTION, 'double', 'double']);
+        });
+
+        it('are sent by themselves when the site stops at one that fails', async () => {
+            const runAll = server.functions[BATCH_FUNCTION];
+            server.functions[BATCH_FUNCTION] = (parameters, user) => {
+                const { responses } = runAll(parameters, user) as BatchAnswer;
+
+                return { responses: responses.slice(0, responses.findIndex(({ error }) => error) + 1) };
+            };
+            const calls = [5, 6].map(value => site.read('double', { test, value }));
+            // Reads look into the database first.
+            await wait(50);
+            calls.push(site.write('double', { test, value: 7 }, { responseExpected: false }));
+            const results = await Promise.allSettled(calls);
+            server.functions[BATCH_FUNCTION] = runAll;
+
+            expect(results.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled']);
             expect(sentFunctions()).toEqual([BATCH_FUNCTION, 'double', 'double']);
         });
 
