@@ -10,7 +10,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../testing/unit/account';
 import { CoreSyncBlockedError } from '../base-sync';
-import { CoreNetworkError } from '../errors/networkerror';
+import { CoreSiteError } from '../errors/siteerror';
 import { CoreWSError } from '../errors/wserror';
 import type { SQLiteDB } from '../sqlitedb';
 import type { Outbox, OutboxItem, SyncResult } from './outbox';
@@ -37,7 +37,7 @@ const refuse = (message = 'Too long'): never => {
     throw new CoreWSError({ exception: 'core_exception', errorcode: 'toolong', message });
 };
 const cut = (): never => {
-    throw new CoreNetworkError('Cut off');
+    throw new CoreSiteError({ message: 'Cut off' });
 };
 
 describe('work that waits to be sent', () => {

@@ -12,8 +12,8 @@ import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreSyncBaseProvider, CoreSyncBlockedError } from '../base-sync';
-import { CoreHttpError } from '../errors/httperror';
 import { CoreNetworkError } from '../errors/networkerror';
+import { CoreSiteError } from '../errors/siteerror';
 import { CoreWSError } from '../errors/wserror';
 import { Delivery } from './delivery';
 import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from './outbox';
@@ -520,4 +520,4 @@ async function sendInOrder<Row>(rows: Row[], send: (row: Row) => Promise<unknown
 
 /** The site can't be reached: others would only wait as long. */
 const isWithoutAnswer = (error: unknown): boolean =>
-    error instanceof CoreNetworkError || (error instanceof CoreHttpError && !error.status);
+    error instanceof CoreNetworkError || (error instanceof CoreSiteError && !error.errorcode);
