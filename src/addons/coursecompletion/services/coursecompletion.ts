@@ -9,7 +9,7 @@ import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { COURSE_COMPLETION_CRITERIA, NOT_TRACKED_ERROR } from '@core/site-protocol/completion';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
-import { isWebServiceError } from '@core/utils/site-refusals';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { isFalseOrZero } from '@core/utils/values';
 
 export interface CourseCompletionStatus {
@@ -155,7 +155,7 @@ export class AddonCourseCompletionProvider {
 
             return true;
         } catch (error) {
-            return !isWebServiceError(error) && promiseWorks(read({ omitExpires: true }));
+            return !isRefusedBySite(error) && promiseWorks(read({ omitExpires: true }));
         }
     }
 

@@ -271,6 +271,23 @@ describe('What people do with entries', () => {
         });
     });
 
+    test('A deletion that has not arrived is not taken for done while the site has troubles of its own', async () => {
+        await offline(() =>
+            AddonModDataOffline.saveEntry(
+                { dataid: DATABASE.id, courseid: DATABASE.course, entryid: HERON, action: 'delete' },
+                siteId,
+            ),
+        );
+        for (const answer of [undefined, { status: 500, body: 'Fault' }, { body: '<html>Accept our terms</html>' }]) {
+            network.answer = () => answer;
+            await sync().catch(() => undefined);
+        }
+        network.answer = server.answer;
+
+        await sync();
+        expect(entries).toEqual([]);
+    });
+
     test('A new photo is sent also when its words are on the site already', async () => {
         await offline(() => save(HERON, 'Heron', 'wings'));
         // The connection ends before anything arrives.

@@ -13,12 +13,12 @@ import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { CoreUtils } from '@core/services/utils/utils';
 import { DATA_RATINGS, DATA_SUBFIELDS } from '@core/site-protocol/data';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { DATA_COMPONENT } from '../component';
 import { describeContents, getContents, readValues } from './contents';
 import { AddonModData } from './data';
@@ -110,7 +110,7 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
                 ? !hasFiles(row) && (await isOneOnSite([row], siteId))
                 : action !== 'delete' && entry.approved === (action === 'approve');
         } catch (error) {
-            if (action === 'delete' && CoreUtils.isWebServiceError(error)) {
+            if (action === 'delete' && isRefusedBySite(error)) {
                 return true;
             }
             throw error;

@@ -5,11 +5,11 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import type { DatabaseForm } from '../classes/field-form';
 import { addStoredFiles, getContents, getFormValues, readValues } from './contents';
 import { AddonModData, FieldsError } from './data';
@@ -253,7 +253,7 @@ export class AddonModDataHelperProvider {
         try {
             return { ...(await AddonModData.getEntry(dataId, entryId, options, asWritten)), isFiltered: !asWritten };
         } catch (error) {
-            const entry = CoreUtils.isWebServiceError(error)
+            const entry = isRefusedBySite(error)
                 ? undefined
                 : await ignoreErrors(this.findListed(dataId, entryId, options));
             if (!entry) {

@@ -2,7 +2,7 @@ import { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
 import { objectToArrayOfObjects, sortAndStringify } from '@core/utils/objects';
 import { ignoreErrors } from '@core/utils/promises';
-import { isWebServiceError } from '@core/utils/site-refusals';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import type { ContentArguments, PluginContentResult } from '../types';
 import { addDefaultArgs, getOwnArgs } from './arguments';
 import { readRecord } from './read-record';
@@ -75,7 +75,7 @@ async function readContent(site: CoreSite, data: object, preSets: WSPreSets): Pr
     try {
         return await read(preSets);
     } catch (error) {
-        const stored = isWebServiceError(error)
+        const stored = isRefusedBySite(error)
             ? undefined
             : await ignoreErrors(
                   read({ ...preSets, getFromCache: true, getCacheUsingCacheKey: true, forceOffline: true }),
