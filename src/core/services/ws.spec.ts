@@ -302,6 +302,10 @@ describe('CoreWS', () => {
                 errorcode: 'maxbytes',
             });
 
+            // No receipt: whoever took it for one would send his work without the file.
+            upload.mockResolvedValue({ response: '{"hello":"guest"}' });
+            expect((await fail(CoreWS.uploadFile('a', options, preSets()))).errorcode).toBe('invalidresponse');
+
             upload.mockRejectedValue(new FileTransferError(-1, '', '', 503, '', ''));
             expect(CoreUtils.isWebServiceError(await fail(CoreWS.uploadFile('a', options, preSets())))).toBe(false);
 

@@ -13,7 +13,6 @@ const UPLOAD_SCRIPT = '/webservice/upload.php';
 
 /** What the site answers when it takes no file, or not this one. */
 interface UploadFailure extends WSErrorRecord {
-    error: string;
     errortype?: string;
 }
 
@@ -64,18 +63,22 @@ export async function uploadFile(
     const answer = CoreTextUtils.parseJSON<WSUploadResult[] | UploadFailure | null>(result.response, null);
     const record = Array.isArray(answer) ? answer[0] : answer;
 
-    if (!record) {
-        throw await createInvalidResponseError(preSets.siteUrl, UPLOAD_SCRIPT);
+    if (record && isFailure(record)) {
+        const { error, message, errorcode, errortype } = record;
+
+        throw new CoreWSError({ ...record, message: error || message, errorcode: errorcode ?? errortype });
     }
-    if (isFailure(record)) {
-        throw new CoreWSError({ ...record, message: record.error, errorcode: record.errorcode ?? record.errortype });
+    if (record?.itemid === undefined) {
+        throw await createInvalidResponseError(preSets.siteUrl, UPLOAD_SCRIPT);
     }
 
     return record;
 }
 
 function isFailure(record: WSUploadResult | UploadFailure): record is UploadFailure {
-    return 'error' in record && !!record.error;
+    const { error, exception } = record as UploadFailure;
+
+    return !!error || !!exception;
 }
 
 /** Whether the device lacks the file. Phones use the same code for addresses that the site doesn't know. */
