@@ -2,6 +2,8 @@ import { Component } from '@angular/core';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
+import { DatabaseError, DatabaseErrorCode } from '@core/native/database';
+import { FileError, FileErrorCode } from '@core/native/file-system';
 import { Router } from '@core/singletons/angular';
 import { ModalController } from '@core/singletons/ionic';
 import { nextTicks } from '@core/utils/timing';
@@ -86,6 +88,16 @@ describe('dialogs', () => {
             await press('OK');
         },
     );
+
+    it.each([
+        new DatabaseError('database or disk is full', DatabaseErrorCode.QUOTA),
+        new FileError(FileErrorCode.QUOTA_EXCEEDED, 'Full'),
+    ])('tells who can free some space that the disk is full: $name', async error => {
+        const alert = await CoreDomUtils.showErrorModalDefault(error, 'Try again later');
+
+        expect(alert?.textContent).toContain('There is not enough free space');
+        await press('OK');
+    });
 
     it('opens one modal of a component, whose result reaches all who asked', async () => {
         const results = [1, 2].map(() => CoreDomUtils.openModal({ component: ModalComponent }));

@@ -4,6 +4,8 @@ import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreSilentError } from '@core/classes/errors/silenterror';
 import { CoreConstants } from '@core/constants';
+import { DatabaseError, DatabaseErrorCode } from '@core/native/database';
+import { FileError, FileErrorCode } from '@core/native/file-system';
 import { CoreNetwork } from '@core/services/network';
 import { Sites } from '@core/services/sites/contract';
 import type { CoreLogger } from '@core/singletons/logger';
@@ -71,6 +73,8 @@ export function getErrorHtml(
 
     if (isCodeMissing(error)) {
         message = Translate.instant(CoreNetwork.isOnline() ? 'core.errormissingcode' : 'core.networkerrormsg');
+    } else if (isDiskFull(error)) {
+        message = Translate.instant('core.errordiskfull');
     }
 
     const isKey = needsTranslate && Translate.instant(message) !== message;
@@ -95,7 +99,15 @@ export function isToldByPage(error: unknown): boolean {
 export function isForDevelopers(error: unknown): boolean {
     return (
         error instanceof CoreInternalError ||
-        (error instanceof Error && !(error instanceof CoreError) && !isCodeMissing(error))
+        (error instanceof Error && !(error instanceof CoreError) && !isCodeMissing(error) && !isDiskFull(error))
+    );
+}
+
+/** Whether the device has no room left. People can do something about that. */
+export function isDiskFull(error: unknown): boolean {
+    return (
+        (error instanceof FileError && error.code === FileErrorCode.QUOTA_EXCEEDED) ||
+        (error instanceof DatabaseError && error.code === DatabaseErrorCode.QUOTA)
     );
 }
 
