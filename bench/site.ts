@@ -1,6 +1,6 @@
 import type { CoreSite } from '@core/classes/site/site';
 import { NativeDatabase } from '@core/native/database';
-import { WS_CACHE_TABLE } from '@core/services/database/sites';
+import { WS_CACHE_TABLE } from '@core/services/database/ws-cache';
 import { CoreConstants } from '@core/constants';
 import { signIn } from './kit/account';
 import { compare, findLongestBlock, type Benchmark } from './kit/benchmark';

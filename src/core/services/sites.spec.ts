@@ -12,7 +12,7 @@ import { CoreApp } from './app';
 import { CoreConfig } from './config';
 import { CoreCronDelegate } from './cron';
 import { getDatabaseProviders } from './database';
-import { WS_CACHE_TABLE } from './database/sites';
+import { WS_CACHE_TABLE } from './database/ws-cache';
 import { CoreFile } from './file';
 import { CoreSites } from './sites';
 import { CoreSiteInfoCronHandler } from './sites/info-cron';

@@ -1,6 +1,7 @@
 import { CoreConstants } from '@core/constants';
 import { FileMock } from '@core/features/emulator/services/file-system';
-import { CONFIG_TABLE, LAST_VIEWED_TABLE, WS_CACHE_TABLE, type WsCacheRow } from '@core/services/database/sites';
+import { CONFIG_TABLE, LAST_VIEWED_TABLE, type WsCacheRow } from '@core/services/database/sites';
+import { WS_CACHE_TABLE } from '@core/services/database/ws-cache';
 import { CoreDB } from '@core/services/db';
 import { CoreFile } from '@core/services/file';
 import { CoreNetwork } from '@core/services/network';

@@ -1,6 +1,7 @@
 import type { TableSchema } from '@core/classes/sqlitedb';
 import type { AppSchema } from '@core/services/app';
 import type { SiteSchema } from '@core/services/sites/schemas';
+import { WS_CACHE_TABLE } from './ws-cache';
 
 export const SITES_TABLE_NAME = 'sites';
 
@@ -39,7 +40,6 @@ export const APP_SCHEMA: AppSchema = {
     ],
 };
 
-export const WS_CACHE_TABLE = 'ws_cache';
 export const CONFIG_TABLE = 'site_config';
 export const LAST_VIEWED_TABLE = 'last_viewed';
 

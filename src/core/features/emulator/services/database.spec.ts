@@ -1,5 +1,6 @@
 import { runInInjectionContext } from '@angular/core';
 import { type DatabaseConnection, DatabaseErrorCode, NativeDatabase, type SqlResult } from '@core/native/database';
+import { WS_CACHE_TABLE } from '@core/services/database/ws-cache';
 import { useApp } from '../../../../testing/unit/app';
 import { DatabaseMock } from './database';
 
@@ -168,27 +169,34 @@ describe("the browser's databases", () => {
         expect(ids(await (await open(name)).execute('SELECT * FROM notes'))).toEqual([1, 3]);
     });
 
-    it('delete when the disk has no room at all', async () => {
+    it('delete, and store what people write, when the disk has no room at all', async () => {
         const setFull = useDiskThatFills('refuses to grow');
         await app.restart();
         const db = await open('crowded');
-        const text = 'a'.repeat(300_000);
+        const text = 'a'.repeat(30_000);
+        const expectNoRoom = () =>
+            expect(db.execute(`INSERT INTO ${WS_CACHE_TABLE} VALUES (?)`, [text])).rejects.toMatchObject({
+                code: DatabaseErrorCode.QUOTA,
+            });
+        await db.execute(`CREATE TABLE ${WS_CACHE_TABLE} (data TEXT)`);
         await db.execute(INSERT, [1, text]);
-        await db.execute(INSERT, [2, 'b']);
         // The databases keep a reserve by then.
         await vi.waitFor(async () => expect(await measureLog(db)).toBe(0));
 
         await vi.waitFor(() => {
             setFull(true);
 
-            return expect(db.execute('REPLACE INTO notes VALUES (1, ?)', [text])).rejects.toMatchObject({
-                code: DatabaseErrorCode.QUOTA,
-            });
+            return expectNoRoom();
         });
         await db.execute('DELETE FROM notes WHERE id = 1');
+        for (const id of [2, 3, 4]) {
+            await db.execute(INSERT, [id, text]);
+            // Answers of sites don't get what is left.
+            await expectNoRoom();
+        }
         setFull(false);
 
-        expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([2]);
+        expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([2, 3, 4]);
     });
 
     it('soon empty their logs, which the next start would have to read', async () => {

@@ -36,7 +36,7 @@ export class DatabaseStore {
         const names = new Set([path(name), ...this.files.names.map(file => file.replace(/-(wal|journal)$/, ''))]);
         await this.files.reserve(names.size * FILES_PER_DATABASE);
 
-        const opened = new OpenDatabase(this.sqlite, path(name), () => this.files.releaseSpareRoom());
+        const opened = new OpenDatabase(this.sqlite, path(name), this.files);
         this.databases.set(name, opened);
 
         return opened;

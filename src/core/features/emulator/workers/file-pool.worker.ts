@@ -6,8 +6,11 @@ const HEADER_SIZE = 4096;
 /** How much is read at once, from the start of each file and of what is read from one end to the other. */
 const READ_AHEAD = 2 ** 17;
 
-/** How much of the disk is kept for small changes. SQLite writes also to delete: nobody could make room otherwise. */
+/** How much of the disk is kept for what people write, and to delete, for which SQLite writes, too. */
 const SPARE_SIZE = 2 ** 20;
+
+/** What is not worth another try to keep it. */
+const SMALLEST_PIECE = 2 ** 12;
 
 /** This flag says that there is a digest. */
 const HAS_DIGEST = 0x80;
@@ -57,9 +60,15 @@ export class FilePool {
         await Promise.all(missing);
     }
 
-    /** Fills a free file, so that others can't. Fails on a full disk. */
+    /** Fills a free file, so that others can't, with as much as the disk has left. */
     keepSpareRoom(): void {
-        this.find('')?.fill(SPARE_SIZE);
+        const file = this.find('');
+
+        for (let piece = SPARE_SIZE; file && file.size < SPARE_SIZE && piece >= SMALLEST_PIECE;) {
+            if (!file.grow(Math.min(piece, SPARE_SIZE - file.size))) {
+                piece /= 2;
+            }
+        }
     }
 
     /** Answers whether there was any. */
@@ -178,9 +187,12 @@ export class PoolFile {
         return count;
     }
 
-    fill(size: number): void {
-        if (this.size < size) {
-            this.write(new Uint8Array(size - this.size), this.size);
+    /** Answers whether the disk had room for any of it. */
+    grow(size: number): boolean {
+        try {
+            return this.write(new Uint8Array(size), this.size) > 0;
+        } catch {
+            return false;
         }
     }
 

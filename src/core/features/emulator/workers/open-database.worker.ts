@@ -1,10 +1,12 @@
 import type { SqlStatement } from '@core/native/database';
+import { WS_CACHE_TABLE } from '@core/services/database/ws-cache';
 import type { DatabaseReply, StatementsRequest, TransferredError, TransferredResult } from './database-messages';
+import type { FilePool } from './file-pool.worker';
 import { SqliteStatement } from './sqlite-statement.worker';
 import { type Sqlite, SQLITE } from './sqlite.worker';
 
-/** How many characters a request may have that can use the spare room of a full disk. */
-const SMALL_SIZE = 2000;
+/** How many characters a request may have that can use the spare room of a full disk. The longest essay has fewer. */
+const LONGEST_WORK = 200_000;
 
 /** Runs the statements of one database. */
 export class OpenDatabase {
@@ -14,8 +16,7 @@ export class OpenDatabase {
     constructor(
         private readonly sqlite: Sqlite,
         path: string,
-        /** Gives back the spare room on the disk. Answers whether there was any. */
-        private readonly releaseSpareRoom: () => boolean,
+        private readonly files: Pick<FilePool, 'keepSpareRoom' | 'releaseSpareRoom'>,
     ) {
         const name = sqlite.placeText(path);
         const result = sqlite.place(new Uint8Array(4));
@@ -50,7 +51,16 @@ export class OpenDatabase {
     }
 
     emptyLog(): void {
-        this.execute('PRAGMA wal_checkpoint(TRUNCATE)');
+        const empty = () => this.execute('PRAGMA wal_checkpoint(TRUNCATE)');
+
+        try {
+            empty();
+        } catch (error) {
+            if (!isFull(error)) {
+                throw error;
+            }
+            this.withSpareRoom(empty);
+        }
     }
 
     /**
@@ -69,8 +79,11 @@ export class OpenDatabase {
                         if (requests.length > 1 && !this.inTransaction()) {
                             throw error;
                         }
-                        if (requests.length === 1 && isRefusedLittle(statements, error) && this.releaseSpareRoom()) {
-                            return this.run(requests)[0];
+                        if (requests.length === 1 && isFull(error) && isWork(statements)) {
+                            const reply = this.withSpareRoom(() => this.run(requests)[0]);
+                            if (reply) {
+                                return reply;
+                            }
                         }
 
                         return { id, error: describe(error) };
@@ -82,6 +95,19 @@ export class OpenDatabase {
             return requests.flatMap(request => this.run([request]));
         } finally {
             prepared.forEach(statement => statement.finalize());
+        }
+    }
+
+    /** Does nothing when there is none. What is left of it is kept again, or answers of sites would fill it. */
+    private withSpareRoom<T>(run: () => T): T | undefined {
+        if (!this.files.releaseSpareRoom()) {
+            return undefined;
+        }
+
+        try {
+            return run();
+        } finally {
+            this.files.keepSpareRoom();
         }
     }
 
@@ -149,9 +175,15 @@ export class OpenDatabase {
     }
 }
 
-/** Whether a full disk refuses little: to delete something, to note its state or a short answer. Answers of sites are long. */
-function isRefusedLittle(statements: SqlStatement[], error: unknown): boolean {
-    return (error as TransferredError).resultCode === SQLITE.FULL && String(statements).length <= SMALL_SIZE;
+function isFull(error: unknown): boolean {
+    return (error as TransferredError).resultCode === SQLITE.FULL;
+}
+
+/** Whether somebody may have written it. Answers of sites come again. */
+function isWork(statements: SqlStatement[]): boolean {
+    const text = String(statements);
+
+    return text.length <= LONGEST_WORK && !text.includes(`INTO ${WS_CACHE_TABLE}`);
 }
 
 export function describe(error: unknown): TransferredError {
