@@ -211,6 +211,24 @@ describe('CoreNavigator', () => {
             localStorage.removeItem('5');
         });
 
+        it('leave others some room in the storage', async () => {
+            const fill = (length: number): void => localStorage.setItem('core-param-old', 'x'.repeat(length));
+            for (let length = 2 ** 22, step = length; step > 100; step /= 2) {
+                try {
+                    fill(length + step);
+                    length += step;
+                } catch {
+                    // It is too much.
+                }
+            }
+            fill(localStorage.getItem('core-param-old')!.length - 500);
+
+            await CoreNavigator.navigate('course/5', { params: { course: { id: 5 } } });
+
+            expect(() => localStorage.setItem('other', 'x'.repeat(1000))).not.toThrow();
+            localStorage.removeItem('other');
+        });
+
         it('reach the page when the storage is full', async () => {
             const setItem = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
                 throw new DOMException('Full', 'QuotaExceededError');

@@ -3,6 +3,9 @@ import { CorePlatform } from '@core/services/platform';
 /** What tells an id from a text that a page was given. The account follows. */
 const PREFIX = 'core-param-';
 
+/** Characters. */
+const SPARE_ROOM = 50_000;
+
 /**
  * Keeps the objects that pages are given, while the address carries their ids.
  * In a browser they are also written down, so that a page still has them after it is loaded anew.
@@ -52,16 +55,22 @@ function forget(prefix: string): void {
         .forEach(key => localStorage.removeItem(key));
 }
 
+/** Fails while there is still room for the little that others store. */
+function setItem(id: string, json: string): void {
+    localStorage.setItem(id, json.padEnd(json.length + SPARE_ROOM));
+    localStorage.setItem(id, json);
+}
+
 function writeDown(id: string, object: object): void {
     try {
         const json = JSON.stringify(object);
 
         try {
-            localStorage.setItem(id, json);
+            setItem(id, json);
         } catch {
             // The storage is full, most likely of objects that no page needs any more.
             forget(PREFIX);
-            localStorage.setItem(id, json);
+            setItem(id, json);
         }
     } catch {
         // It can't be written, or is too large: the page has it until it is loaded anew.

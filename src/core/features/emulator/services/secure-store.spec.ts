@@ -48,6 +48,14 @@ describe('secrets in the browser', () => {
         ]);
     });
 
+    it('goes on after the browser has closed its database', async () => {
+        const store = new SecureStoreMock();
+        await store.set(`${site}:token`, 'secret');
+        (await store['database'])!.close();
+
+        await expect(store.get(`${site}:token`)).resolves.toBe('secret');
+    });
+
     it('forgets one secret, or all of an account and no other', async () => {
         const store = new SecureStoreMock();
         const keys = [`${site}:a`, `${site}:b`, `${site}:ü`, `${site}2:a`];

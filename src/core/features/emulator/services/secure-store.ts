@@ -63,10 +63,16 @@ export class SecureStoreMock extends CoreSecureStore {
         await this.run('values', 'readwrite', values => values.delete(keys));
     }
 
-    private getCryptoKey(): Promise<CryptoKey> {
+    private async getCryptoKey(): Promise<CryptoKey> {
         this.cryptoKey ??= this.loadCryptoKey();
 
-        return this.cryptoKey;
+        try {
+            return await this.cryptoKey;
+        } catch (error) {
+            this.cryptoKey = undefined;
+
+            throw error;
+        }
     }
 
     private async loadCryptoKey(): Promise<CryptoKey> {
@@ -101,8 +107,12 @@ export class SecureStoreMock extends CoreSecureStore {
         mode: IDBTransactionMode,
         start: (store: IDBObjectStore) => IDBRequest,
     ): Promise<T> {
-        this.database ??= openDatabase(this.store);
-        const transaction = (await this.database).transaction(storeName, mode, { durability: 'strict' });
+        const transaction = await this.begin(storeName, mode).catch(() => {
+            // Browsers close databases by themselves, for instance of pages that were in the background for long.
+            this.database = undefined;
+
+            return this.begin(storeName, mode);
+        });
 
         return new Promise((resolve, reject) => {
             const request = start(transaction.objectStore(storeName));
@@ -110,6 +120,12 @@ export class SecureStoreMock extends CoreSecureStore {
             transaction.oncomplete = () => resolve(request.result);
             transaction.onabort = () => reject(transaction.error);
         });
+    }
+
+    private async begin(storeName: string, mode: IDBTransactionMode): Promise<IDBTransaction> {
+        this.database ??= openDatabase(this.store);
+
+        return (await this.database).transaction(storeName, mode, { durability: 'strict' });
     }
 }
 
