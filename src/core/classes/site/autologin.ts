@@ -1,7 +1,6 @@
 import { CoreConstants } from '@core/constants';
 import type { InAppBrowserObject } from '@core/native/in-app-browser';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreUtils } from '@core/services/utils/utils';
 import { announceBrowser, type OpenInAppOptions } from '@core/services/utils/utils/browser';
 import { ignoreErrors } from '@core/utils/promises';
@@ -14,7 +13,7 @@ interface AutoLoginKey {
 
 /** Opens pages of the site in a browser, with the user signed in. */
 export class AutoLogin {
-    /** When the last key was given, in seconds. Sites give few. */
+    /** When the site gave the last key, in milliseconds. It gives few. */
     private lastAutoLogin = 0;
 
     constructor(private readonly site: CoreSite) {}
@@ -35,7 +34,7 @@ export class AutoLogin {
                 return url;
             }
 
-            this.lastAutoLogin = CoreTimeUtils.timestamp();
+            this.lastAutoLogin = this.site.clock.now();
 
             return `${autologinurl}?userid=${this.site.getUserId()}&key=${key}&urltogo=${encodeURIComponent(url)}`;
         } catch {
@@ -75,6 +74,6 @@ export class AutoLogin {
             CoreConstants.SECONDS_MINUTE * 6,
         );
 
-        return CoreTimeUtils.timestamp() - this.lastAutoLogin < Number(interval);
+        return this.site.clock.now() - this.lastAutoLogin < Number(interval) * 1000;
     }
 }

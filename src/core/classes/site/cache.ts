@@ -64,7 +64,13 @@ export class SiteCache {
         if (getCacheUsingCacheKey && cacheKey) {
             return (
                 [...this.unwritten.values()].findLast(({ key }) => key === cacheKey) ??
-                ignoreErrors(this.table.getOne({ key: cacheKey }, { sorting: [{ expirationTime: 'desc' }], limit: 1 }))
+                ignoreErrors(
+                    this.table.getOne(
+                        { key: cacheKey },
+                        // Those that are invalidated have lost their time.
+                        { sorting: [{ expirationTime: 'desc' }, { rowid: 'desc' }], limit: 1 },
+                    ),
+                )
             );
         }
 

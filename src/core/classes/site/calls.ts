@@ -8,6 +8,9 @@ import { SiteRequestQueue } from './request-queue';
 import type { CoreSite } from './site';
 import type { WSPreSets } from './types';
 
+/** What the site tells about itself and the user. */
+export const SITE_INFO_FUNCTION = 'core_webservice_get_site_info';
+
 type SentParameters = { orvelawssettinglang?: string };
 
 /** Calls the site's functions with the user's token. */
@@ -72,10 +75,7 @@ export class SiteCalls {
         }
 
         // Old sites don't know the language parameter. This answer tells whether the app can use the site at all.
-        if (
-            method === 'core_webservice_get_site_info' &&
-            (error as CoreWSError | undefined)?.errorcode === 'invalidparameter'
-        ) {
+        if (method === SITE_INFO_FUNCTION && (error as CoreWSError | undefined)?.errorcode === 'invalidparameter') {
             delete parameters.orvelawssettinglang;
 
             return true;

@@ -101,9 +101,9 @@ function findSetting(settings: ConfigAnswer['settings'], name: string): string {
         throw new CoreError(`Site config not found: ${name}`);
     }
 
-    return String(setting.value);
+    return String(setting.value ?? '');
 }
 
 function toConfig(settings: ConfigAnswer['settings']): SiteConfig {
-    return Object.fromEntries(settings.map(({ name, value }) => [name, String(value)]));
+    return Object.fromEntries(settings.map(({ name, value }) => [name, String(value ?? '')]));
 }

@@ -1,5 +1,5 @@
 import { CoreNetwork } from '@core/services/network';
-import { CoreTextUtils } from '@core/services/utils/text';
+import { isBelowAddress } from '@core/services/sites/addresses';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreWS } from '@core/services/ws';
 import type { WSUploadOptions, WSUploadResult } from '@core/services/ws/types';
@@ -16,7 +16,7 @@ export class SiteFiles {
     constructor(private readonly site: CoreSite) {}
 
     containsUrl(url?: string): boolean {
-        return !!url && normalize(url).startsWith(normalize(this.site.getURL()));
+        return !!url && isBelowAddress(url, this.site.getURL());
     }
 
     createSiteUrl(path: string, parameters: Record<string, unknown> = {}): string {
@@ -89,9 +89,4 @@ export class SiteFiles {
     private getAccessKey(): string | undefined {
         return this.site.getInfo()?.userprivateaccesskey;
     }
-}
-
-/** The slash ends the host: "school.example.evil" doesn't begin with "school.example/". */
-function normalize(url: string): string {
-    return CoreTextUtils.addEndingSlash(CoreUrlUtils.removeProtocolAndWWW(url));
 }

@@ -193,6 +193,33 @@ describe('CoreSite', () => {
             expect(await read(3, true)).toBe(DATA);
         });
 
+        it('are the newest of their key also when all of them are stale', async () => {
+            server.functions.repeat = parameters => ({ time: parameters['time'] });
+            const read = (time: number, getFromCache = true) =>
+                site.read('repeat', { time }, { cacheKey: 'Times', getCacheUsingCacheKey: true, getFromCache });
+
+            for (const [older, newer] of [
+                [1, 2],
+                [2, 1],
+            ]) {
+                await read(older, false);
+                await read(newer, false);
+                await site.invalidateWsCacheForKey('Times');
+                const offline = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+                expect(await read(3)).toEqual({ time: String(newer) });
+                offline.mockRestore();
+            }
+        });
+
+        it('can be deleted by the parameters of their call', async () => {
+            const read = () => site.read('get', { page: 1 });
+            await read();
+            await site.deleteFromCache('get', { page: 1 });
+            await read();
+
+            expect(network.requests).toHaveLength(2);
+        });
+
         it('are counted and deleted by component', async () => {
             await Promise.all([
                 save('a', 'Quiz', 1),
@@ -364,13 +391,15 @@ describe('CoreSite', () => {
             const campus = visit('https://school.example/campus');
             const urls = [
                 'http://www.school.example/campus/view.php',
+                'https://WWW.School.example/campus/',
+                'https://school.example/Campus/',
                 'https://school.example/campus',
                 'https://school.example/campus2/',
                 'https://school.example.evil/campus/',
                 '',
             ];
 
-            expect(urls.map(url => campus.containsUrl(url))).toEqual([true, true, false, false, false]);
+            expect(urls.map(url => campus.containsUrl(url))).toEqual([true, true, false, true, false, false, false]);
             expect(campus.createSiteUrl('/mod/view.php', { d: 'a&b', n: undefined })).toBe(
                 'https://school.example/campus/mod/view.php?d=a%26b',
             );

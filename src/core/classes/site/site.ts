@@ -5,6 +5,8 @@ import type { LastViewedRow } from '@core/services/database/sites';
 import { CoreDB } from '@core/services/db';
 import type { OpenBrowserOptions, OpenInAppOptions } from '@core/services/utils/utils/browser';
 import { CoreUrlUtils } from '@core/services/utils/url';
+import { CoreWS } from '@core/services/ws';
+import { createInvalidResponseError } from '@core/services/ws/errors';
 import type { WSUploadOptions, WSUploadResult } from '@core/services/ws/types';
 import { arrayToObject } from '@core/utils/lists';
 import { getSiteClock, type SiteClock } from '@core/utils/site-clock';
@@ -12,6 +14,7 @@ import { CoreError } from '../errors/error';
 import type { SQLiteDB } from '../sqlitedb';
 import { AutoLogin } from './autologin';
 import { SiteCache } from './cache';
+import { SITE_INFO_FUNCTION } from './calls';
 import { SiteConfiguration } from './configuration';
 import { DisabledFeatures } from './disabled-features';
 import { SiteFiles } from './files';
@@ -131,14 +134,21 @@ export class CoreSite {
     }
 
     /** Asks the site about itself and the user. `setInfo` stores the answer. */
-    fetchSiteInfo(): Promise<SiteInfo> {
+    async fetchSiteInfo(): Promise<SiteInfo> {
         this.cleanUnicode = false;
 
-        return this.read(
-            'core_webservice_get_site_info',
+        const info = await this.read<SiteInfo>(
+            SITE_INFO_FUNCTION,
             {},
             { getFromCache: false, saveToCache: false, skipQueue: true },
         );
+
+        if (!info.userid) {
+            // Half an answer would make the site one that the app can't use, and sign the user out.
+            throw await createInvalidResponseError(this.siteUrl, SITE_INFO_FUNCTION);
+        }
+
+        return info;
     }
 
     /** Whether the user must sign in again. */
@@ -346,12 +356,12 @@ export class CoreSite {
 
     /** Stores an answer. Resolves when it is in the database; readers find it before. */
     saveToCache(method: string, data: object, response: unknown, preSets: WSPreSets = {}): Promise<void> {
-        return this.cache.saveToCache(method, data, JSON.stringify(response), preSets);
+        return this.cache.saveToCache(method, toSentForm(data), JSON.stringify(response), preSets);
     }
 
     /** Deletes a call's answer, or all answers with its `cacheKey`. */
     deleteFromCache(method: string, data: object, preSets: WSPreSets = {}, allCacheKey = false): Promise<void> {
-        return this.cache.deleteFromCache(method, data, preSets, allCacheKey);
+        return this.cache.deleteFromCache(method, toSentForm(data), preSets, allCacheKey);
     }
 
     deleteComponentFromCache(component: string, componentId?: number): Promise<void> {
@@ -530,4 +540,9 @@ export class CoreSite {
     private initDB(): void {
         this.db = CoreDB.getDB(`Site-${this.id}`);
     }
+}
+
+/** Stored answers are found by the parameters as they are sent. */
+function toSentForm(data: object): object {
+    return CoreWS.convertValuesToString(data) ?? data;
 }

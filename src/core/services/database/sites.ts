@@ -45,6 +45,8 @@ export const LAST_VIEWED_TABLE = 'last_viewed';
 
 /** An answer of the site, kept for the next time or for a time without a connection. */
 export type WsCacheRow = {
+    /** The database's own number: it grows with each row that is written. */
+    rowid?: number;
     id: string;
     /** When the row was written, in milliseconds; 0 once it is invalidated. The lifetime is added by the reader. */
     expirationTime: number;
