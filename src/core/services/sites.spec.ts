@@ -169,6 +169,24 @@ describe('CoreSites', () => {
         expect(await again.getDb().countRecords(NOTES)).toBe(0);
     });
 
+    it('is left also when the account can’t be removed', async () => {
+        const account = await signIn();
+        vi.spyOn(account, 'deleteDB').mockRejectedValueOnce(new Error('Locked'));
+
+        await expect(CoreSites.logout({ removeAccount: true })).rejects.toThrow('Locked');
+
+        expect(events.slice(2)).toEqual(['logout']);
+        expect(await CoreSites.getSitesIds()).toEqual([account.id]);
+    });
+
+    it('begins also when the device can’t remember it', async () => {
+        vi.spyOn(CoreConfig.instance, 'set').mockRejectedValueOnce(new Error('Disk full'));
+
+        await signIn();
+
+        expect(events).toEqual(['login', 'site_added']);
+    });
+
     it('opens no account that is being deleted', async () => {
         const { id } = await signIn();
         await CoreSites.logout();
@@ -177,6 +195,18 @@ describe('CoreSites', () => {
 
         expect(opened).toMatchObject({ reason: { message: 'SiteId not found.' } });
         expect(CoreSites.getCurrentSite()).toBeUndefined();
+    });
+
+    it('keeps the clock of a site as long as somebody has an account there', async () => {
+        const ana = await signIn('ana');
+        const bo = await signIn('bo');
+        ana.clock.hear(Date.now() - 3_600_000, Date.now());
+        const getLead = () => localStorage.getItem(`SiteClock:${new URL(site.url).host}`);
+
+        await CoreSites.deleteSite(ana.id);
+        expect(getLead()).not.toBeNull();
+        await CoreSites.deleteSite(bo.id);
+        expect(getLead()).toBeNull();
     });
 
     it('opens an account when the one before is left', async () => {
@@ -236,6 +266,21 @@ describe('CoreSites', () => {
         await CoreSites.deleteSite(bo.id);
         expect(await table.count()).toBe(1);
         expect((await CoreSites.getSite(ana.id)).token).toBe('ana-token-1');
+    });
+
+    it('knows whose a page is when one site lies in a folder of another', async () => {
+        const outer = await signIn();
+        const outerSite = site;
+        site = new FakeSite(`${site.url}/archive`);
+        network.answer = request => site.answer(request) ?? outerSite.answer(request);
+        const inner = await signIn();
+        await CoreSites.loadSite(outer.id);
+
+        const find = (path: string) => CoreSites.getSiteIdsFromUrl(outerSite.url + path, true);
+        expect(await find('/archive/course/view.php?id=5')).toEqual([inner.id]);
+        expect(await find('/archived/')).toEqual([outer.id]);
+        await CoreSites.loadSite(inner.id);
+        expect(await find('/course/view.php?id=5')).toEqual([outer.id]);
     });
 
     it('belongs to no account without an id', async () => {
@@ -311,6 +356,25 @@ describe('CoreSites', () => {
         await expect(CoreSites.updateSiteToken(movedTo, 'bo', 'token')).rejects.toThrow('SiteId not found.');
     });
 
+    it('starts at the new address of a site that has moved, once that has answered', async () => {
+        const account = await signIn();
+        const movedTo = `https://new-${crypto.randomUUID()}.example`;
+        const restartAt = async (): Promise<string> => {
+            await restart();
+
+            return (await CoreSites.getSite(account.id)).getURL();
+        };
+        site.publicConfig = { httpswwwroot: movedTo };
+        await account.getPublicConfig();
+        await CoreSites.updateSiteInfo(account.id);
+        expect(await restartAt()).toBe(site.url);
+
+        network.answer = new FakeSite(movedTo).answer;
+        (await CoreSites.getSite(account.id)).siteUrl = movedTo;
+        await CoreSites.updateSiteInfo(account.id);
+        expect(await restartAt()).toBe(movedTo);
+    });
+
     it('signs in anew to a stored account without ending the new session', async () => {
         const older = await signIn();
         site.session = 2;
@@ -370,6 +434,17 @@ describe('CoreSites', () => {
             expect(found.flat()).toMatchObject([{ id: 2 }, { id: 2 }]);
             expect(notes.migrate).toHaveBeenCalledTimes(3);
             notes.version = 1;
+        });
+
+        it('are found by their links also when another can’t be opened', async () => {
+            const ana = await signIn('ana');
+            const bo = await signIn('bo');
+            await CoreApp.getDB().updateRecords('sites', { info: '{' }, { id: bo.id });
+            await restart();
+
+            expect(await CoreSites.getSiteIdsFromUrl(`${site.url}/course/view.php?id=5`)).toEqual([ana.id]);
+            await CoreApp.getDB().deleteRecords('sites', { id: bo.id });
+            await restart();
         });
 
         it('can have tables of site plug-ins, each for itself', async () => {
@@ -456,6 +531,33 @@ describe('CoreSites', () => {
             const stored = await CoreSites.getSiteFromDB(id);
             expect(stored.getInfo()?.sitename).toBe('New name');
             expect(stored.getStoredConfig()).toEqual({ tool_mobile_forcelogout: '1' });
+        });
+
+        it('comes a moment later when the site had trouble with its settings', async () => {
+            site.settings = { tool_mobile_disabledfeatures: 'NoDelegate_CoreRating' };
+            let hasTrouble = true;
+            network.answer = request => {
+                const isAsked = request.body.wsfunction === 'tool_mobile_get_config';
+                const answer = isAsked && hasTrouble ? { status: 500 } : site.answer(request);
+                hasTrouble &&= !isAsked;
+
+                return answer;
+            };
+
+            const account = await signIn();
+
+            await vi.waitFor(() => expect(account.isFeatureDisabled('NoDelegate_CoreRating')).toBe(true));
+        });
+
+        it('stays when the site answers with nothing', async () => {
+            const { id } = await signIn();
+            network.answer = request =>
+                request.body.wsfunction === 'core_webservice_get_site_info' ? { body: [] } : site.answer(request);
+
+            await CoreSites.updateSiteInfo(id);
+
+            expect((await CoreSites.getSites())[0]).toMatchObject({ fullname: 'Ana Lopes', loggedOut: false });
+            await expect(signIn('bo')).rejects.toMatchObject({ errorcode: 'invalidresponse' });
         });
 
         it('ends the session when the site has become too old', async () => {

@@ -159,8 +159,8 @@ export class CoreSitesProvider {
         return (await this.accounts.getRows()).filter(({ loggedOut }) => !loggedOut).map(({ id }) => id);
     }
 
-    async getSitesInstances(): Promise<CoreSite[]> {
-        return Promise.all((await this.accounts.getRows()).map(row => this.accounts.getSiteOfRow(row)));
+    getSitesInstances(): Promise<CoreSite[]> {
+        return this.accounts.getSites();
     }
 
     async hasSites(): Promise<boolean> {
@@ -242,6 +242,11 @@ export class CoreSitesProvider {
 
         CoreEvents.trigger(CoreEvents.SITE_ADDED, {}, siteId);
 
+        if (!site.getStoredConfig()) {
+            // The site had trouble with it. Without its settings the app shows what the site has switched off.
+            void untilCalm().then(() => ignoreErrors(this.updateSiteInfo(siteId)));
+        }
+
         return siteId;
     }
 
@@ -276,6 +281,7 @@ export class CoreSitesProvider {
      */
     async updateSiteInfo(siteId: string): Promise<void> {
         const site = await this.getSite(siteId);
+        const siteUrl = site.getURL();
         const info = await ignoreErrors(site.fetchSiteInfo());
 
         if (!info) {
@@ -295,7 +301,7 @@ export class CoreSitesProvider {
             site.setConfig(config);
         }
         if (this.accounts.isKept(site)) {
-            await ignoreErrors(this.accounts.storeInfo(site, info, config));
+            await ignoreErrors(this.accounts.storeInfo(site, siteUrl, info, config));
             CoreEvents.trigger(CoreEvents.SITE_UPDATED, { ...info }, siteId);
         }
     }

@@ -12,7 +12,9 @@ import { CoreEvents } from '@core/singletons/events';
 import type { CoreLogger } from '@core/singletons/logger';
 import { asyncInstance } from '@core/utils/async-instance';
 import { ignoreErrors } from '@core/utils/promises';
+import { getSiteClock } from '@core/utils/site-clock';
 import { isSameAddress } from './addresses';
+import { isAllowedByFixedSites } from './fixed-sites';
 import { makeSite, serializeInfo } from './rows';
 import type { SiteSchemas } from './schemas';
 import { deleteSecrets, readSecrets, type SiteSecrets, storeAccessKey, storeTokens } from './secrets';
@@ -88,16 +90,26 @@ export class SiteAccounts {
             return siteId;
         }
 
-        const sites = await Promise.allSettled(rows.map(row => this.getSiteOfRow(row)));
-        const moved = sites
-            .flatMap(result => (result.status === 'fulfilled' ? result.value : []))
-            .find(site => isSameAddress(site.getURL(), siteUrl) && site.getInfo()?.username === username);
+        const moved = (await this.getSites()).find(
+            site => isSameAddress(site.getURL(), siteUrl) && site.getInfo()?.username === username,
+        );
 
         return moved?.getId() ?? siteId;
     }
 
-    getRows(): Promise<SiteListRow[]> {
-        return this.table.getMany();
+    /** Without those that are being deleted. */
+    async getRows(): Promise<SiteListRow[]> {
+        const rows = await this.table.getMany();
+
+        return rows.filter(({ id }) => !this.deletions.has(id));
+    }
+
+    /** The objects of all accounts. One that can't be opened doesn't hide the others. */
+    async getSites(): Promise<CoreSite[]> {
+        const rows = await this.getRows();
+        const sites = await Promise.allSettled(rows.map(row => this.getSiteOfRow(row)));
+
+        return sites.flatMap(result => (result.status === 'fulfilled' ? result.value : []));
     }
 
     /**
@@ -185,8 +197,12 @@ export class SiteAccounts {
         return this.getUsedSite(site.getId()) === site;
     }
 
-    /** Without a configuration the stored one stays. */
-    async storeInfo(site: CoreSite, info: SiteInfo, config?: SiteConfig): Promise<void> {
+    /**
+     * Without a configuration the stored one stays.
+     *
+     * @param siteUrl Where the site has just answered. It can have moved: the next start must not begin at its old address.
+     */
+    async storeInfo(site: CoreSite, siteUrl: string, info: SiteInfo, config?: SiteConfig): Promise<void> {
         const id = site.getId();
 
         await storeAccessKey(id, info.userprivateaccesskey);
@@ -195,6 +211,7 @@ export class SiteAccounts {
                 info: serializeInfo(info),
                 loggedOut: site.isLoggedOut() ? 1 : 0,
                 ...(config && { config: JSON.stringify(config) }),
+                ...((await isAllowedByFixedSites(siteUrl)) && { siteUrl }),
             },
             { id },
         );
@@ -269,10 +286,12 @@ export class SiteAccounts {
         const siteId = site.getId();
 
         await site.deleteDB();
-        site.clock.forget();
         this.sites.delete(siteId);
         await ignoreErrors(this.table.deleteByPrimaryKey({ id: siteId }));
         await ignoreErrors(deleteSecrets(siteId));
+        if (!(await this.getRows()).some(({ siteUrl }) => getSiteClock(siteUrl) === site.clock)) {
+            site.clock.forget();
+        }
         await site.deleteFolder();
         await deleteUnsentFolder(siteId);
 

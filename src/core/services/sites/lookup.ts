@@ -1,7 +1,8 @@
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreUrlUtils } from '@core/services/utils/url';
+import { ignoreErrors } from '@core/utils/promises';
 import type { SiteAccounts } from './accounts';
-import { isSameAddress } from './addresses';
+import { isBelowAddress, isSameAddress } from './addresses';
 import type { StoredRootUrl } from './types';
 
 /** The ids of the accounts that a URL belongs to. */
@@ -12,8 +13,13 @@ export async function findAccountsOfUrl(
     prioritize?: boolean,
     username?: string,
 ): Promise<string[]> {
+    const rows = await ignoreErrors(accounts.getRows(), []);
+    // A site can lie in a folder of another one, which its pages don't belong to.
+    const rowsAround = rows.filter(({ siteUrl }) => isBelowAddress(url, siteUrl));
     const isOwn = (site: CoreSite): boolean =>
-        site.containsUrl(url) && (!username || site.getInfo()?.username === username);
+        site.containsUrl(url) &&
+        rowsAround.every(({ siteUrl }) => isBelowAddress(site.getURL(), siteUrl)) &&
+        (!username || site.getInfo()?.username === username);
 
     if (prioritize && currentSite && isOwn(currentSite)) {
         return [currentSite.getId()];
@@ -23,14 +29,9 @@ export async function findAccountsOfUrl(
         return !CoreUrlUtils.isAbsoluteURL(url) && currentSite ? [currentSite.getId()] : [];
     }
 
-    try {
-        const rows = await accounts.getRows();
-        const sites = await Promise.all(rows.map(row => accounts.getSiteOfRow(row)));
+    const sites = await ignoreErrors(accounts.getSites(), []);
 
-        return sites.filter(isOwn).map(site => site.getId());
-    } catch {
-        return [];
-    }
+    return sites.filter(isOwn).map(site => site.getId());
 }
 
 export async function findRootUrl(

@@ -45,7 +45,7 @@ export class SiteSession {
             return false;
         }
 
-        void ignoreErrors(this.login(siteId));
+        void this.login(siteId);
         this.refresh(site);
 
         return true;
@@ -69,7 +69,12 @@ export class SiteSession {
     }
 
     async login(siteId: string): Promise<void> {
-        await CoreConfig.set(CORE_SITE_CURRENT_SITE_ID_CONFIG, siteId);
+        try {
+            await CoreConfig.set(CORE_SITE_CURRENT_SITE_ID_CONFIG, siteId);
+        } catch (error) {
+            // The next start asks who it is. For now, the app has no menu and no courses before the event.
+            this.logger.error(`The account ${siteId} can't be remembered`, error);
+        }
 
         CoreEvents.trigger(CoreEvents.LOGIN, {}, siteId);
     }
@@ -91,11 +96,14 @@ export class SiteSession {
 
         await Promise.allSettled([mustSignInAgain && this.accounts.setLoggedOut(siteId, true), this.removeStoredId()]);
 
-        if (removeAccount) {
-            await this.accounts.delete(siteId);
+        try {
+            if (removeAccount) {
+                await this.accounts.delete(siteId);
+            }
+        } finally {
+            // Also for an account that can't be deleted: the user has left it, and nothing answers on its pages.
+            CoreEvents.trigger(CoreEvents.LOGOUT, isRedirected ? { isRedirected } : {}, siteId);
         }
-
-        CoreEvents.trigger(CoreEvents.LOGOUT, isRedirected ? { isRedirected } : {}, siteId);
     }
 
     /** Leaves the account, if it is still the current one, and makes its user sign in again. */

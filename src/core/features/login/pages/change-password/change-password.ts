@@ -10,6 +10,7 @@ import { Translate } from '@core/singletons/translate';
 import { UNFINISHED_ACCOUNT_ERROR_CODES } from '@core/site-protocol/errors';
 import { CoreLoginHelper } from '../../services/login-helper';
 import { getRedirectData } from '../../services/login-helper/redirect';
+import { leaveRequiredPage } from '../../services/login-helper/required-pages';
 
 /** Where people go whose site wants a new password before it answers again. */
 @Component({
@@ -35,7 +36,7 @@ export class CoreLoginChangePasswordPage {
 
         try {
             await CoreSites.getSiteConfig(await CoreSites.getSite(this.siteId));
-            await CoreNavigator.navigateToSiteHome({ siteId: this.siteId, params: this.redirectData });
+            await leaveRequiredPage(this.siteId, this.redirectData);
         } catch (error) {
             const isWaiting =
                 (error as { errorcode?: string }).errorcode === UNFINISHED_ACCOUNT_ERROR_CODES.PASSWORD_CHANGE;

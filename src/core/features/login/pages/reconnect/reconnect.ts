@@ -141,6 +141,8 @@ export class CoreLoginReconnectPage extends CoreLoginSignInPage implements OnIni
         const disabledFeatures = CoreLoginHelper.getDisabledFeatures(config);
 
         this.siteConfig = config;
+        // At its old address, a site that has moved doesn't hear what it is sent.
+        this.siteUrl = site.getURL();
         this.showWaysIn(config, disabledFeatures, !!this.supportConfig?.canContactSupport());
         this.announceSite(config);
 

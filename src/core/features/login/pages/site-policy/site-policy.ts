@@ -12,6 +12,7 @@ import { UNFINISHED_ACCOUNT_ERROR_CODES } from '@core/site-protocol/errors';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { CoreLoginHelper } from '../../services/login-helper';
 import { getRedirectData } from '../../services/login-helper/redirect';
+import { leaveRequiredPage } from '../../services/login-helper/required-pages';
 import { NoSitePolicyError } from '../../services/login-helper/site-policy';
 
 /** Shows the policy of a site that wants people to agree to it before it answers. */
@@ -55,7 +56,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
 
         try {
             await CoreLoginHelper.acceptSitePolicy(this.siteId);
-            await CoreNavigator.navigateToSiteHome({ siteId: this.siteId, params: this.redirectData });
+            await leaveRequiredPage(this.siteId, this.redirectData);
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.unexpectederror', true);
         } finally {
@@ -73,7 +74,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
 
         try {
             await CoreSites.getSiteConfig(await CoreSites.getSite(this.siteId));
-            await CoreNavigator.navigateToSiteHome({ siteId: this.siteId, params: this.redirectData });
+            await leaveRequiredPage(this.siteId, this.redirectData);
         } catch (error) {
             const isWaiting = (error as { errorcode?: string }).errorcode === UNFINISHED_ACCOUNT_ERROR_CODES.POLICY;
 

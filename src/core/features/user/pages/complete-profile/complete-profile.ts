@@ -3,6 +3,7 @@ import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreLoginHelper } from '@core/features/login/services/login-helper';
 import { getRedirectData } from '@core/features/login/services/login-helper/redirect';
+import { leaveRequiredPage } from '@core/features/login/services/login-helper/required-pages';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { promiseWorks } from '@core/utils/promises';
@@ -37,7 +38,7 @@ export class CoreUserCompleteProfilePage {
 
     /** The site says again when something is still missing. */
     async goOn(): Promise<void> {
-        await CoreNavigator.navigateToSiteHome({ siteId: this.siteId, params: this.redirectData });
+        await leaveRequiredPage(this.siteId, this.redirectData);
     }
 
     async leave(): Promise<void> {
