@@ -225,6 +225,15 @@ describe('CoreTextUtils', () => {
             expect(CoreTextUtils.restoreDraftfileUrls(site, edited, 'nothing', files)).toBe(edited);
             expect(CoreTextUtils.replaceDraftfileUrls(site, 'nothing', files)).toEqual({ text: 'nothing' });
         });
+
+        it.each(['photo%20%281%29.png', 'photo%20(1).png'])('of a draft can be written as %j', name => {
+            const photo = { filename: 'photo (1).png', fileurl: `${site}/pluginfile.php/9/x/photo%20%281%29.png` };
+            const text = `<img src="${draft}/${name}">`;
+            const { text: shown } = CoreTextUtils.replaceDraftfileUrls(site, text, [photo]);
+
+            expect(shown).toBe(`<img src="${photo.fileurl}">`);
+            expect(CoreTextUtils.restoreDraftfileUrls(site, shown, text, [photo])).toBe(text);
+        });
     });
 
     it("knows the names of features from the app's older generation", () => {

@@ -32,12 +32,17 @@ it.each([
 });
 
 it('replaces addresses of the site by those of local files', () => {
-    const paths = { 'https://a.b/my file.png': 'local.png', 'https://a.b/p.png?rev=1': 'poster.png' };
+    const paths = {
+        'https://a.b/my file.png': 'local.png',
+        'https://a.b/why?.png': 'why.png',
+        'https://a.b/p.png?rev=1': 'poster.png',
+    };
     const anchors: string[] = [];
 
     const restored = html.restoreSourcesInHtml(
         [
             '<img src="https://a.b/my%20file.png?rev=2">',
+            '<img src="https://a.b/why%3F.png">',
             '<video poster="https://a.b/p.png?rev=1"></video>',
             '<video poster="https://a.b/my%20file.png?rev=2"></video>',
             '<a href="https://a.b/my%20file.png">x</a>',
@@ -49,6 +54,7 @@ it('replaces addresses of the site by those of local files', () => {
     expect(restored).toBe(
         [
             '<img src="local.png">',
+            '<img src="why.png">',
             '<video poster="poster.png"></video>',
             '<video poster="https://a.b/my%20file.png?rev=2"></video>',
             '<a href="local.png">x</a>',

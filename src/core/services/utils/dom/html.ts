@@ -41,7 +41,7 @@ export function restoreSourcesInHtml(
 ): string {
     const container = convertToElement(html);
     const findPath = (url: string | null): string | undefined =>
-        url ? paths[CoreUrlUtils.removeUrlParams(CoreTextUtils.decodeURIComponent(url))] : undefined;
+        url ? paths[CoreTextUtils.decodeURIComponent(CoreUrlUtils.removeUrlParams(url))] : undefined;
 
     for (const media of container.querySelectorAll('img, video, audio, source, track')) {
         const src = findPath(media.getAttribute('src'));

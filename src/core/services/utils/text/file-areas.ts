@@ -45,15 +45,13 @@ export function replaceDraftfileUrls(
 
     const fileUrls = new Map(files.map(file => [file.filename, getFileUrl(file)]));
     const replaceMap: Record<string, string> = {};
-    const draftUrl = new RegExp(`${escapeForRegex(getDraftfileBase(siteUrl))}${URL_CHARACTER}+`, 'gi');
     let found = false;
 
-    const newText = text.replace(draftUrl, url => {
+    const newText = text.replace(getDraftfilePattern(siteUrl), url => {
         found = true;
-        const name = url.slice(url.lastIndexOf('/') + 1).replace(/\?.*$/, '');
-        const fileUrl = name && (fileUrls.get(name) ?? fileUrls.get(decodeOrKeep(name, decodeURIComponent)));
+        const name = getPossibleNames(url).find(possibleName => fileUrls.get(possibleName));
 
-        return fileUrl ? (replaceMap[url] = fileUrl) : url;
+        return name ? (replaceMap[url] = fileUrls.get(name)!) : url;
     });
 
     return found ? { text: newText, replaceMap } : { text };
@@ -69,25 +67,25 @@ export function restoreDraftfileUrls(
         return treatedText;
     }
 
-    const base = escapeForRegex(getDraftfileBase(siteUrl));
+    const draftUrls = originalText.match(getDraftfilePattern(siteUrl)) ?? [];
 
-    return files.reduce((text, file) => {
+    return files.reduce((text, { filename, ...file }) => {
         const fileUrl = getFileUrl(file);
-        if (!file.filename || !fileUrl) {
-            return text;
-        }
+        const draftUrl = filename && draftUrls.find(url => getPossibleNames(url).includes(filename));
 
-        const names = [file.filename, encodeURIComponent(file.filename)].map(escapeForRegex).join('|');
-        // "a.png" must not find "a.png.txt".
-        const draftUrl = new RegExp(
-            `${base}(?:/[^/]+){4}/(?:${names})(?:[?#&]${URL_CHARACTER}*)?(?!${URL_CHARACTER})`,
-            'i',
-        ).exec(originalText)?.[0];
-
-        return draftUrl ? text.replaceAll(fileUrl, () => draftUrl) : text;
+        return draftUrl && fileUrl ? text.replaceAll(fileUrl, () => draftUrl) : text;
     }, treatedText);
 }
 
-function getDraftfileBase(siteUrl: string): string {
-    return CorePath.concatenatePaths(siteUrl, 'draftfile.php');
+function getDraftfilePattern(siteUrl: string): RegExp {
+    const base = CorePath.concatenatePaths(siteUrl, 'draftfile.php');
+
+    return new RegExp(`${escapeForRegex(base)}${URL_CHARACTER}+`, 'gi');
+}
+
+/** The file's name as it stands in the address, and decoded: sites encode more than browsers do, such as brackets. */
+function getPossibleNames(url: string): string[] {
+    const name = url.replace(/[?#&].*$/s, '').replace(/^.*\//s, '');
+
+    return [name, decodeOrKeep(name, decodeURIComponent)];
 }
