@@ -122,6 +122,18 @@ describe('delegates', () => {
         expect(delegate.enabled).toEqual([]);
     });
 
+    it('are waited for anew when somebody else signs in', async () => {
+        const delegate = new TypeDelegate('Types');
+        delegate.registerHandler(makeHandler('Wiki', () => new Promise(resolve => setTimeout(() => resolve(true), 20))));
+
+        for (const id of ['A', 'B']) {
+            login(makeSite(id));
+            await delegate.handlersInitPromise;
+            expect(delegate.enabled).toEqual(['wiki']);
+            logout();
+        }
+    });
+
     it('go on without a handler that takes long, which comes later', async () => {
         const delegate = new TypeDelegate('Types');
         let answer!: (isEnabled: boolean) => void;

@@ -20,9 +20,6 @@ export interface DelegateHandler {
  * Handlers are registered when the app starts. Those that a site's plug-ins bring come after signing in, and go with the session.
  */
 export class CoreDelegate<Handler extends DelegateHandler> {
-    /** Resolves when the handlers were tried on a site for the first time. */
-    readonly handlersInitPromise = new CorePromisedValue<void>();
-
     protected readonly logger: CoreLogger;
 
     /** All handlers, by key. */
@@ -46,6 +43,7 @@ export class CoreDelegate<Handler extends DelegateHandler> {
     private readonly tests = new Map<Handler, number>();
     private lastTest = 0;
     private newHandlers: Handler[] = [];
+    private tried = new CorePromisedValue<void>();
 
     /** @param listenSiteEvents Whether to follow the current site. Without it the owner calls `updateHandlers`. */
     constructor(
@@ -55,7 +53,13 @@ export class CoreDelegate<Handler extends DelegateHandler> {
         this.logger = CoreLogger.getInstance(delegateName);
 
         if (listenSiteEvents) {
-            CoreEvents.on(CoreEvents.LOGIN, () => this.updateHandlers());
+            CoreEvents.on(CoreEvents.LOGIN, () => {
+                if (this.tried.isSettled()) {
+                    this.tried = new CorePromisedValue();
+                }
+
+                return this.updateHandlers();
+            });
             CoreEvents.on(CoreEvents.LOGOUT, () => this.clearSiteHandlers());
             CoreEvents.onMultiple([CoreEvents.SITE_UPDATED, CoreEvents.SITE_PLUGINS_LOADED], async ({ siteId }) => {
                 if ((await getCurrentSite())?.getId() === siteId) {
@@ -63,6 +67,11 @@ export class CoreDelegate<Handler extends DelegateHandler> {
                 }
             });
         }
+    }
+
+    /** Resolves when it is known which handlers the site of this session has. Before the first session it waits for that. */
+    get handlersInitPromise(): Promise<void> {
+        return this.tried;
     }
 
     /** Returns false when there is a handler with this key already: the first one stays. */
@@ -217,7 +226,7 @@ export class CoreDelegate<Handler extends DelegateHandler> {
 
         if (Object.values(this.handlers).every(handler => this.states.has(handler))) {
             this.onHandlersUpdated();
-            this.handlersInitPromise.resolve();
+            this.tried.resolve();
         }
     }
 
