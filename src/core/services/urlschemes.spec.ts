@@ -191,13 +191,13 @@ describe('CoreCustomURLSchemes', () => {
             expect(document.querySelector('ion-alert')).toBeNull();
             expect(CoreSites.getCurrentSite()).toBe(site);
 
-            const accepted = handle(`eva@${host}?redirect=${other.url}/a.php`);
+            const accepted = handle(`eva%40mail.example@${host}?redirect=${other.url}/a.php`);
             await clickAlert('OK');
             await accepted;
             expect(CoreSites.getCurrentSite()).toBeUndefined();
             expect(CoreNavigator.instance.navigateToLoginCredentials).toHaveBeenCalledExactlyOnceWith({
                 siteUrl: other.url,
-                username: 'eva',
+                username: 'eva@mail.example',
                 urlToOpen: `${other.url}/a.php`,
                 siteConfig: expect.objectContaining({ sitename: 'Campus' }),
             });

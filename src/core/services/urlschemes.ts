@@ -15,6 +15,7 @@ import { CoreSites } from './sites';
 import type { SiteCheckResult } from './sites/types';
 import { CoreURLSchemesSignIn } from './urlschemes/sign-in';
 import { CoreDomUtils } from './utils/dom';
+import { decodeOrKeep } from './utils/text/plain';
 import { CoreUrlUtils } from './utils/url';
 
 /** What an address of the app's scheme asks for. */
@@ -354,7 +355,9 @@ function startsWith(url: string, start: string): boolean {
 function takeUsername(url: string): { username?: string; address: string } {
     const username = CoreUrlUtils.getUsernameFromUrl(url);
 
-    return { username, address: username ? url.replace(`${username}@`, () => '') : url };
+    return username
+        ? { username: decodeOrKeep(username, decodeURIComponent), address: url.replace(`${username}@`, () => '') }
+        : { address: url };
 }
 
 /** Without a protocol, an address would be taken for a page of the current site. */

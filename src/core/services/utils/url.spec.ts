@@ -140,6 +140,7 @@ describe('CoreUrlUtils', () => {
     it.each([
         ['https://ana@school.example', 'ana'],
         ['ana@school.example/learn', 'ana'],
+        ['https://ana@mail.example@school.example/learn', 'ana@mail.example'],
         ['https://school.example/?mail=ana@school.example', undefined],
         ['https://school.example', undefined],
     ])('reads the user in "%s"', (url, username) => {

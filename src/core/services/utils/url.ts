@@ -120,11 +120,9 @@ export class CoreUrlUtilsProvider {
         return /^([a-z][a-z\d+.-]*):\S/i.exec(text.trim())?.[1].toLowerCase();
     }
 
-    /** Reads the user of an address in the form "https://user@site". */
+    /** Reads the user of an address in the form "https://user@site". Many are called by their e-mail address. */
     getUsernameFromUrl(url: string): string | undefined {
-        const [username, ...rest] = url.replace(/^[^?@/]*:\/\//, '').split('@');
-
-        return rest.length && !/[/|?]/.test(username) ? username : undefined;
+        return /^([^/|?]+)@/.exec(url.replace(/^[^?@/]*:\/\//, ''))?.[1];
     }
 
     // Files of the device.
