@@ -17,10 +17,23 @@ describe('the in-app browser of a browser', () => {
             text: 'toolbarcolor=#112233,clearsessioncache=yes',
         },
     ])('writes its options as text: $text', ({ options, text }) => {
-        const open = vi.spyOn(window, 'open').mockReturnValue(null);
+        const open = vi.spyOn(window, 'open').mockReturnValue({} as Window);
 
         new InAppBrowserMock().create('https://site.example', '_blank', options);
         expect(open.mock.calls).toEqual([['https://site.example', '_blank', text]]);
+    });
+
+    it('opens with a click when the browser has blocked it', async () => {
+        const open = vi.spyOn(window, 'open').mockReturnValueOnce(null).mockReturnValue({ closed: false } as Window);
+        const browser = new InAppBrowserMock().create('https://site.example');
+        const exit = vi.fn();
+        browser.on('exit').subscribe(exit);
+
+        const button = await vi.waitUntil(() => document.querySelector<HTMLElement>('ion-alert .alert-button'));
+        expect(open).toHaveBeenCalledOnce();
+        button.click();
+        await vi.waitUntil(() => open.mock.calls.length === 2);
+        expect(exit).not.toHaveBeenCalled();
     });
 
     it('tells once when the user closed it, and gives the page no way back', async () => {
