@@ -128,6 +128,11 @@ function readMonths(locale: string, month: 'long' | 'short'): MonthNames {
     const formatBesideDay = new Intl.DateTimeFormat(locale, { month, day: 'numeric' });
     const dates = range(12).map(index => new Date(2001, index, 1));
     const alone = dates.map(date => formatAlone.format(date));
+    if (month === 'short' && /^\d+$/.test(alone[0])) {
+        // Beside a day, "03" could be either. Bulgarian and Lithuanian have no other short names.
+        return readMonths(locale, 'long');
+    }
+
     const besideDay = dates.map((date, index) => {
         const name = getPart(formatBesideDay, date, 'month');
 

@@ -26,6 +26,8 @@ describe('dates', () => {
         ['ru', 'MMMM YYYY', 'февраль 2024'],
         ['ja', 'MMMM LL', '2月 2024年2月29日'],
         ['fa', 'YYYY', '2024'],
+        // Whose short months are numbers.
+        ['bg', 'D MMM', '29 февруари'],
         ['sr-lt', 'dddd', 'četvrtak'],
         // Nobody's language: dates stay readable.
         ['xx', 'dddd', 'Thursday'],
