@@ -124,10 +124,14 @@ export class SiteClock {
     private setLead(lead: number): void {
         this.lead = lead;
 
-        if (lead) {
+        if (!lead) {
+            return this.forget();
+        }
+
+        try {
             localStorage.setItem(this.key, String(lead));
-        } else {
-            this.forget();
+        } catch {
+            // The storage is full. The site's answer, which told the time, counts all the same.
         }
     }
 }

@@ -54,8 +54,8 @@ export class CoreTextUtilsProvider {
     }
 
     /** The text's elements in a wrapper outside the page: no script in it runs and nothing is fetched. */
-    convertToElement(text: string): HTMLElement {
-        return html.convertToElement(text);
+    convertToElement(text?: string | null): HTMLElement {
+        return html.convertToElement(text ?? '');
     }
 
     /** Plain text with line breaks as "<br>", or in one line. */
@@ -64,12 +64,12 @@ export class CoreTextUtilsProvider {
     }
 
     /** Makes paragraphs and line breaks of plain text. HTML keeps its own. */
-    formatHtmlLines(text: string): string {
-        return html.formatHtmlLines(text);
+    formatHtmlLines(text?: string | null): string {
+        return html.formatHtmlLines(text ?? '');
     }
 
-    replaceNewLines(text: string, replacement: string): string {
-        return html.replaceNewLines(text, replacement);
+    replaceNewLines(text: string | null | undefined, replacement: string): string {
+        return html.replaceNewLines(text ?? '', replacement);
     }
 
     countWords(text?: string | null): number {
@@ -88,8 +88,8 @@ export class CoreTextUtilsProvider {
 
     // Plain text.
 
-    ucFirst(text: string): string {
-        return text.charAt(0).toUpperCase() + text.slice(1);
+    ucFirst(text?: string | null): string {
+        return text ? text.charAt(0).toUpperCase() + text.slice(1) : '';
     }
 
     addEndingSlash(text?: string | null): string {
@@ -106,8 +106,8 @@ export class CoreTextUtilsProvider {
     }
 
     /** Cuts at a space and adds an ellipsis as HTML. */
-    shortenText(text: string, length: number): string {
-        return plain.shortenText(text, length);
+    shortenText(text: string | null | undefined, length: number): string {
+        return plain.shortenText(text ?? '', length);
     }
 
     /** Fills each "{{name}}" in a text. */
@@ -116,13 +116,13 @@ export class CoreTextUtilsProvider {
     }
 
     /** Gives a wrongly encoded text back as it is. */
-    decodeURIComponent(text: string): string {
-        return plain.decodeOrKeep(text, decodeURIComponent);
+    decodeURIComponent(text?: string | null): string {
+        return plain.decodeOrKeep(text ?? '', decodeURIComponent);
     }
 
     /** Gives a wrongly encoded address back as it is. */
-    decodeURI(text: string): string {
-        return plain.decodeOrKeep(text, decodeURI);
+    decodeURI(text?: string | null): string {
+        return plain.decodeOrKeep(text ?? '', decodeURI);
     }
 
     /** Removes what may not stand in the name of a file, or would mean something in its address. */
