@@ -124,7 +124,9 @@ describe('delegates', () => {
 
     it('are waited for anew when somebody else signs in', async () => {
         const delegate = new TypeDelegate('Types');
-        delegate.registerHandler(makeHandler('Wiki', () => new Promise(resolve => setTimeout(() => resolve(true), 20))));
+        delegate.registerHandler(
+            makeHandler('Wiki', () => new Promise(resolve => setTimeout(() => resolve(true), 20))),
+        );
 
         for (const id of ['A', 'B']) {
             login(makeSite(id));

@@ -24,7 +24,10 @@ describe('the in-app browser of a browser', () => {
     });
 
     it('opens with a click when the browser has blocked it', async () => {
-        const open = vi.spyOn(window, 'open').mockReturnValueOnce(null).mockReturnValue({ closed: false } as Window);
+        const open = vi
+            .spyOn(window, 'open')
+            .mockReturnValueOnce(null)
+            .mockReturnValue({ closed: false } as Window);
         const browser = new InAppBrowserMock().create('https://site.example');
         const exit = vi.fn();
         browser.on('exit').subscribe(exit);
