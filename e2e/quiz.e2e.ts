@@ -133,3 +133,29 @@ test('When the time is up without a connection, what was typed until then is on 
         .poll(() => getAttempts(site, WALK), { timeout: 60_000 })
         .toEqual([['finished', undefined, '3', undefined, undefined, undefined]]);
 });
+
+test('A second window of the app costs nobody the files of an exam', async ({ app, context, site }) => {
+    const { page } = app;
+    const player = page.locator('page-addon-mod-quiz-player');
+    await app.signIn();
+    await openQuiz(page, WALK);
+    await page.getByRole('button', { name: 'Start the quiz' }).click();
+    await player.getByRole('button', { name: 'Next' }).click();
+    const chooser = page.waitForEvent('filechooser');
+    await player.getByRole('button', { name: 'Add a file' }).click();
+    await page.getByRole('button', { name: 'Choose a file' }).click();
+    await (await chooser).setFiles({ name: 'place.txt', mimeType: 'text/plain', buffer: Buffer.from('By the lake') });
+    await expect(player.getByText('place.txt')).toBeVisible();
+
+    const second = await context.newPage();
+    await second.goto('/');
+    await expect(second.getByText('The app is open in another window')).toBeVisible();
+    await second.close();
+    await player.getByRole('button', { name: 'Next' }).click();
+    await player.getByRole('button', { name: 'Finish' }).click();
+    await player.getByRole('button', { name: 'Hand in' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Hand in' }).click();
+
+    await expect(page.locator('page-addon-mod-quiz-review').getByText('place.txt')).toBeVisible();
+    expect(site.files.where({ filearea: 'response_attachments', filename: 'place.txt' })).toHaveLength(1);
+});
