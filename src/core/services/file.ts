@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import {
     type DirectoryEntry,
     type EntryMetadata,
@@ -472,7 +473,7 @@ export class CoreFileProvider {
         const destination = this.addBasePathIfNeeded(destFolder || CoreMimetypeUtils.removeExtension(path));
         const result = await Zip.unzip(archive.toURL(), destination, onProgress);
         if (result === -1) {
-            throw new CoreError('Unzip failed.');
+            throw new CoreInternalError('Unzip failed.');
         }
     }
 

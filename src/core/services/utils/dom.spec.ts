@@ -121,6 +121,13 @@ describe('dialogs', () => {
         expect(await result).toBeUndefined();
     });
 
+    it.each([
+        new FileError(FileErrorCode.QUOTA_EXCEEDED, 'Full'),
+        new DatabaseError('database or disk is full', DatabaseErrorCode.QUOTA),
+    ])('lets people know that the device has no room left', error => {
+        expect(CoreDomUtils.getFailureText(error, 'core.errordownloading')).toContain('not enough free space');
+    });
+
     const failure = new CoreWSError({ message: 'No', errorcode: 'x', debuginfo: 'a<b token=abc1', backtrace: '1\n2' });
 
     test.each([

@@ -3,7 +3,8 @@ import { FileSystem } from '@core/native/file-system';
 import { CoreZip, type ZipProgress } from '@core/native/zip';
 import { CoreFile } from '@core/services/file';
 import { CoreLogger } from '@core/singletons/logger';
-import type { BrowserDirectoryEntry } from '../classes/file-entries';
+import { isDiskFull } from '@core/services/utils/dom/errors';
+import { type BrowserDirectoryEntry, withFileErrors } from '../classes/file-entries';
 import { findPath } from '../classes/file-writer';
 import { WorkerClient } from '../classes/worker-client';
 import type { UnzipProgress, UnzipTask } from '../workers/file-tasks';
@@ -26,10 +27,14 @@ export class ZipMock extends CoreZip {
             }
 
             const folder = (await CoreFile.createDir(destination)) as BrowserDirectoryEntry;
-            await worker.run({ archive: await archive.file(), folder: await findPath(folder.handle) }, onProgress);
+            const task = { archive: await archive.file(), folder: await findPath(folder.handle) };
+            await withFileErrors(() => worker.run(task, onProgress));
 
             return 0;
         } catch (error) {
+            if (isDiskFull(error)) {
+                throw error;
+            }
             this.logger.error('Error unpacking an archive', error);
 
             return -1;
