@@ -175,6 +175,22 @@ it('keeps nothing of a file that breaks off', async () => {
     await expect(CoreFile.getFile('half.bin')).rejects.toThrow();
 });
 
+it('gives up a download that stands still', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    let pulls = 0;
+    const body = new ReadableStream({
+        pull: controller => (++pulls === 1 ? controller.enqueue(new Uint8Array(9)) : new Promise(() => undefined)),
+    });
+    fetchFile.mockResolvedValue(new Response(body));
+
+    const download = FileTransfer.create().download(ADDRESS, 'still.bin');
+    const timer = setInterval(() => pulls > 1 && vi.advanceTimersByTime(10_000), 50);
+
+    await expect(download).rejects.toMatchObject({ code: -1, http_status: 0 });
+    clearInterval(timer);
+    vi.useRealTimers();
+});
+
 it('reads a picture anew where the browser may not hand out what it has shown', async () => {
     fetchFile.mockRejectedValueOnce(new TypeError('Failed to fetch'));
     fetchFile.mockResolvedValueOnce(new Response('Hello'));

@@ -10,6 +10,7 @@ import {
 } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { withoutCredentials as withoutKey } from '@core/services/utils/url/file-scripts';
 import { NgZone } from '@core/singletons/angular';
 import { type BrowserDirectoryEntry, withFileErrors } from '../classes/file-entries';
 import { findPath } from '../classes/file-writer';
@@ -29,9 +30,26 @@ const worker = new WorkerClient<DownloadTask, DownloadResult, DownloadProgress>(
     () => new Worker(new URL('../workers/download.worker', import.meta.url), { type: 'module' }),
 );
 
-/** Milliseconds after which an upload that doesn't move has failed, and those that a site has to store what it has got. */
+/** Milliseconds after which a transfer that doesn't move has failed, and those that a site has to fetch or store a file. */
 const STANDSTILL = 60_000;
-const STORING_TIME = 300_000;
+const SITE_TIME = 300_000;
+
+/** A line that is dead without a word would keep a transfer for ever. */
+class Patience {
+    private timer?: ReturnType<typeof setTimeout>;
+
+    constructor(private readonly giveUp: () => void) {}
+
+    /** Begins anew with each sign of life. */
+    wait(time: number): void {
+        this.end();
+        this.timer = setTimeout(this.giveUp, time);
+    }
+
+    end(): void {
+        clearTimeout(this.timer);
+    }
+}
 
 /** One transfer, by the browser's own requests. */
 export class FileTransferObjectMock implements FileTransferObject {
@@ -77,23 +95,32 @@ export class FileTransferObjectMock implements FileTransferObject {
                 caches: PICTURE.test(url) ? ['no-cache', 'no-store'] : ['no-store'],
                 path: [...(await findPath(folder.handle)), name],
             };
-            const onProgress = (progress: DownloadProgress): void =>
+            const fail = (status: number, body: unknown) =>
+                new FileTransferError(-1, withoutKey(url), target, status, body, '');
+            const patience = new Patience(() => {
+                controller.abort();
+                this.reject?.(fail(0, ''));
+            });
+            const onProgress = (progress: DownloadProgress): void => {
+                patience.wait(STANDSTILL);
                 this.progressListener?.(new ProgressEvent('progress', progress));
+            };
+            patience.wait(SITE_TIME);
             const { contentType, failure } = await withFileErrors(() =>
                 worker.run(task, onProgress, controller.signal),
-            );
+            ).finally(() => patience.end());
 
             if (failure) {
                 const { status, statusText, text } = failure;
                 const body = CoreTextUtils.parseJSON<unknown>(text, '') || statusText;
-                throw new FileTransferError(-1, url, target, status, body, '');
+                throw fail(status, body);
             }
             this.contentType = contentType;
 
             return CoreFile.getFile(target);
         };
 
-        return this.transfer(source, target, () => controller.abort(), run);
+        return this.transfer(withoutKey(source), target, () => controller.abort(), run);
     }
 
     async upload(fileUrl: string, url: string, options: FileUploadOptions = {}): Promise<FileUploadResult> {
@@ -209,22 +236,17 @@ export class FileTransferObjectMock implements FileTransferObject {
             const fail = (answer: unknown) =>
                 reject(new FileTransferError(-1, source, target, xhr.status, answer || xhr.statusText, ''));
 
-            // A line that is dead without a word would keep the upload for ever.
-            let timer: ReturnType<typeof setTimeout>;
-            const wait = (time: number): void => {
-                clearTimeout(timer);
-                timer = setTimeout(() => {
-                    fail('');
-                    xhr.abort();
-                }, time);
-            };
-            xhr.onloadend = () => clearTimeout(timer);
+            const patience = new Patience(() => {
+                fail('');
+                xhr.abort();
+            });
+            xhr.onloadend = () => patience.end();
             xhr.upload.onprogress = event => {
-                wait(STANDSTILL);
+                patience.wait(STANDSTILL);
                 this.progressListener?.(event);
             };
-            xhr.upload.onload = () => wait(STORING_TIME);
-            wait(STANDSTILL);
+            xhr.upload.onload = () => patience.wait(SITE_TIME);
+            patience.wait(STANDSTILL);
 
             xhr.onerror = () => fail('');
             xhr.ontimeout = () => fail('');
