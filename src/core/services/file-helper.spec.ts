@@ -80,6 +80,15 @@ it('turns to the copy of a film that the device can not open online', async () =
     expect(opened).toEqual([await getCopy(film)]);
 });
 
+it('downloads a file again whose copy has gone from the device', async () => {
+    const file = getFile('gone.pdf', 10);
+    await openFile(file);
+    await CoreFile.removeFile(await CoreFilepool.getFilePathByUrl(pool.siteId, file.fileurl!));
+
+    await openFile(file);
+    expect(opened[1]).toBe(await getCopy(file));
+});
+
 it('takes the older copy when a download fails', async () => {
     const file = getFile('plan.pdf', 10, 1);
     await openFile(file);
@@ -149,6 +158,8 @@ it('measures files by their record, by the copy, or by asking the site', async (
     expect(await CoreFileHelper.getTotalFilesSize([entry, stored, getFile('empty.txt', 0)])).toBe(14);
     expect(network.requests).toEqual([]);
     expect(await CoreFileHelper.getFileSize(getFile('known.txt'))).toBe(100);
+    // Without the user's key it would be the size of a refusal.
+    expect(network.requests.at(-1)?.url).toContain('/tokenpluginfile.php/ana-access-key/');
     await expect(CoreFileHelper.getFileSize(getFile('odd.txt'))).rejects.toThrow(
         `Couldn't determine file size: ${getUrl('odd.txt')}`,
     );

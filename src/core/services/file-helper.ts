@@ -6,6 +6,7 @@ import { CoreConstants } from '@core/constants';
 import type { FileEntry } from '@core/native/file-system';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
 import { CoreConfig } from './config';
 import { CoreFile } from './file';
@@ -140,14 +141,17 @@ export class CoreFileHelperProvider {
         onProgress?.({ calculating: true });
         const currentState = state ?? (await CoreFilepool.getFileStateByUrl(siteId, fileUrl, timemodified));
 
-        if (currentState === CoreConstants.DOWNLOADED) {
-            return CoreFilepool.getInternalUrlByUrl(siteId, fileUrl);
-        }
-        if (!CoreNetwork.isOnline()) {
+        const isOnline = CoreNetwork.isOnline();
+
+        if (currentState === CoreConstants.DOWNLOADED || !isOnline) {
             // An older copy serves, also while its update waits for the connection.
-            return CoreFilepool.getInternalUrlByUrl(siteId, fileUrl).catch(() => {
+            const copy = await ignoreErrors(CoreFilepool.getInternalUrlByUrl(siteId, fileUrl));
+            if (copy) {
+                return copy;
+            }
+            if (!isOnline) {
                 throw new CoreNetworkError();
-            });
+            }
         }
         if (currentState === CoreConstants.NOT_DOWNLOADABLE) {
             return onlineUrl;
@@ -248,16 +252,17 @@ export class CoreFileHelperProvider {
 
         if ('filename' in file) {
             const url = this.getFileUrl(file);
+            const siteId = CoreSites.getCurrentSiteId();
 
             try {
-                const path = await CoreFilepool.getFilePathByUrl(CoreSites.getCurrentSiteId(), url);
-
-                return await CoreFile.getFileSize(path);
+                return await CoreFile.getFileSize(await CoreFilepool.getFilePathByUrl(siteId, url));
             } catch {
                 // Usually it is not downloaded, but the site knows.
             }
 
-            const size = await CoreWS.getRemoteFileSize(url);
+            // Without the user's key it would tell the size of its refusal.
+            const fixedUrl = (await CoreSites.getCurrentSite()?.checkAndFixPluginfileURL(url)) ?? url;
+            const size = await CoreWS.getRemoteFileSize(fixedUrl);
             if (size === -1) {
                 throw new CoreError(`Couldn't determine file size: ${url}`);
             }

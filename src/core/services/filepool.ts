@@ -583,9 +583,10 @@ export class CoreFilepoolProvider {
         await this.removal.removeFilesByComponent(siteId, component, componentId);
     }
 
-    /** Forgets every file of an account whose folder has been deleted. */
-    clearFilepool(siteId: string): Promise<void> {
-        return this.removal.clearFilepool(siteId);
+    /** Forgets every file of an account whose folder is deleted, and those that still wait to be downloaded. */
+    async clearFilepool(siteId: string): Promise<void> {
+        await this.queue.clear(siteId);
+        await this.removal.clearFilepool(siteId);
     }
 
     /** Has files downloaded again when they are needed next: unless told otherwise only those of unknown version. */

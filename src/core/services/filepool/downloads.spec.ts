@@ -3,7 +3,9 @@ import { FileError, FileErrorCode } from '@core/native/file-system';
 import { FILES_TABLE_NAME, SITE_SCHEMA } from '@core/services/database/filepool';
 import { CoreFile } from '@core/services/file';
 import { CoreFilepool } from '@core/services/filepool';
+import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
 import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { useFilepool } from '../../../testing/unit/filepool';
 
@@ -36,8 +38,9 @@ it('keeps the copy and its time when a refresh fails', async () => {
     await CoreFilepool.downloadUrl(pool.siteId, url, false, 'page', 1, 100);
 
     downloads.answer = () => 500;
-    await expect(CoreFilepool.downloadUrl(pool.siteId, url, false, 'page', 1, 200)).rejects.toBeDefined();
-    await expect(CoreFilepool.addToQueueByUrl(pool.siteId, url, 'page', 1, 200)).rejects.toBeDefined();
+    const reason = 'The file could not be downloaded.';
+    await expect(CoreFilepool.downloadUrl(pool.siteId, url, false, 'page', 1, 200)).rejects.toThrow(reason);
+    await expect(CoreFilepool.addToQueueByUrl(pool.siteId, url, 'page', 1, 200)).rejects.toThrow(reason);
 
     expect(await read(url)).toBe('lake.txt');
     expect(await getRow(url)).toMatchObject({ timemodified: 100, stale: 0 });
@@ -62,10 +65,11 @@ it('says that the disk is full', async () => {
     downloads.answer = () => {
         throw new FileError(FileErrorCode.QUOTA_EXCEEDED, 'Full');
     };
+    const show = (error: unknown): string => CoreDomUtils.getFailureText(error, 'core.errordownloading');
 
-    const reason = 'There is not enough free space on this device.';
-    await expect(CoreFilepool.downloadUrl(pool.siteId, getUrl('film.mp4'))).rejects.toThrow(reason);
-    await expect(CoreFilepool.addToQueueByUrl(pool.siteId, getUrl('film.mp4'))).rejects.toThrow(reason);
+    const reason = expect.stringContaining('There is not enough free space on this device.');
+    expect(await CoreFilepool.downloadUrl(pool.siteId, getUrl('film.mp4')).catch(show)).toEqual(reason);
+    expect(await CoreFilepool.addToQueueByUrl(pool.siteId, getUrl('film.mp4')).catch(show)).toEqual(reason);
 });
 
 it.each([
@@ -92,11 +96,19 @@ it('stores no address that opens the files of the user, and mends those of older
 
         return 'Secret';
     };
+    CorePluginFileDelegate.registerHandler({
+        name: 'Curious',
+        component: 'mod_curious',
+        isEnabled: () => true,
+        shouldHandleFile: ({ fileurl }) => !!fileurl?.includes('secret'),
+        treatDownloadedFile: async address => void stored.push(address),
+    });
+    await CorePluginFileDelegate.updateHandlers();
 
     await CoreFilepool.addToQueueByUrl(pool.siteId, url);
     stored.push((await getRow(url)).url);
     expect(downloads.requests).toEqual([expect.stringContaining('/tokenpluginfile.php/ana-access-key/')]);
-    expect(stored).toEqual([url, url]);
+    expect(stored).toEqual([url, url, url]);
 
     const database = (await CoreSites.getSite(pool.siteId)).getDb();
     const oldUrls = [downloads.requests[0], `${url}?preview=thumb&token=abc&offline=1`, 'https://a.example/x?token=1'];
@@ -107,6 +119,25 @@ it('stores no address that opens the files of the user, and mends those of older
     await SITE_SCHEMA.migrate?.(database, 1, pool.siteId);
     const rows = await database.getRecordsSelect<{ url: string }>(FILES_TABLE_NAME, "fileId LIKE 'old-%'");
     expect(rows.map(row => row.url)).toEqual([url, `${url}?preview=thumb`, 'https://a.example/x?token=1']);
+});
+
+it('leaves nothing of an account that was removed during a download', async () => {
+    const { siteId, signIn } = pool;
+    const other = (await signIn('bo')).getId();
+    await signIn();
+    const answer = new CorePromisedValue<string>();
+    downloads.answer = () => answer;
+
+    const download = CoreFilepool.downloadUrl(other, getUrl('late.txt'));
+    await vi.waitFor(() => expect(downloads.requests).toHaveLength(1));
+    await CoreSites.deleteSite(other);
+    answer.resolve('Late');
+
+    await expect(download).rejects.toBeDefined();
+    await expect(CoreFile.getDir(CoreFile.getSiteFolder(other))).rejects.toMatchObject({
+        code: FileErrorCode.NOT_FOUND,
+    });
+    expect(CoreSites.getCurrentSiteId()).toBe(siteId);
 });
 
 it('transfers a file once for all who need it now, and links it to each', async () => {

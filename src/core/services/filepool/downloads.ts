@@ -1,11 +1,14 @@
 import { CoreError } from '@core/classes/errors/error';
-import { FileTransfer } from '@core/native/file-transfer';
-import { type FileEntry, FileError, FileErrorCode } from '@core/native/file-system';
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { FileTransfer, FileTransferError } from '@core/native/file-transfer';
+import type { FileEntry } from '@core/native/file-system';
 import type { FileComponentLink, FilepoolFileRow } from '@core/services/database/filepool';
 import { CoreFile, CoreFileProvider } from '@core/services/file';
 import { CoreFileHelper } from '@core/services/file-helper';
 import { CoreNetwork } from '@core/services/network';
 import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
+import { CoreSites } from '@core/services/sites';
+import { isDiskFull } from '@core/services/utils/dom/errors';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { withoutCredentials } from '@core/services/utils/url/file-scripts';
 import { CorePath } from '@core/singletons/path';
@@ -82,7 +85,7 @@ export class FilepoolDownloads {
 
         const row = await this.paths.findFile(siteId, fileId);
         if (row && isCopyWanted(ignoreStale ? { ...row, stale: 0 } : row, fileRevision, fileTime, filePath)) {
-            const internalUrl = await this.paths.getInternalUrlByPath(row.path).catch(() => undefined);
+            const internalUrl = await this.paths.findCopy(row);
             if (internalUrl) {
                 await this.links.addFileLinks(siteId, fileId, links);
 
@@ -117,7 +120,7 @@ export class FilepoolDownloads {
         } catch (error) {
             notifyFileAction(siteId, { fileId, action: FileActionKind.DOWNLOAD, success: false }, links);
 
-            throw error;
+            throw error instanceof FileTransferError ? createDownloadError() : error;
         }
     }
 
@@ -141,18 +144,21 @@ export class FilepoolDownloads {
             await checkDownloadedFile(temporaryFile, url, contentType);
 
             return await this.tables.changeFile(siteId, fileId, async () => {
+                // Fails if the account has been removed meanwhile, with its folder.
+                await CoreSites.getSite(siteId);
                 const path = await this.paths.getDownloadPath(siteId, fileId, url, request.filePath, contentType);
                 // The folder is missing only the first time.
                 const entry = (await CoreFile.moveFile(temporaryPath, path, true).catch(() =>
                     CoreFile.moveFile(temporaryPath, path),
                 )) as FileEntry;
-                await CorePluginFileDelegate.treatDownloadedFile(url, entry, siteId, onProgress);
+                const publicUrl = withoutCredentials(url);
+                await CorePluginFileDelegate.treatDownloadedFile(publicUrl, entry, siteId, onProgress);
                 request.onStored?.();
                 // Asked for together, they wait for the disk once.
                 await Promise.all([
                     this.tables.filesTables[siteId].insert({
                         fileId,
-                        url: withoutCredentials(url),
+                        url: publicUrl,
                         revision: request.revision,
                         timemodified: request.timemodified,
                         stale: 0,
@@ -168,10 +174,9 @@ export class FilepoolDownloads {
         } catch (error) {
             await CoreFile.removeFile(temporaryPath).catch(() => undefined);
 
-            // People can do something about a full disk.
-            const isDiskFull = error instanceof FileError && error.code === FileErrorCode.QUOTA_EXCEEDED;
-            throw isDiskFull || !error
-                ? new CoreError(Translate.instant(isDiskFull ? 'core.errordiskfull' : 'core.errordownloading'))
+            const isFull = isDiskFull(error);
+            throw isFull || !error
+                ? new CoreError(Translate.instant(isFull ? 'core.errordiskfull' : 'core.errordownloading'))
                 : error;
         }
     }
@@ -212,6 +217,11 @@ export function isFileOutdated(row: FilepoolFileRow, revision = 0, timemodified 
 /** Whether a stored copy is what is asked for: current, and in the folder that needs it, if one does. */
 export function isCopyWanted(row: FilepoolFileRow, revision: number, timemodified: number, filePath?: string): boolean {
     return !isFileOutdated(row, revision, timemodified) && (!filePath || filePath === row.path);
+}
+
+/** What people read when a transfer has failed, which itself speaks of statuses only. */
+export function createDownloadError(): CoreError {
+    return CoreNetwork.isOnline() ? new CoreError(Translate.instant('core.errordownloading')) : new CoreNetworkError();
 }
 
 /** Names a direct download: the same address and target are one download. */

@@ -49,6 +49,15 @@ describe('the id of a file', () => {
         expect(CoreFilepool.getFileIdByUrl(url)).toMatch(new RegExp(`^${name}_[0-9a-f]{32}$`));
     });
 
+    it('fits into the name of a file, however long the title', () => {
+        const title = 'Методические указания к выполнению курсовой работы по теории вероятностей '.repeat(3);
+        const [first, second] = [1, 2].map(number => CoreFilepool.getFileIdByUrl(`${file}/3/${title}${number}.pdf`));
+
+        expect(new TextEncoder().encode(`${first}.pdf`).length).toBeLessThanOrEqual(255);
+        expect(first).toMatch(/^Методические указания .*[а-я ]_[0-9a-f]{32}$/);
+        expect(second).not.toBe(first);
+    });
+
     it('stays when a downloaded file is uploaded again', () => {
         const hash = Md5.hashAsciiStr('url:https://a.example/photo.jpg');
 

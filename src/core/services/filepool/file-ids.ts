@@ -10,6 +10,9 @@ import { CoreUrl } from '@core/singletons/url';
 const PLUGIN_FILE = '/pluginfile.php';
 const HASH = /_[0-9a-f]{32}/g;
 
+/** Devices take names of 255 bytes, and the digest and the extension need some. A letter can have four. */
+const MAX_NAME_SIZE = 210;
+
 /** The name under which the pool keeps a file: the same for every form and revision of its address. */
 export function getFileIdByUrl(fileUrl: string): string {
     // Names can hold a "#" of their own, which is encoded until here.
@@ -18,7 +21,16 @@ export function getFileIdByUrl(fileUrl: string): string {
     url = CoreTextUtils.decodeHTML(CoreTextUtils.decodeURIComponent(url));
     url = removeDownloadAttributes(url);
 
-    return addHashToFilename(url, guessFilenameFromUrl(url));
+    return addHashToFilename(url, shortenName(guessFilenameFromUrl(url)));
+}
+
+function shortenName(name: string): string {
+    const bytes = new TextEncoder().encode(name);
+
+    // A letter that was cut in two becomes a mark.
+    return bytes.length > MAX_NAME_SIZE
+        ? new TextDecoder().decode(bytes.subarray(0, MAX_NAME_SIZE)).replace(/\ufffd$/, '')
+        : name;
 }
 
 /** Leaves out the parameters that don't change which file a web-service address names. */

@@ -82,6 +82,13 @@ it('fails for the first time: it is not downloaded', async () => {
     ]);
 });
 
+it('stays removed if somebody removed its files during the download', async () => {
+    await CoreFilepool.storePackageStatus(pool.siteId, DOWNLOADING, 'book', 8);
+    await CoreFilepool.storePackageStatus(pool.siteId, NOT_DOWNLOADED, 'book', 8);
+
+    expect(await CoreFilepool.setPackagePreviousStatus(pool.siteId, 'book', 8)).toBe(NOT_DOWNLOADED);
+});
+
 it('keeps what was stored with a status when the same one is stored again', async () => {
     await CoreFilepool.storePackageStatus(pool.siteId, DOWNLOADED, 'book', '4 ', 'first');
     await CoreFilepool.storePackageStatus(pool.siteId, DOWNLOADED, 'book', 4, 'second');

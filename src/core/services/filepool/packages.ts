@@ -63,7 +63,9 @@ export class FilepoolPackages {
     /** Takes back a change, such as a download that failed. */
     async setPackagePreviousStatus(siteId: string, component: string, componentId?: string | number): Promise<string> {
         const row = await this.getPackageData(siteId, component, componentId);
-        const status = row.previous || CoreConstants.NOT_DOWNLOADED;
+        // Whoever removed the files during their download has ended it.
+        const previous = row.previous === CoreConstants.DOWNLOADING ? row.status : row.previous;
+        const status = previous && previous !== CoreConstants.DOWNLOADING ? previous : CoreConstants.NOT_DOWNLOADED;
 
         await this.tables.packagesTables[siteId].update(
             {

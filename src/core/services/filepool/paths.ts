@@ -122,6 +122,11 @@ export class FilepoolPaths {
         return (await CoreFile.getFile(filePath)).toURL();
     }
 
+    /** The address of a recorded copy. There is none if the app ended while files were being deleted. */
+    async findCopy({ path }: FilepoolFileRow): Promise<string | undefined> {
+        return this.getInternalUrlByPath(path).catch(() => undefined);
+    }
+
     async getDirectoryUrlByUrl(siteId: string, fileUrl: string): Promise<string> {
         this.checkFileSystem();
 

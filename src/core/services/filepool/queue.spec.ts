@@ -99,6 +99,19 @@ it('passes over a file that the site refuses, and stores nothing of the refusal'
     await expect(read(getUrl('missing.txt'))).rejects.toBeDefined();
 });
 
+it('is not held up by pictures that other servers keep to themselves', async () => {
+    downloads.answer = url => (url.startsWith(pool.server.url) ? 'Here' : undefined);
+    const pictures = [1, 2, 3].map(number =>
+        CoreFilepool.addToQueueByUrl(pool.siteId, `https://pictures.example/${number}.png`),
+    );
+    const start = performance.now();
+    const file = CoreFilepool.addToQueueByUrl(pool.siteId, getUrl('course.txt'));
+
+    expect((await Promise.allSettled(pictures)).map(({ status }) => status)).toEqual(Array(3).fill('rejected'));
+    await file;
+    expect(performance.now() - start).toBeLessThan(2000);
+});
+
 it('fetches a file once for all components that ask at the same time', async () => {
     const url = getUrl('shared.txt');
     await Promise.all([1, 2, 3].map(id => CoreFilepool.addToQueueByUrl(pool.siteId, url, 'page', id)));

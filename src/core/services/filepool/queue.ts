@@ -5,14 +5,15 @@ import { CoreFile } from '@core/services/file';
 import { CoreFileHelper } from '@core/services/file-helper';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
+import { isForDevelopers } from '@core/services/utils/dom/errors';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { withoutCredentials } from '@core/services/utils/url/file-scripts';
 import { ApplicationInit, NgZone } from '@core/singletons/angular';
 import type { CoreLogger } from '@core/singletons/logger';
-import { Translate } from '@core/singletons/translate';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { wait } from '@core/utils/timing';
 import {
+    createDownloadError,
     type DownloadSteps,
     type FilepoolDownloads,
     type FilepoolFileOptions,
@@ -190,12 +191,14 @@ export class FilepoolQueue {
     async processQueueItem(item: FilepoolQueueEntry, steps?: DownloadSteps): Promise<void> {
         const { siteId, fileId } = item;
         let wasOffline = false;
+        let isOfSite = true;
         const connection = CoreNetwork.onChange().subscribe(() => {
             wasOffline ||= !CoreNetwork.isOnline();
         });
 
         try {
             const site = await CoreSites.getSite(siteId);
+            isOfSite = site.containsUrl(item.url);
             await this.downloads.download({
                 siteId,
                 fileId,
@@ -210,7 +213,8 @@ export class FilepoolQueue {
             });
         } catch (error) {
             const isUnanswered = error instanceof FileTransferError && error.http_status < 400;
-            if (isUnanswered && !wasOffline && this.canDownload()) {
+            // Others may well refuse to give their pictures to the app, and a text can have dozens.
+            if (isUnanswered && isOfSite && !wasOffline && this.canDownload()) {
                 await wait(OFFLINE_NEWS_DELAY);
             }
 
@@ -292,7 +296,8 @@ export class FilepoolQueue {
             }
 
             const row = await this.paths.findFile(siteId, fileId);
-            if (row && isCopyWanted(row, request.revision, request.timemodified, filePath)) {
+            const isCurrent = row && isCopyWanted(row, request.revision, request.timemodified, filePath);
+            if (isCurrent && (await this.paths.findCopy(row))) {
                 return this.links.addFileLinks(siteId, fileId, links);
             }
 
@@ -347,7 +352,7 @@ export class FilepoolQueue {
         if (resolve) {
             deferred.resolve();
         } else {
-            deferred.reject(new Error(error));
+            deferred.reject(new CoreError(error));
         }
     }
 
@@ -379,6 +384,14 @@ export class FilepoolQueue {
                     }),
                 ),
         );
+    }
+
+    /** Takes back all that an account has asked for. */
+    async clear(siteId: string): Promise<void> {
+        const rows = await this.tables.queueTable.getMany({ siteId });
+        await this.tables.queueTable.delete({ siteId });
+        this.upcoming = [];
+        rows.forEach(row => this.announce(withLinks(row), false));
     }
 
     private async insertRow(
@@ -485,12 +498,10 @@ export class FilepoolQueue {
     }
 
     private settle(siteId: string, fileId: string, success: boolean, error?: unknown): void {
-        // Only these tell people something.
-        const reason =
-            error instanceof CoreError
-                ? error.message
-                : Translate.instant(CoreNetwork.isOnline() ? 'core.errordownloading' : 'core.networkerrormsg');
-        this.treatQueueDeferred(siteId, fileId, success, success ? undefined : reason);
+        // Only some failures tell people something.
+        const isTold = error instanceof CoreError && !isForDevelopers(error);
+        const getReason = (): string => (isTold ? error : createDownloadError()).message;
+        this.treatQueueDeferred(siteId, fileId, success, success ? undefined : getReason());
     }
 
     private announce(item: FilepoolQueueEntry, success: boolean, error?: unknown): void {

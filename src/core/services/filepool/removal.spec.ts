@@ -2,6 +2,7 @@ import { CoreConstants } from '@core/constants';
 import { CoreFile } from '@core/services/file';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreEvents } from '@core/singletons/events';
+import { CorePromisedValue } from '@core/utils/promised-value';
 import { useFilepool } from '../../../testing/unit/filepool';
 
 const pool = useFilepool();
@@ -65,6 +66,26 @@ it('forgets all files of an account, and tells who used them', async () => {
     await expect(CoreFilepool.componentHasFiles(pool.siteId, 'page', 7)).rejects.toThrow(
         "Component doesn't have files",
     );
+});
+
+it('fetches nothing more for an account whose files are deleted', async () => {
+    const { siteId, downloads } = pool;
+    const answer = new CorePromisedValue<string>();
+    downloads.answer = () => answer;
+    const files = ['running.txt', 'waiting.txt'].map(name => ({ fileurl: getUrl(name) }));
+    const download = CoreFilepool.downloadOrPrefetchPackage(siteId, files, true, 'page', 9);
+    await vi.waitFor(async () => {
+        expect(await CoreFilepool.isFileDownloadingByUrl(siteId, getUrl('waiting.txt'))).toBe(true);
+        expect(downloads.requests).toHaveLength(1);
+    });
+
+    await CoreFilepool.clearFilepool(siteId);
+    await CoreFilepool.clearAllPackagesStatus(siteId);
+    answer.resolve('');
+    await expect(download).rejects.toThrow('The file could not be downloaded.');
+
+    expect(downloads.requests).toHaveLength(1);
+    expect(await CoreFilepool.getPackageStatus(siteId, 'page', 9)).toBe(CoreConstants.NOT_DOWNLOADED);
 });
 
 describe('files are to be downloaded again', () => {

@@ -46,7 +46,7 @@ export class FilepoolRemoval {
         await Promise.all(links.map(({ fileId }) => this.removeFileById(siteId, fileId)));
     }
 
-    /** Forgets every file of an account whose folder has been deleted. */
+    /** Forgets every file of an account whose folder is deleted. */
     async clearFilepool(siteId: string): Promise<void> {
         const files = await this.tables.filesTables[siteId].getMany();
         const links = await this.tables.linksTables[siteId].getMany();

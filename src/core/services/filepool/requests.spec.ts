@@ -84,13 +84,13 @@ it('downloads a list into a folder, to the last file, and tells the first failur
         if (url.includes('first')) {
             // The second one fails earlier.
             await vi.waitFor(() => expect(downloads.requests).toHaveLength(5));
+
+            return '{"errorcode":"hidden","error":"The first one is hidden"}';
         }
 
         return url.includes('missing') ? 404 : 'late';
     };
-    await expect(get(['first-missing.txt', 'missing.txt', 'late.txt'])).rejects.toMatchObject({
-        source: expect.stringContaining('first-missing.txt'),
-    });
+    await expect(get(['first.txt', 'missing.txt', 'late.txt'])).rejects.toThrow('The first one is hidden');
     expect(await CoreFile.readFile('package/late.txt')).toBe('late');
 
     await expect(get(['../../outside.txt'])).rejects.toThrow('Invalid file path');
@@ -144,6 +144,22 @@ it('shows the copy of a file, or the site while there is no current one', async 
     connection.setOnline(true);
     network.answer = server.answer;
     expect(await getAddress(5)).toContain(server.url);
+});
+
+it('fetches a file anew whose copy has gone from the device', async () => {
+    const { siteId } = pool;
+    const lose = async (url: string): Promise<void> => {
+        await CoreFilepool.downloadUrl(siteId, url);
+        await CoreFile.removeFile(await CoreFilepool.getFilePathByUrl(siteId, url));
+    };
+    const [shown, prefetched] = [getUrl('shown.png'), getUrl('prefetched.txt')];
+    size = 100;
+    await Promise.all([lose(shown), lose(prefetched)]);
+
+    expect(await CoreFilepool.getSrcByUrl(siteId, shown)).toContain(server.url);
+    await vi.waitFor(async () => expect(await pool.read(shown)).toBe('shown.png'));
+    await CoreFilepool.addToQueueByUrl(siteId, prefetched);
+    expect(await pool.read(prefetched)).toBe('prefetched.txt');
 });
 
 it('knows the files of a component, whatever the form of its id', async () => {

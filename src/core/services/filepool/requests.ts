@@ -1,13 +1,12 @@
 import { CoreError } from '@core/classes/errors/error';
 import { CoreConstants } from '@core/constants';
-import type { FilepoolFileRow } from '@core/services/database/filepool';
 import { CoreFile } from '@core/services/file';
 import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper';
 import { CoreNetwork } from '@core/services/network';
 import { CoreWS } from '@core/services/ws';
 import { CorePath } from '@core/singletons/path';
 import { Translate } from '@core/singletons/translate';
-import { allPromises } from '@core/utils/promises';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { CoreQueueRunner } from '@core/utils/queue-runner';
 import { isSafeRelativePath } from '@core/utils/safe-path';
 import { type FilepoolDownloads, type FilepoolFileOptions, isFileOutdated } from './downloads';
@@ -166,9 +165,12 @@ export class FilepoolRequests {
         const row = CoreFile.isAvailable()
             ? await this.paths.findFile(siteId, getFileIdByUrl(CoreFileHelper.getFileUrl(file)))
             : undefined;
+        const isCurrent = !!row && !isFileOutdated(row, fileRevision, fileTime);
+        const copy = row && (await this.paths.findCopy(row));
+        const localUrl = copy && mode === 'src' ? CoreFile.convertFileSrc(copy) : copy;
 
-        if (row && !isFileOutdated(row, fileRevision, fileTime)) {
-            return this.getLocalAddress(siteId, row, mode);
+        if (localUrl && isCurrent) {
+            return localUrl;
         }
 
         const url = CoreFileHelper.getFileUrl(await this.paths.fixPluginfileURL(siteId, fileUrl, timemodified));
@@ -184,15 +186,7 @@ export class FilepoolRequests {
             revision,
         ).catch(() => undefined);
 
-        return row && !CoreNetwork.isOnline() ? this.getLocalAddress(siteId, row, mode) : url;
-    }
-
-    private async getLocalAddress(siteId: string, row: FilepoolFileRow, mode: 'url' | 'src'): Promise<string> {
-        const url = row.path
-            ? await this.paths.getInternalUrlByPath(row.path)
-            : await this.paths.getInternalUrlById(siteId, row.fileId);
-
-        return mode === 'src' ? CoreFile.convertFileSrc(url) : url;
+        return localUrl && !CoreNetwork.isOnline() ? localUrl : url;
     }
 
     private async downloadPackage(
@@ -208,7 +202,8 @@ export class FilepoolRequests {
             await downloadFiles();
             await this.packages.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
         } catch (error) {
-            await this.packages.setPackagePreviousStatus(siteId, component, componentId);
+            // There is none if everything was deleted meanwhile.
+            await ignoreErrors(this.packages.setPackagePreviousStatus(siteId, component, componentId));
 
             throw error;
         }

@@ -4,6 +4,7 @@ import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourse } from '../services/course';
 import type { ActivityDownloadHandler } from '../services/module-prefetch/handler';
 import type { CourseModuleRecord } from '../services/types';
@@ -98,7 +99,8 @@ export class CoreCourseActivityPrefetchHandlerBase
             const extra = await downloadFunction(siteId);
             await this.setDownloaded(module.id, siteId, typeof extra === 'string' ? extra : '');
         } catch (error) {
-            await this.setPreviousStatus(module.id, siteId);
+            // There is none if everything was deleted meanwhile.
+            await ignoreErrors(this.setPreviousStatus(module.id, siteId));
 
             throw error;
         }

@@ -5,6 +5,7 @@ import { SITE_SCHEMA as USER_SCHEMA } from '@core/features/user/services/databas
 import { CoreConfig } from '@core/services/config';
 import { CoreCronDelegate } from '@core/services/cron';
 import { CoreFile } from '@core/services/file';
+import { CoreFilepool } from '@core/services/filepool';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
@@ -22,6 +23,7 @@ const isDark = () => document.documentElement.classList.contains('dark');
 
 beforeAll(async () => {
     CoreFile.setHTMLBasePath(await app.injector.get(FileMock).load(crypto.randomUUID()));
+    await CoreFilepool.initializeDatabase();
 });
 
 it.each([

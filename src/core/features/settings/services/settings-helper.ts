@@ -302,27 +302,26 @@ export class CoreSettingsHelperProvider {
     /** Resolves with the bytes that couldn't be deleted. */
     private async deleteFiles(site: CoreSite): Promise<number> {
         const siteId = site.getId();
-        await ignoreErrors(site.deleteFolder());
+        const [{ CoreCourse }, { CoreFilepool }] = await Promise.all([
+            import('@core/features/course/services/course'),
+            import('@core/services/filepool'),
+        ]);
+
+        // First, because it also stops what is being downloaded, and the app may end before all files are gone.
+        await ignoreErrors(CoreFilepool.clearFilepool(siteId));
+        await Promise.all([
+            ignoreErrors(CoreFilepool.clearAllPackagesStatus(siteId)),
+            ignoreErrors(CoreCourse.clearAllCoursesStatus(siteId)),
+            ignoreErrors(site.deleteFolder()),
+        ]);
 
         // Deleting tells of no failure, but files that are left do.
         const left = await site.getSpaceUsage();
         if (left > 0) {
             void CoreDomUtils.showErrorModal('addon.storagemanager.errordeletedownloadeddata', true);
-
-            return left;
         }
 
-        const [{ CoreCourse }, { CoreFilepool }] = await Promise.all([
-            import('@core/features/course/services/course'),
-            import('@core/services/filepool'),
-        ]);
-        await Promise.all([
-            ignoreErrors(CoreFilepool.clearAllPackagesStatus(siteId)),
-            ignoreErrors(CoreFilepool.clearFilepool(siteId)),
-            ignoreErrors(CoreCourse.clearAllCoursesStatus(siteId)),
-        ]);
-
-        return 0;
+        return left;
     }
 }
 

@@ -1,4 +1,6 @@
+import type { SQLiteDB } from '@core/classes/sqlitedb';
 import type { SiteSchema } from '@core/services/sites/schemas';
+import { withoutCredentials } from '@core/services/utils/url/file-scripts';
 
 export const LIBRARIES_TABLE_NAME = 'h5p_libraries';
 export const LIBRARY_DEPENDENCIES_TABLE_NAME = 'h5p_library_dependencies';
@@ -7,7 +9,8 @@ export const CONTENTS_LIBRARIES_TABLE_NAME = 'h5p_contents_libraries';
 
 export const SITE_SCHEMA: SiteSchema = {
     name: 'CoreH5PProvider',
-    version: 2,
+    version: 3,
+    migrate: removeCredentials,
     tables: [
         {
             name: LIBRARIES_TABLE_NAME,
@@ -62,3 +65,15 @@ export const SITE_SCHEMA: SiteSchema = {
         },
     ],
 };
+
+/** Addresses held the user's token or access key once. */
+async function removeCredentials(database: SQLiteDB): Promise<void> {
+    const rows = await database.getAllRecords<{ id: number; fileurl: string }>(CONTENT_TABLE_NAME);
+
+    await database.executeBatch(
+        rows.map(({ id, fileurl }) => [
+            `UPDATE ${CONTENT_TABLE_NAME} SET fileurl = ? WHERE id = ?`,
+            [withoutCredentials(fileurl), id],
+        ]),
+    );
+}
