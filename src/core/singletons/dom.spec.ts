@@ -116,6 +116,19 @@ describe('CoreDom', () => {
         expect(await CoreDom.scrollToElement(add('<p>Text</p>'))).toBe(false);
     });
 
+    it('scrolls to the place that an element has once its page is shown', async () => {
+        const page = add(`<ion-content style="display: none; height: 200px; overflow: auto">
+            <div style="height: 500px"></div><p style="margin: 0">Text</p></ion-content>`);
+        const scrollToPoint = vi.fn();
+        Object.assign(page, { getScrollElement: async () => page, scrollToPoint });
+        const scroll = CoreDom.scrollToElement(page, 'p');
+        expect(await settles(scroll, 50)).toBe(false);
+
+        page.style.display = 'block';
+        expect(await scroll).toBe(true);
+        expect(scrollToPoint).toHaveBeenCalledExactlyOnceWith(0, 500, 200);
+    });
+
     it('makes an element work like a button while it is enabled', () => {
         const element = add('<div>Open</div>');
         const callback = vi.fn();

@@ -177,8 +177,15 @@ export class CoreDom {
                 return false;
             }
 
+            const scrollElement = await content.getScrollElement();
+            // A page that comes back has no places yet.
+            await waitForSize(scrollElement);
+            if (!CoreDom.isElementInDom(target)) {
+                return false;
+            }
+
             const { x, y } = CoreDom.getRelativeElementPosition(target, content);
-            const { scrollLeft, scrollTop } = await content.getScrollElement();
+            const { scrollLeft, scrollTop } = scrollElement;
             await content.scrollToPoint(
                 x + scrollLeft + (options.addXAxis ?? 0),
                 y + scrollTop + (options.addYAxis ?? 0),
@@ -407,6 +414,19 @@ function isButton(element: HTMLElement): boolean {
     const { button, href } = element as HTMLIonItemElement;
 
     return element.matches('button, ion-button, ion-fab-button') || (element.matches('ion-item') && !!(button || href));
+}
+
+/** Resolves when the element takes room on the screen. */
+function waitForSize(element: HTMLElement): Promise<void> {
+    return new Promise(resolve => {
+        const observer = new ResizeObserver(() => {
+            if (element.offsetHeight) {
+                observer.disconnect();
+                resolve();
+            }
+        });
+        observer.observe(element);
+    });
 }
 
 /** Resolves with what the function finds, now or when elements come or go inside the root. */
