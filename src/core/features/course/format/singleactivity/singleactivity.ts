@@ -1,6 +1,7 @@
 import { Injectable, type Type } from '@angular/core';
 import { makeSingleton } from '@core/singletons/singletons';
 import type { FormatTypeHandler } from '../../services/format-delegate';
+import { canUserViewModule } from '../../services/course-helper/visibility';
 import { CoreCourseModuleDelegate } from '../../services/module-delegate';
 import type { CourseAnyRecord, CourseSectionRecord } from '../../services/types';
 
@@ -22,11 +23,15 @@ export class CoreCourseFormatSingleActivityHandlerService implements FormatTypeH
         return false;
     }
 
-    /** Some activities bring a refresher of their own. */
+    /** Some activities bring a refresher of their own, once they are open. */
     displayRefresher(_course: CourseAnyRecord, sections: CourseSectionRecord[]): boolean {
         const module = sections[0]?.modules?.[0];
 
-        return !module || CoreCourseModuleDelegate.displayRefresherInSingleActivity(module.modname);
+        return (
+            !module ||
+            !canUserViewModule(module) ||
+            CoreCourseModuleDelegate.displayRefresherInSingleActivity(module.modname)
+        );
     }
 
     /** Nothing of the activity's completion is shown. */

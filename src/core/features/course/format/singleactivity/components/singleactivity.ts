@@ -4,17 +4,33 @@ import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic
 import { CoreLoadFailureComponent } from '@core/components/load-error/load-failure';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { BASIC_PARTS } from '@core/components/parts';
+import { CoreCourseModuleInfoComponent } from '../../../components/module-info/module-info';
 import { CoreCourseUnsupportedModuleComponent } from '../../../components/unsupported-module/unsupported-module';
 import { CoreCourse } from '../../../services/course';
+import { canUserViewModule } from '../../../services/course-helper/visibility';
 import { CoreCourseModuleDelegate } from '../../../services/module-delegate';
 import type { CourseAnyRecord, CourseModuleRecord, CourseSectionRecord } from '../../../services/types';
 
 /** Shows the only activity of a course in place of its sections. */
 @Component({
     selector: 'core-course-format-single-activity',
-    imports: [BASIC_PARTS, CoreDynamicComponent, CoreLoadFailureComponent, CoreNavBarButtonsComponent],
+    imports: [
+        BASIC_PARTS,
+        CoreCourseModuleInfoComponent,
+        CoreDynamicComponent,
+        CoreLoadFailureComponent,
+        CoreNavBarButtonsComponent,
+    ],
     template: `
         <core-dynamic-component [component]="componentClass" [data]="data" />
+        @if (locked; as module) {
+            <core-course-module-info
+                [module]="module"
+                [courseId]="course!.id"
+                [description]="module.description"
+                [showAvailabilityInfo]="true"
+            />
+        }
         @if (loader; as loader) {
             <core-load-failure [by]="loader" />
         }
@@ -40,6 +56,13 @@ export class CoreCourseFormatSingleActivityComponent implements OnChanges {
     protected componentClass?: Type<object>;
     protected data: Record<string, unknown> = {};
 
+    /** The activity, as long as it isn't open to the user. */
+    protected get locked(): CourseModuleRecord | undefined {
+        const module = this.data['module'] as CourseModuleRecord | undefined;
+
+        return module && !this.componentClass && !canUserViewModule(module) ? module : undefined;
+    }
+
     protected get hasSummary(): boolean {
         return !!this.componentClass && this.componentClass !== CoreCourseUnsupportedModuleComponent;
     }
@@ -62,7 +85,7 @@ export class CoreCourseFormatSingleActivityComponent implements OnChanges {
         this.data['courseId'] = this.course.id;
         this.data['module'] = module;
 
-        if (module && !this.componentClass) {
+        if (module && !this.componentClass && canUserViewModule(module)) {
             const mainComponent = await CoreCourseModuleDelegate.getMainComponent(this.course, module);
             this.componentClass = (mainComponent as Type<object>) ?? CoreCourseUnsupportedModuleComponent;
         }
