@@ -17,7 +17,8 @@ import { NgZone } from '@core/singletons/angular';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { CorePath } from '@core/singletons/path';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
-import { nextTick, wait } from '@core/utils/timing';
+import { CorePromisedValue } from '@core/utils/promised-value';
+import { nextTick } from '@core/utils/timing';
 import { getCourseOfRoute, readForPage } from '../../classes/route-records';
 import { CoreCourseCoverComponent } from '../../components/course-cover/course-cover';
 import { CONTENTS_PAGE_NAME } from '../../constants';
@@ -58,7 +59,14 @@ interface CourseTab extends RoutedTabItem {
     styleUrl: './index.scss',
 })
 export class CoreCourseIndexPage implements OnInit, OnDestroy {
-    @ViewChild(CoreTabsOutletComponent) protected tabsComponent?: CoreTabsOutletComponent;
+    @ViewChild(CoreTabsOutletComponent) protected set tabsComponent(bar: CoreTabsOutletComponent | undefined) {
+        if (this.tabsBar.isSettled()) {
+            this.tabsBar = new CorePromisedValue();
+        }
+        if (bar) {
+            this.tabsBar.resolve(bar);
+        }
+    }
 
     title = '';
     course?: CourseAnyRecord;
@@ -92,6 +100,8 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     /** Missing until they have been read. */
     protected sections?: CourseSectionRecord[];
     protected readonly contentsTab: CourseTab = { page: CONTENTS_PAGE_NAME, title: 'core.course', pageParams: {} };
+    /** On a fast device the tabs are known before there is a bar. */
+    private tabsBar = new CorePromisedValue<CoreTabsOutletComponent>();
     private readonly route = inject(ActivatedRoute);
     private handlersLoad: Promise<void> = Promise.resolve();
     private readonly depthPath = CoreNavigator.getRouteFullPath(this.route.snapshot).replace(/(\/deep)+/, '');
@@ -249,17 +259,14 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
             return;
         }
 
-        // On a fast device the tabs are known before there is a bar.
-        for (let tries = 0; !this.tabsComponent && tries < 100; tries++) {
-            await wait(20);
-        }
+        const bar = await this.tabsBar;
         // The first tab would call the user back while it is on its way. Then the bar has to know the new tabs.
-        await this.tabsComponent?.ready();
+        await bar.ready();
         await nextTick();
         if (name) {
             const index = this.tabs.findIndex(tab => tab.name === name);
             if (index >= 0) {
-                void this.tabsComponent?.selectByIndex(index);
+                void bar.selectByIndex(index);
             }
 
             return;
@@ -268,7 +275,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         const { pageParams } = this.contentsTab;
         pageParams['sectionId'] = sectionId || pageParams['sectionId'];
         pageParams['sectionNumber'] = sectionNumber || pageParams['sectionNumber'];
-        void this.tabsComponent?.selectByIndex(0);
+        void bar.selectByIndex(0);
     }
 
     /** Only the site knows what a visit has completed. */
