@@ -133,6 +133,14 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         }
     }
 
+    /** For what a filter puts into the text: it is switched off and cleaned up with the text's own elements. */
+    addController(controller: ElementController): void {
+        this.elementControllers.push(controller);
+        if (this.disabled) {
+            controller.disable();
+        }
+    }
+
     elementClicked(event: Event): void {
         if (event.defaultPrevented) {
             return;

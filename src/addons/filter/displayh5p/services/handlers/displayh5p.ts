@@ -67,7 +67,8 @@ export class AddonFilterDisplayH5PHandlerService extends CoreFilterDefaultHandle
         if (placeholders.length) {
             const { CoreH5PPlayerComponent } = await import('@core/features/h5p/components/h5p-player/h5p-player');
 
-            for (const placeholder of placeholders) {
+            // The text may have been shown anew meanwhile.
+            for (const placeholder of placeholders.filter(element => container.contains(element))) {
                 const player = viewContainerRef.createComponent(CoreH5PPlayerComponent);
                 player.setInput('src', placeholder.dataset.playerSrc);
                 player.setInput('component', component);

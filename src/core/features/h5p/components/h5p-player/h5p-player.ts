@@ -1,12 +1,15 @@
-import { Component, Input, type OnDestroy, type OnInit } from '@angular/core';
+import { Component, ElementRef, inject, Input, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { ElementController } from '@core/classes/element-controllers/element-controller';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
+import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreNetwork } from '@core/services/network';
 import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUrlUtils } from '@core/services/utils/url';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { ignoreErrors } from '@core/utils/promises';
@@ -29,6 +32,8 @@ export class CoreH5PPlayerComponent implements OnInit, OnDestroy {
     @Input() component?: string;
     @Input() componentId?: string | number;
 
+    @ViewChild(CoreH5PIframeComponent) protected frame?: CoreH5PIframeComponent;
+
     protected isPlaying = false;
 
     /** Of the package. Nothing where it can't be kept on the device. */
@@ -36,6 +41,7 @@ export class CoreH5PPlayerComponent implements OnInit, OnDestroy {
     protected fileUrl?: string;
     protected displayOptions?: H5PDisplayOptions;
 
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly site = CoreSites.getRequiredCurrentSite();
     private readonly logger = CoreLogger.getInstance('CoreH5PPlayerComponent');
     private stateObserver?: ListenerHandle;
@@ -53,7 +59,10 @@ export class CoreH5PPlayerComponent implements OnInit, OnDestroy {
     }
 
     async ngOnInit(): Promise<void> {
-        const { site, src } = this;
+        const { site, src, element } = this;
+        const text = CoreDirectivesRegistry.resolve(element.closest('core-format-text'), CoreFormatTextDirective);
+        text?.addController(new PlayerController(this));
+
         const params = CoreUrlUtils.extractUrlParams(src);
         this.fileUrl = params.url;
         this.displayOptions = CoreH5P.getDisplayOptionsFromUrlParams(params);
@@ -78,6 +87,15 @@ export class CoreH5PPlayerComponent implements OnInit, OnDestroy {
     ngOnDestroy(): void {
         this.isDestroyed = true;
         this.stateObserver?.off();
+    }
+
+    /** Silences the content. The site's own player doesn't listen: it goes, and comes back with the next tap. */
+    pause(): void {
+        if (this.frame?.isLocal) {
+            void this.frame.pause();
+        } else {
+            this.isPlaying = false;
+        }
     }
 
     protected play(): void {
@@ -124,5 +142,20 @@ export class CoreH5PPlayerComponent implements OnInit, OnDestroy {
 
     private async calculateState(): Promise<void> {
         this.state = await CoreFilepool.getFileStateByUrl(this.site.getId(), this.fileUrl ?? '');
+    }
+}
+
+/** Has a content stand still while its text is off. */
+class PlayerController extends ElementController {
+    constructor(private readonly player: CoreH5PPlayerComponent) {
+        super(true);
+    }
+
+    protected override onEnabled(): void {
+        // It goes on with a tap.
+    }
+
+    protected override onDisabled(): void {
+        this.player.pause();
     }
 }
