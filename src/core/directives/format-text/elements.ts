@@ -6,6 +6,7 @@ import type { CoreSite } from '@core/classes/site/site';
 import { CoreExternalContentDirective } from '@core/directives/external-content';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreIframeUtils } from '@core/services/utils/iframe';
+import { setFrameAddress } from '@core/services/utils/iframe/elements';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreUrl } from '@core/singletons/url';
@@ -39,7 +40,7 @@ class SiteFrameController extends FrameElementController {
     }
 
     async reload(): Promise<void> {
-        this.siteFrame.src = await this.getUrl();
+        setFrameAddress(this.siteFrame, await this.getUrl());
     }
 
     protected override onEnabled(): void {
@@ -51,7 +52,7 @@ class SiteFrameController extends FrameElementController {
     private async logIn(): Promise<void> {
         const url = await this.getUrl();
         if (url !== this.src) {
-            this.siteFrame.src = url;
+            setFrameAddress(this.siteFrame, url);
         }
     }
 

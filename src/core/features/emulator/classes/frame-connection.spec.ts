@@ -1,10 +1,12 @@
 import { CoreConstants } from '@core/constants';
 import { connectFrame } from './frame-connection';
 
-it('takes no answer of a page that the next try has replaced', async () => {
-    const framesorigin = 'https://frames.invalid';
+it('takes no answer of a page that the next try has replaced, and makes no step on the way back of it', async () => {
+    // A page that says nothing.
+    const framesorigin = `${URL.createObjectURL(new Blob([], { type: 'text/html' }))}#`;
     vi.spyOn(CoreConstants.CONFIG, 'framesorigin', 'get').mockReturnValue(framesorigin);
-    const frame = document.createElement('iframe');
+    const frame = document.body.appendChild(document.createElement('iframe'));
+    const steps = history.length;
     const { port1, port2 } = new MessageChannel();
     const getSession = (): string => frame.src.split('?')[1];
     const answer = (session: string, port: MessagePort): boolean =>
@@ -19,4 +21,6 @@ it('takes no answer of a page that the next try has replaced', async () => {
     answer(getSession(), port2);
 
     expect((await connection).port).toBe(port2);
+    expect(history.length).toBe(steps);
+    frame.remove();
 });

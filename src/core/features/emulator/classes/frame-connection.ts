@@ -1,5 +1,6 @@
 import { CoreConstants } from '@core/constants';
 import type { FrameRecord } from '@core/native/folder-frames';
+import { setFrameAddress } from '@core/services/utils/iframe/elements';
 
 /** Milliseconds that the other origin has to answer. Usually its service worker does it at once. */
 const PATIENCE = 20_000;
@@ -29,7 +30,7 @@ export async function connectFrame(
     let tries = 0;
     const load = (): void => {
         session = `${id}${FRAME_TRY}${++tries}`;
-        frame.src = `${framesorigin}/host.html?${session}`;
+        setFrameAddress(frame, `${framesorigin}/host.html?${session}`);
     };
     const timers = TRIES.map(time => setTimeout(load, time));
 

@@ -8,8 +8,13 @@ export function getFrameAddress(element: FrameElement): string {
     return element.getAttribute(attribute) ? address : '';
 }
 
+/** Shows another page in the element. One that stays in the document makes a step on the browser's way back of it. */
 export function setFrameAddress(element: FrameElement, url: string): void {
+    const place = document.createComment('frame');
+
+    element.replaceWith(place);
     element.setAttribute('src' in element ? 'src' : 'data', url);
+    place.replaceWith(element);
 }
 
 /** Whether a message comes from a frame inside a window, at any depth. The window itself doesn't count. */
