@@ -113,8 +113,15 @@ test('People create an account, and sign in with it once they have confirmed the
     await app.takeScreenshot('sign-in-new-account');
 
     const create = page.getByRole('button', { name: 'Create an account' });
+    await fillIn(page, { 'Last name': '' });
+    await create.click();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByRole('textbox', { name: 'Last name' })).toBeFocused();
+
+    await fillIn(page, { 'Last name': 'Berg' });
     await create.click();
     await expect(page.getByText('This username already exists')).toBeVisible();
+    await expect(page.getByRole('textbox', { name: 'Username' })).toBeFocused();
     await fillIn(page, { Username: 'iris' });
     await create.click();
     await expect(page.getByRole('alertdialog')).toContainText('iris@b.example');

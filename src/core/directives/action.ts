@@ -1,6 +1,6 @@
 import { Directive, ElementRef, inject, Input, type OnInit } from '@angular/core';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { restoreFocus } from '@core/services/utils/dom/page-focus';
+import { focusRefusedField, restoreFocus } from '@core/services/utils/dom/page-focus';
 import { NgZone } from '@core/singletons/angular';
 import { CoreDom } from '@core/singletons/dom';
 
@@ -12,7 +12,7 @@ const answeredEvents = new WeakSet<Event>();
 /**
  * What an element does on a tap, and a form when it is sent. Until the action's promise is settled the element takes no other
  * tap, and shows it: two taps are one deed. What the action throws is told to the user. When the element has gone with what was
- * deleted, the keyboard goes on beside it.
+ * deleted, the keyboard goes on beside it; when fields of a form say that something is wrong, it goes to the first of them.
  *
  *     <ion-button [core-action]="() => save()">…</ion-button>
  *     <ion-item button [core-action]="event => openMenu(event, item)">…</ion-item>
@@ -28,9 +28,11 @@ export class CoreActionDirective implements OnInit {
         const run = (event: Event): Promise<void> => runAction(this.element, event, () => this.action(event));
 
         if (this.element instanceof HTMLFormElement) {
-            this.element.addEventListener('submit', event => {
+            const form = this.element;
+            form.addEventListener('submit', async event => {
                 event.preventDefault();
-                void run(event);
+                await run(event);
+                await focusRefusedField(form);
             });
         } else {
             CoreDom.initializeClickableElementA11y(this.element, run);

@@ -1,6 +1,5 @@
-import { Directive, ViewChild } from '@angular/core';
+import { Directive } from '@angular/core';
 import type { FormControl } from '@angular/forms';
-import type { IonInput } from '@ionic/angular/ion-input';
 import type { CoreLoginError } from '@core/classes/errors/loginerror';
 import type { SiteIdentityProvider, SitePublicConfig } from '@core/classes/site/types';
 import { CorePlatform } from '@core/services/platform';
@@ -13,8 +12,6 @@ import type { Message } from '../services/login-helper/types';
 /** What all pages have where somebody signs in to a known site: a password, and the site's other ways in. */
 @Directive()
 export abstract class CoreLoginSignInPage {
-    @ViewChild('passwordField') protected passwordField?: IonInput;
-
     abstract readonly credForm: { controls: { password: FormControl<string> } };
 
     siteUrl = '';
@@ -78,7 +75,6 @@ export abstract class CoreLoginSignInPage {
             // Until another one is typed.
             password.setErrors({ refused: true });
             password.markAsTouched();
-            void this.passwordField?.setFocus();
         }
     }
 

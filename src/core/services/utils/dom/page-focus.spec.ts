@@ -1,4 +1,4 @@
-import { moveFocusWithPages, restoreFocus } from './page-focus';
+import { focusRefusedField, moveFocusWithPages, restoreFocus } from './page-focus';
 
 describe('restoreFocus', () => {
     const page = document.createElement('div');
@@ -39,4 +39,17 @@ describe('restoreFocus', () => {
 
         expect(document.activeElement?.id).toBe(next);
     });
+});
+
+it.each([
+    ['<select></select><select id="wrong" class="ng-invalid ng-touched"></select>'],
+    ['<select></select><div><select id="wrong"></select></div><p role="alert">Missing</p><select></select>'],
+    ['<select></select><section><h3>Two</h3><p role="alert">Missing</p><select id="wrong"></select></section>'],
+])('the first field that says what is wrong gets the focus: %s', async html => {
+    const form = document.body.appendChild(document.createElement('form'));
+    form.innerHTML = html;
+    await focusRefusedField(form);
+
+    expect(document.activeElement?.id).toBe('wrong');
+    form.remove();
 });

@@ -1,7 +1,11 @@
+import { ignoreErrors } from '@core/utils/promises';
 import { onOverlayClosed } from './page-readability';
+import { focusElement } from './waiting';
 
 /** How many elements are remembered. Menus open dialogs, which open others. */
 const TRAIL_LENGTH = 5;
+
+const FIELDS = 'ion-checkbox, ion-input, ion-radio, ion-select, ion-textarea, core-rich-text-editor, select';
 
 /** An element and all that it is in up to its page, from the inside out, each with the one after it and the one before. */
 type Place = { part: Element; neighbours: (Element | null)[] }[];
@@ -82,6 +86,29 @@ export function restoreFocus(): void {
     if (page && isLost()) {
         focusTitle(page);
     }
+}
+
+/** Leads to the first field of a form that the user has to mend, if any. */
+export async function focusRefusedField(form: HTMLElement): Promise<void> {
+    // What is wrong has yet to be drawn.
+    await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
+    const refusal = form.querySelector('.ng-invalid.ng-touched, .ion-invalid.ion-touched, p[role="alert"]');
+
+    if (refusal?.checkVisibility()) {
+        refusal.scrollIntoView({ block: 'center' });
+        await ignoreErrors(focusElement(findField(refusal)));
+    }
+}
+
+/** The words stand below their field, or at the top of a group. */
+function findField(refusal: Element): HTMLElement | undefined {
+    const siblings = [...(refusal.parentElement?.children ?? [])];
+    const position = siblings.indexOf(refusal);
+    const near = [refusal, ...siblings.slice(0, position).reverse(), ...siblings.slice(position + 1)];
+
+    return near
+        .map(element => (element.matches(FIELDS) ? element : element.querySelector(FIELDS)))
+        .find(field => field instanceof HTMLElement);
 }
 
 function getPlace(element: Element | null): Place {

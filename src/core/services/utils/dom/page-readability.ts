@@ -14,11 +14,28 @@ export function isOverlayOpen(): boolean {
 }
 
 /** Calls back each time that one of them has gone. */
-export function onOverlayClosed(callback: () => void): void {
+export function onOverlayClosed(callback: () => void, options?: AddEventListenerOptions): void {
     for (const name of ['Alert', 'ActionSheet', 'Loading', 'Modal', 'Popover']) {
         // The overlay itself goes right after its event.
-        document.addEventListener(`ion${name}DidDismiss`, () => setTimeout(callback));
+        document.addEventListener(`ion${name}DidDismiss`, () => setTimeout(callback), options);
     }
+}
+
+/** Resolves when nothing lies above the element. */
+export function untilUncovered(element: Element): Promise<void> {
+    return new Promise(resolve => {
+        const listening = new AbortController();
+        const check = (): void => {
+            const top = [...document.querySelectorAll(SHOWN_OVERLAYS)].at(-1);
+            if (!top || top.contains(element)) {
+                listening.abort();
+                resolve();
+            }
+        };
+
+        onOverlayClosed(check, listening);
+        check();
+    });
 }
 
 /**

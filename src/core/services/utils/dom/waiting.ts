@@ -3,6 +3,7 @@ import { CoreApp } from '@core/services/app';
 import { CorePlatform } from '@core/services/platform';
 import { CoreCancellablePromise } from '@core/utils/cancellable-promise';
 import { nextTick, wait } from '@core/utils/timing';
+import { untilUncovered } from './page-readability';
 
 /** Types of input that take text from the on-screen keyboard. */
 export const INPUT_SUPPORT_KEYBOARD = [
@@ -35,7 +36,7 @@ export function supportsInputKeyboard(element: HTMLElement): boolean {
         : element instanceof HTMLTextAreaElement || element.isContentEditable;
 }
 
-/** Gives the focus to an element, or to the field inside a control of the screen kit. */
+/** Gives the focus to an element, or to the field inside a control of the screen kit, once no dialog lies above it. */
 export async function focusElement(element?: Focusable): Promise<void> {
     let target: HTMLElement | undefined = element;
 
@@ -49,6 +50,7 @@ export async function focusElement(element?: Focusable): Promise<void> {
     }
 
     for (let attempt = 0; attempt < ATTEMPTS && document.activeElement !== target; attempt++) {
+        await untilUncovered(target);
         target.focus();
 
         if (document.activeElement === target) {

@@ -251,9 +251,6 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         for (const { fieldname, notification } of notifications) {
             this.errors[fieldname] = notification;
         }
-        setTimeout(() =>
-            this.formElement?.nativeElement.querySelector('.addon-data-error')?.scrollIntoView({ block: 'center' }),
-        );
     }
 
     private async readForm(): Promise<ShowContent> {

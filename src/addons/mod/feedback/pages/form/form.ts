@@ -28,6 +28,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { focusRefusedField } from '@core/services/utils/dom/page-focus';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
@@ -177,7 +178,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             });
 
             if (this.showErrors) {
-                this.showFirstError();
+                void focusRefusedField(this.column!.nativeElement);
             } else if (result.completed) {
                 // What waits is sent as soon as possible, also while this page stays open.
                 CoreSync.unblockOperation(
@@ -385,11 +386,6 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
     /** The keyboard and screen readers go on at the first question of the new page. */
     private focusTop(): void {
         setTimeout(() => this.column?.nativeElement.focus({ preventScroll: true }));
-    }
-
-    /** What is missing may be far below. */
-    private showFirstError(): void {
-        setTimeout(() => document.querySelector('addon-mod-feedback-item .error')?.scrollIntoView({ block: 'center' }));
     }
 
     private leave(): void {

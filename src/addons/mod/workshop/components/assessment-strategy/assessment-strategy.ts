@@ -1,9 +1,7 @@
 import {
     Component,
     type DoCheck,
-    ElementRef,
     EventEmitter,
-    inject,
     Input,
     type OnDestroy,
     type OnInit,
@@ -106,7 +104,6 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
     private draft?: FormDraft<Assessed>;
     private originalFiles: readonly FileItem[] = [];
     private readonly siteId = CoreSites.getCurrentSiteId();
-    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
 
     protected get hasFeedback(): boolean {
         return this.workshop.overallfeedbackmode !== DISABLED;
@@ -236,14 +233,8 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
                 ? Translate.instant('addon.mod_workshop.commentrequired')
                 : '';
         this.data!['fieldErrors'] = errors;
-        if (fields && !this.feedbackError) {
-            return fields;
-        }
 
-        // Once they are on the screen.
-        setTimeout(() => this.element.querySelector('[role="alert"]')?.scrollIntoView({ block: 'center' }));
-
-        return undefined;
+        return this.feedbackError ? undefined : fields;
     }
 
     private async fetchAssessment(): Promise<ShowContent> {

@@ -47,6 +47,7 @@ import { getRedirectData } from '../../services/login-helper/redirect';
 })
 export class CoreLoginCredentialsPage extends CoreLoginSignInPage implements OnInit, OnDestroy {
     @ViewChild('credentialsForm') formElement?: ElementRef<HTMLFormElement>;
+    @ViewChild('passwordField') protected passwordField?: IonInput;
 
     readonly credForm = new FormGroup({
         username: new FormControl('', { nonNullable: true }),

@@ -27,7 +27,6 @@ import { CoreForms } from '@core/singletons/forms';
 import { CorePath } from '@core/singletons/path';
 import { Translate } from '@core/singletons/translate';
 import { CoreFeatures } from '@core/utils/feature';
-import { ignoreErrors } from '@core/utils/promises';
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
 import { CoreLoginHelper } from '../../services/login-helper';
 import type { FieldErrorMessages, SignupFieldCategory } from '../../services/login-helper/types';
@@ -281,7 +280,6 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
 
         if (!settings || !signupForm.valid || lacksCaptcha) {
             CoreForms.showErrors(signupForm);
-            this.focusFirstError();
             void CoreDomUtils.showErrorModal('core.errorinvalidform', true);
 
             return;
@@ -320,9 +318,7 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
         known.forEach(([name, message]) => this.signupForm.controls[name].setErrors({ site: message }));
         CoreForms.showErrors(this.signupForm);
 
-        if (known.length && known.length === fields.length) {
-            this.focusFirstError();
-        } else {
+        if (!known.length || known.length < fields.length) {
             void CoreDomUtils.showErrorModal(error);
         }
     }
@@ -337,15 +333,6 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
             messages[validator as keyof FieldErrorMessages] ??
             Translate.instant('core.login.checkfield')
         );
-    }
-
-    private focusFirstError(): void {
-        const field = this.signupFormElement?.nativeElement.querySelector<HTMLElement>(
-            ':is(ion-input, ion-checkbox, select).ng-invalid, core-rich-text-editor.ion-invalid',
-        );
-
-        field?.scrollIntoView({ block: 'center' });
-        void ignoreErrors(CoreDomUtils.focusElement(field ?? undefined));
     }
 
     async showAuthInstructions(): Promise<void> {
