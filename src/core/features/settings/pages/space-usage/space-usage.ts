@@ -1,6 +1,5 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
-import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreLoginSiteNameComponent } from '@core/features/login/components/site-name/site-name';
 import { CoreBytesToSizePipe } from '@core/pipes/bytes-to-size';
@@ -8,6 +7,7 @@ import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreSettingsAccountsComponent } from '../../components/accounts/accounts';
 import { CoreSettingsHelper, type SiteSpaceUsage } from '../../services/settings-helper';
 
 type SiteWithUsage = SiteSummary & { usage: SiteSpaceUsage };
@@ -15,7 +15,7 @@ type SiteWithUsage = SiteSummary & { usage: SiteSpaceUsage };
 /** How much of the device each account takes, and the way to get it back. */
 @Component({
     selector: 'page-core-app-settings-space-usage',
-    imports: [CoreBytesToSizePipe, CoreLoadedComponent, CoreLoginSiteNameComponent, LIST_PARTS, PAGE_PARTS],
+    imports: [CoreBytesToSizePipe, CoreLoginSiteNameComponent, CoreSettingsAccountsComponent, LIST_PARTS, PAGE_PARTS],
     templateUrl: './space-usage.html',
 })
 export class CoreSettingsSpaceUsagePage implements OnInit, OnDestroy {
