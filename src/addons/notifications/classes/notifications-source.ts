@@ -27,20 +27,16 @@ export class AddonNotificationsNotificationsSource extends CoreRoutedItemsManage
         return AddonNotificationsProvider.LIST_LIMIT;
     }
 
-    protected override async loadPageItems(page: number): Promise<LoadedItemsPage<FormattedNotification>> {
+    protected override async loadPageItems(
+        page: number,
+        before: FormattedNotification[],
+    ): Promise<LoadedItemsPage<FormattedNotification>> {
         const { notifications, hasMoreNotifications } = await this.loadNotifications(
             AddonNotificationsGetReadType.BOTH,
             page * this.getPageLength(),
         );
 
-        return { items: this.leaveOutLoaded(notifications, page), hasMoreItems: hasMoreNotifications };
-    }
-
-    /** What came or was read since the last page has moved some of the others to this one. */
-    protected leaveOutLoaded(notifications: FormattedNotification[], page: number): FormattedNotification[] {
-        const loadedIds = new Set(page ? this.getItems()?.map(({ id }) => id) : []);
-
-        return notifications.filter(({ id }) => !loadedIds.has(id));
+        return { items: leaveOut(before, notifications), hasMoreItems: hasMoreNotifications };
     }
 
     protected async loadNotifications(
@@ -60,7 +56,10 @@ export class AddonNotificationsNotificationsSource extends CoreRoutedItemsManage
 
 /** For sites that give the unread ones and the others apart: the unread ones come first. */
 export class AddonLegacyNotificationsNotificationsSource extends AddonNotificationsNotificationsSource {
-    protected override async loadPageItems(page: number): Promise<LoadedItemsPage<FormattedNotification>> {
+    protected override async loadPageItems(
+        page: number,
+        before: FormattedNotification[],
+    ): Promise<LoadedItemsPage<FormattedNotification>> {
         const { READ, UNREAD } = AddonNotificationsGetReadType;
         const length = this.getPageLength();
         const getUnreadTotal = (): number => this.totals[UNREAD] ?? Infinity;
@@ -71,7 +70,7 @@ export class AddonLegacyNotificationsNotificationsSource extends AddonNotificati
         }
         if (getUnreadTotal() > page * length) {
             // The site doesn't count those as unread any more that were read since they were loaded.
-            const readSince = page ? (this.getItems()?.filter(({ read }) => read).length ?? 0) : 0;
+            const readSince = before.filter(({ read }) => read).length;
             items.push(...(await this.loadNotifications(UNREAD, page * length - readSince)).notifications);
 
             if (this.totals[UNREAD] !== undefined) {
@@ -80,7 +79,7 @@ export class AddonLegacyNotificationsNotificationsSource extends AddonNotificati
         }
         if (getUnreadTotal() >= (page + 1) * length) {
             // The others are still to come.
-            return { items: this.leaveOutLoaded(items, page), hasMoreItems: true };
+            return { items: leaveOut(before, items), hasMoreItems: true };
         }
 
         const read = await this.loadNotifications(
@@ -90,8 +89,15 @@ export class AddonLegacyNotificationsNotificationsSource extends AddonNotificati
         );
 
         return {
-            items: this.leaveOutLoaded([...items, ...read.notifications], page),
+            items: leaveOut(before, [...items, ...read.notifications]),
             hasMoreItems: read.hasMoreNotifications,
         };
     }
+}
+
+/** What came or was read since the last page has moved some of the others to the next one. */
+function leaveOut(before: FormattedNotification[], notifications: FormattedNotification[]): FormattedNotification[] {
+    const ids = new Set(before.map(({ id }) => id));
+
+    return notifications.filter(({ id }) => !ids.has(id));
 }

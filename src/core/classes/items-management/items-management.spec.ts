@@ -119,6 +119,31 @@ describe('Lists that load in pages', () => {
         expect(source.requests).toEqual([0, 1, 2, 0, 0]);
     });
 
+    it('keep the pages that somebody has scrolled through when they are renewed', async () => {
+        const source = new Letters('latin');
+        await source.renew();
+        await source.load();
+
+        source.pages = [
+            ['new', 'a'],
+            ['b', 'c'],
+            ['d', 'e'],
+        ];
+        source.failure = new Error('No');
+        await expect(source.renew()).rejects.toThrow('No');
+        source.failure = undefined;
+        expect(source.getItems()).toEqual(['a', 'b', 'c', 'd']);
+
+        await source.renew();
+        expect(source.getItems()).toEqual(['new', 'a', 'b', 'c']);
+        await source.load();
+        expect([source.getItems(), source.isCompleted()]).toEqual([['new', 'a', 'b', 'c', 'd', 'e'], true]);
+
+        source.pages = [['a']];
+        await source.renew();
+        expect([source.getItems(), source.isCompleted()]).toEqual([['a'], true]);
+    });
+
     it('show the answer to the newest question', async () => {
         const source = new Letters('latin');
         const seen: (string[] | undefined)[] = [];

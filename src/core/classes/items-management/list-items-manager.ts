@@ -36,7 +36,17 @@ export class CoreListItemsManager<
         super(source);
 
         const scroll = debounce(() => this.scrollToCurrentElement(), SCROLL_DELAY);
-        this.addListener({ onSelectedItemUpdated: () => scroll() });
+        let shownPath = '';
+        this.addListener({
+            onSelectedItemUpdated: item => {
+                // A list that is read again has another record of the same item, and nobody loses their place for that.
+                const path = item ? source.getItemPath(item) : shownPath;
+                if (path !== shownPath) {
+                    shownPath = path;
+                    scroll();
+                }
+            },
+        });
     }
 
     /** Follows what is open beside the list. Screens call it after the first load. */
@@ -55,6 +65,11 @@ export class CoreListItemsManager<
 
     override async reload(): Promise<void> {
         await super.reload();
+        this.finishSuccessfulFetch();
+    }
+
+    override async renew(): Promise<void> {
+        await super.renew();
         this.finishSuccessfulFetch();
     }
 

@@ -1,6 +1,7 @@
 import type { Params } from '@angular/router';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreItemsManagerSource } from './items-manager-source';
+import { readPages } from './read-pages';
 
 export interface LoadedItemsPage<Item> {
     items: Item[];
@@ -44,6 +45,11 @@ export abstract class CoreRoutedItemsManagerSource<Item = unknown> extends CoreI
         return this.start();
     }
 
+    /** As `reload`, but with as many pages as are loaded: whoever has scrolled down stays there. */
+    renew(): Promise<void> {
+        return this.start(true);
+    }
+
     override reset(): void {
         this.pagesLoaded = 0;
         this.hasMoreItems = true;
@@ -68,17 +74,17 @@ export abstract class CoreRoutedItemsManagerSource<Item = unknown> extends CoreI
         super.setItems(items);
     }
 
-    /** @param page Begins at 0. */
-    protected abstract loadPageItems(page: number): Promise<LoadedItemsPage<Item>>;
+    /** @param page Begins at 0. @param before The items of the pages before it. */
+    protected abstract loadPageItems(page: number, before: Item[]): Promise<LoadedItemsPage<Item>>;
 
-    private start(): Promise<void> {
-        const load: Promise<void> = this.loadNextPage(() => this.loading === load);
+    private start(isRenewal = false): Promise<void> {
+        const load: Promise<void> = this.loadPages(() => this.loading === load, isRenewal);
         this.loading = load;
 
         return load;
     }
 
-    private async loadNextPage(isNewest: () => boolean): Promise<void> {
+    private async loadPages(isNewest: () => boolean, isRenewal: boolean): Promise<void> {
         // Equal requests share an answer, and the one on its way may lack what is new.
         await ignoreErrors(this.request);
         if (!isNewest()) {
@@ -86,17 +92,19 @@ export abstract class CoreRoutedItemsManagerSource<Item = unknown> extends CoreI
         }
 
         const wasDirty = this.dirty;
-        const page = wasDirty ? 0 : this.pagesLoaded;
+        const first = wasDirty || isRenewal ? 0 : this.pagesLoaded;
+        const count = wasDirty || !isRenewal ? 1 : this.pagesLoaded;
+        const getBefore = (): Item[] => (first && this.items) || [];
         this.dirty = false;
 
         try {
-            const request = this.loadPageItems(page);
+            const request = readPages(first, count, getBefore(), (page, before) => this.loadPageItems(page, before));
             this.request = request;
-            const { items, hasMoreItems } = await request;
+            const { items, hasMoreItems, pagesLoaded } = await request;
 
             if (isNewest()) {
-                this.pagesLoaded = page + 1;
-                this.setItems(page ? [...(this.items ?? []), ...items] : items, hasMoreItems);
+                this.pagesLoaded = pagesLoaded;
+                this.setItems([...getBefore(), ...items], hasMoreItems);
             }
         } catch (error) {
             if (isNewest()) {

@@ -42,6 +42,11 @@ export abstract class CoreRoutedItemsManager<
         return this.getSource().reload();
     }
 
+    /** Loads all pages again that are there. */
+    renew(): Promise<void> {
+        return this.getSource().renew();
+    }
+
     reset(): void {
         this.getSource().reset();
     }

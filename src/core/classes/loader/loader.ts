@@ -18,6 +18,9 @@ export interface PagedList<Choice> {
 
     /** Reads the first page, which takes the place of all others. */
     reload(choice: Choice): Promise<ShowContent | void>;
+
+    /** Reads all pages again that are there. Missing where `reload` leaves them there. */
+    renew?(choice: Choice): Promise<ShowContent | void>;
 }
 
 export interface LoaderOptions<Choice> {
@@ -26,7 +29,7 @@ export interface LoaderOptions<Choice> {
 
     /**
      * Reads what is shown, and resolves with what puts it on the screen. Set no field before: a newer load may have begun, and
-     * then this one's answer comes too late. By default, it reads the first page of the list.
+     * then this one's answer comes too late. By default, it reads the list: see `readList`.
      */
     read?: (choice: Choice, load: Load) => Promise<ShowContent | void>;
 
@@ -147,7 +150,7 @@ export class CoreLoader<Choice extends object = object> {
 
     /** Resolves with whether it is on the screen now. */
     load(options: LoadOptions = {}): Promise<boolean> {
-        const { read = choice => this.list?.reload(choice) } = this.options;
+        const { read = choice => this.list && readList(this.list, choice, options) } = this.options;
 
         return this.run(async load => read(this.choice, load), options);
     }
@@ -304,7 +307,7 @@ export class CoreLoader<Choice extends object = object> {
             part.isLoaded &&= !isOther;
             part.isWaiting = !part.isLoaded;
             part.choice = choice;
-            void part.load({ isRefresh });
+            void part.load({ isRefresh, isQuiet: isRefresh });
         });
 
         if (!this.isLogged) {
@@ -324,6 +327,15 @@ export class CoreLoader<Choice extends object = object> {
             this.isLoaded = this.isFallBack = true;
         }
     }
+}
+
+/** The first page of a list. Whoever hasn't asked for it may have scrolled down, and keeps the others. */
+export function readList<Choice>(
+    list: PagedList<Choice>,
+    choice: Choice,
+    { isQuiet }: LoadOptions,
+): Promise<ShowContent | void> {
+    return isQuiet && list.renew ? list.renew(choice) : list.reload(choice);
 }
 
 /** For what doesn't care what can be chosen. */

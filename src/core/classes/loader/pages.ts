@@ -1,3 +1,4 @@
+import { readPages } from '@core/classes/items-management/read-pages';
 import type { LoadedItemsPage } from '@core/classes/items-management/routed-items-manager-source';
 import type { PagedList, ShowContent } from './loader';
 
@@ -10,31 +11,41 @@ export class CorePages<Item, Choice extends object = object> implements PagedLis
     private pagesLoaded = 0;
 
     /**
-     * @param readPage Reads a page of what the user has chosen. They begin at 0.
+     * @param readPage Reads a page of what the user has chosen, and is given the items before it. They begin at 0.
      * @param getId What came since the last page has moved some of its items to the next: by this they are known.
      */
     constructor(
-        private readonly readPage: (page: number, choice: Choice) => Promise<LoadedItemsPage<Item>>,
+        private readonly readPage: (page: number, choice: Choice, before: Item[]) => Promise<LoadedItemsPage<Item>>,
         private readonly getId: (item: Item) => unknown = item => item,
     ) {}
 
     load(choice: Choice): Promise<ShowContent> {
-        return this.read(this.pagesLoaded, choice);
+        return this.read(choice, this.pagesLoaded);
     }
 
     reload(choice: Choice): Promise<ShowContent> {
-        return this.read(0, choice);
+        return this.read(choice);
     }
 
-    private async read(page: number, choice: Choice): Promise<ShowContent> {
-        const { items, hasMoreItems } = await this.readPage(page, choice);
+    /** @param shown The list whose place this one takes. */
+    renew(choice: Choice, shown: CorePages<Item, Choice> = this): Promise<ShowContent> {
+        return this.read(choice, 0, shown.pagesLoaded);
+    }
+
+    private async read(choice: Choice, first = 0, count = 1): Promise<ShowContent> {
+        const { items, hasMoreItems, pagesLoaded } = await readPages(
+            first,
+            count,
+            first ? this.items : [],
+            (page, before) => this.readPage(page, choice, before),
+        );
 
         return () => {
-            const known = new Set(page ? this.items.map(this.getId) : []);
+            const known = first ? this.items : [];
 
-            this.items = [...(page ? this.items : []), ...items.filter(item => !known.has(this.getId(item)))];
+            this.items = [...new Map([...known, ...items].map(item => [this.getId(item), item])).values()];
             this.completed = !hasMoreItems;
-            this.pagesLoaded = page + 1;
+            this.pagesLoaded = pagesLoaded;
         };
     }
 }

@@ -200,6 +200,20 @@ describe('a loaded page', () => {
         await expectSeen('maths 1 + 3 by Eve');
     });
 
+    it('keeps the pages of whoever has scrolled down when it is out of date', async () => {
+        (await site.next('maths 0')).give('1 + 1', '…');
+        (await site.next('authors of maths')).give('Ana');
+        (await site.next('maths 1')).give('2 + 2');
+        await expectSeen('maths 1 + 1 … 2 + 2 by Ana');
+
+        void inApp(() => page.instance.loader.setOutdated());
+        (await site.next('maths 0')).give('0 + 0', '1 + 1', '…');
+        await expectSeen('maths 1 + 1 … 2 + 2 by Ana');
+        (await site.next('maths 1')).give('1 + 1', '2 + 2');
+        (await site.next('authors of maths')).give('Ana');
+        await expectSeen('maths 0 + 0 1 + 1 … 2 + 2 by Ana');
+    });
+
     it('is silent after it was left', async () => {
         const answer = await site.next('maths 0');
         page.destroy();

@@ -51,10 +51,10 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
     private links?: Subscription;
 
     protected readonly people = new CorePages<UserInList, { tab: ContactsTab }>(
-        async (page, { tab }) => {
+        async (page, { tab }, before) => {
             const { siteId } = this;
-            // Some may have been removed from the list since.
-            const offset = page ? this.people.items.length : 0;
+            // Some may have been removed from the list since the last page.
+            const offset = before.length;
 
             if (tab === 'requests') {
                 await ignoreErrors(page ? undefined : AddonMessages.invalidateContactRequestsCache(siteId));

@@ -51,7 +51,10 @@ export class AddonModFeedbackAttemptsSource extends CoreRoutedItemsManagerSource
         ]);
     }
 
-    protected override async loadPageItems(page: number): Promise<LoadedItemsPage<FeedbackAttempt>> {
+    protected override async loadPageItems(
+        page: number,
+        before: FeedbackAttempt[],
+    ): Promise<LoadedItemsPage<FeedbackAttempt>> {
         if (!this.feedback) {
             await this.loadFeedback();
         }
@@ -61,7 +64,6 @@ export class AddonModFeedbackAttemptsSource extends CoreRoutedItemsManagerSource
             page,
             cmId: this.CM_ID,
         });
-        const before = page ? (this.getItems() ?? []) : [];
         const items = [...answer.attempts, ...answer.anonattempts];
 
         this.identifiableTotal = answer.totalattempts;

@@ -111,9 +111,12 @@ export class AddonModGlossaryEntriesSource extends CoreRoutedItemsManagerSource<
         ]);
     }
 
-    protected override async loadPageItems(page: number): Promise<LoadedItemsPage<GlossaryListItem>> {
+    protected override async loadPageItems(
+        page: number,
+        before: GlossaryListItem[],
+    ): Promise<LoadedItemsPage<GlossaryListItem>> {
         const { id } = this.glossary ?? (await this.loadGlossary());
-        const from = (this.getItems() ?? []).filter(item => page && !isOfflineEntry(item)).length;
+        const from = before.filter(item => !isOfflineEntry(item)).length;
         const options = { cmId: this.CM_ID, from };
         const [answer, waiting] = await Promise.all([
             this.query ? this.search(id, options) : this.fetchMode.read(id, options),

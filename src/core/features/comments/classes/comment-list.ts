@@ -31,15 +31,12 @@ export class CommentList implements PagedList<object> {
         return [...this.onSite, ...this.waiting];
     }
 
-    async reload(): Promise<ShowContent> {
-        const [answer, showWaiting] = await Promise.all([this.readPage(0), this.readWaiting()]);
+    reload(): Promise<ShowContent> {
+        return this.readAnew(0);
+    }
 
-        return () => {
-            showWaiting();
-            this.page = 0;
-            this.canPost = !!answer.canpost;
-            this.show(answer.comments, answer);
-        };
+    renew(): Promise<ShowContent> {
+        return this.readAnew(this.page);
     }
 
     async load(): Promise<ShowContent> {
@@ -59,6 +56,23 @@ export class CommentList implements PagedList<object> {
 
     remove(id: number): void {
         this.onSite = this.onSite.filter(comment => comment.id !== id);
+    }
+
+    private async readAnew(lastPage: number): Promise<ShowContent> {
+        const [showWaiting, ...answers] = await Promise.all([
+            this.readWaiting(),
+            ...Array.from({ length: lastPage + 1 }, (_, page) => this.readPage(page)),
+        ]);
+
+        return () => {
+            showWaiting();
+            this.page = lastPage;
+            this.canPost = !!answers[0].canpost;
+            this.show(
+                answers.flatMap(({ comments }) => comments),
+                answers[lastPage],
+            );
+        };
     }
 
     private async readWaiting(): Promise<ShowContent> {

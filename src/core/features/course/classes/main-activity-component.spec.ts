@@ -186,7 +186,6 @@ describe("an activity's screen", () => {
         CoreEvents.trigger('notes_synced' as never, { id: 11 } as never, 'another');
         CoreEvents.trigger('notes_synced' as never, { id: 11 } as never, siteId);
 
-        await vi.waitFor(() => expect(screen.showLoading).toBe(false));
-        expect(screen.fetch).toHaveBeenCalledTimes(1);
+        await vi.waitFor(() => expect(screen.fetch).toHaveBeenCalledTimes(1));
     });
 });

@@ -173,7 +173,7 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
         if (this.isRefreshSyncNeeded(syncEventData)) {
             this.arrivals++;
             if (!this.ongoingWork) {
-                await this.showLoadingAndRefresh();
+                await this.refreshContent(false);
             }
         }
     }
@@ -231,7 +231,7 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
     private async syncedLate(result: Result): Promise<void> {
         // Work that is sent by a service of its own is announced by an event.
         if (!this.isDestroyed && !this.getWork() && (await this.showSyncResult(result))) {
-            await this.showLoadingAndRefresh();
+            await this.refreshContent(false);
         }
     }
 

@@ -1,7 +1,8 @@
 import { type AfterViewInit, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import type { SyncResult } from '@core/classes/outbox/outbox';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { readList, type ShowContent } from '@core/classes/loader/loader';
+import type { SyncResult } from '@core/classes/outbox/outbox';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
@@ -17,7 +18,6 @@ import {
     CoreCourseModuleMainActivityComponent,
     type WorkOfScreen,
 } from '@core/features/course/classes/main-activity-component';
-import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreUser } from '@core/features/user/services/user';
 import { CorePlainNamePipe } from '@core/pipes/plain-name';
@@ -185,7 +185,7 @@ export class AddonModForumIndexComponent
         });
     }
 
-    protected override async fetchContent(): Promise<ShowContent> {
+    protected override async fetchContent(refresh = false, sync = false): Promise<ShowContent> {
         const { discussions } = this;
         const source = discussions!.getSource();
         const forum = await source.loadForum();
@@ -195,7 +195,8 @@ export class AddonModForumIndexComponent
             ignoreErrors(AddonModForum.getAccessInformation(forum.id, options)),
             AddonModForumSync.hasAnswers(forum.id, this.module.id, this.siteId),
             source.loadSelectedGroupData(),
-            discussions!.reload(),
+            // Whoever hasn't asked for it may have scrolled down.
+            readList(discussions!, {}, { isQuiet: refresh && !sync }),
         ]);
 
         return () => {

@@ -1,7 +1,7 @@
 import { type AfterViewInit, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
-import type { ShowContent } from '@core/classes/loader/loader';
+import { readList, type ShowContent } from '@core/classes/loader/loader';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
@@ -193,7 +193,7 @@ export class AddonModGlossaryIndexComponent
         await this.source?.invalidateCache();
     }
 
-    protected override async fetchContent(): Promise<ShowContent> {
+    protected override async fetchContent(refresh = false, sync = false): Promise<ShowContent> {
         const entries = this.entries!;
         const source = entries.getSource();
         const glossary = await source.loadGlossary();
@@ -203,7 +203,8 @@ export class AddonModGlossaryIndexComponent
         }
         const [hasRatings] = await Promise.all([
             AddonModGlossarySync.hasRatings(this.module.id, this.siteId),
-            entries.reload(),
+            // Whoever hasn't asked for it may have scrolled down.
+            readList(entries, {}, { isQuiet: refresh && !sync }),
         ]);
 
         return () => {

@@ -1,7 +1,7 @@
 import { Component, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { CoreErrorWithOptions } from '@core/classes/errors/errorwithoptions';
-import { CoreLoader, type LoadOptions, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoader, type LoadOptions, readList, type ShowContent } from '@core/classes/loader/loader';
 import { syncFirst } from '@core/classes/loader/sync-first';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
@@ -222,7 +222,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
         void ignoreErrors(CoreCommentsSync.tellWarnings(this.syncId, this.siteId));
 
         const isWritingAvailable = await CoreComments.isAddCommentsAvailable(this.siteId);
-        const show = await this.list.reload().catch(error => {
+        const show = await readList(this.list, {}, options).catch(error => {
             throw this.item.component === ASSIGNMENT_COMMENTS_COMPONENT
                 ? new CoreErrorWithOptions(
                       Translate.instant('core.comments.commentsnotworking'),
@@ -233,8 +233,10 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
 
         return () => {
             this.isWritingAvailable = isWritingAvailable;
-            show();
-            void this.scrollToNewest();
+            show?.();
+            if (!options.isQuiet || !this.loader.isLoaded) {
+                void this.scrollToNewest();
+            }
         };
     }
 

@@ -2,7 +2,7 @@ import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute, type Params } from '@angular/router';
 import type { Subscription } from 'rxjs';
-import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoader, type LoadOptions, type ShowContent } from '@core/classes/loader/loader';
 import { CorePages } from '@core/classes/loader/pages';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
@@ -56,7 +56,7 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
     protected readonly loader = new CoreLoader<Choice>({
         list: () => this.courses,
         choice: { isOwnOnly: true },
-        read: choice => this.readCourses(choice),
+        read: (choice, load) => this.readCourses(choice, load),
         forget: ({ isOwnOnly, search }) => this.forget(isOwnOnly, search !== undefined),
         logView: () => this.logView(),
     });
@@ -129,26 +129,25 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
     }
 
     /** Each load has a list of its own, so that its next pages go on with what it has read. */
-    private async readCourses(choice: Choice): Promise<ShowContent> {
+    private async readCourses(choice: Choice, { isQuiet }: LoadOptions): Promise<ShowContent> {
         const { search, isOwnOnly } = choice;
         let total = 0;
         this.loader.errorText = search ? 'core.courses.errorsearching' : 'core.courses.errorloadcourses';
 
         const courses: CoursePages = search
-            ? new CorePages<ListedCourseRecord, Choice>(async page => {
+            ? new CorePages<ListedCourseRecord, Choice>(async (page, _, before) => {
                   const found = await CoreCourses.search(search, page, undefined, isOwnOnly);
-                  const known = page && courses.items.length;
                   total = found.total;
                   await CoreCoursesHelper.loadEnrolments(found.courses);
 
                   // Sites also count courses that they don't show to this user.
                   return {
                       items: found.courses,
-                      hasMoreItems: !!found.courses.length && known + found.courses.length < total,
+                      hasMoreItems: !!found.courses.length && before.length + found.courses.length < total,
                   };
               })
             : makePages(search === undefined ? await this.readList(choice) : []);
-        const show = await courses.reload(choice);
+        const show = await (isQuiet ? courses.renew(choice, this.courses) : courses.reload(choice));
 
         return () => {
             show();
