@@ -1,11 +1,14 @@
 import { makeEnvironmentProviders } from '@angular/core';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
+import { forgetRatedThings } from '@core/features/rating/services/forget-rated';
 import { CoreTagFeedAreaHandler } from '@core/features/tag/classes/feed-area-handler';
 import { CoreTagAreaDelegate } from '@core/features/tag/services/tag-area-delegate';
 import { CanLeaveGuard } from '@core/guards/can-leave';
 import { registerOutboxes } from '@core/services/outbox-job';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { DATA_RATINGS } from '@core/site-protocol/data';
 import { onAppStart } from '@core/utils/feature';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA, DATA_ENTRY_TABLE } from './services/database/data';
@@ -45,5 +48,11 @@ export const AddonModDataModule = makeEnvironmentProviders([
             [{ table: DATA_ENTRY_TABLE }],
             async () => (await import('./services/data-sync')).AddonModDataSync,
         );
+        forgetRatedThings(DATA_RATINGS.COMPONENT, async ({ courseId, instanceId, siteId }) => {
+            const { AddonModData } = await import('./services/data');
+            const options = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
+            const { id } = await AddonModData.getDatabase(courseId, instanceId, options);
+            await AddonModData.invalidateDatabaseWSData(id, siteId);
+        });
     }),
 ]);

@@ -4,15 +4,14 @@ import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/c
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
 import { CONTENTS_PAGE_NAME } from '@core/features/course/constants';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
+import { forgetRatedThings } from '@core/features/rating/services/forget-rated';
 import { CoreTagAreaDelegate } from '@core/features/tag/services/tag-area-delegate';
 import { CanLeaveGuard } from '@core/guards/can-leave';
 import { registerOutboxes } from '@core/services/outbox-job';
 import { CoreScreen } from '@core/services/screen';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { FORUM_RATINGS } from '@core/site-protocol/forum';
-import { CoreEvents } from '@core/singletons/events';
 import { onAppStart } from '@core/utils/feature';
-import { ignoreErrors } from '@core/utils/promises';
 import {
     conditionalRoutes,
     COURSE_CONTENTS_ROUTES,
@@ -80,12 +79,9 @@ export const AddonModForumModule = makeEnvironmentProviders([
             [{ table: DISCUSSIONS_TABLE }, { table: REPLIES_TABLE }],
             async () => (await import('./services/forum-sync')).AddonModForumSync,
         );
-        // The site sends ratings with the posts.
-        CoreEvents.on('core_rating_synced', async ({ component, itemSetId, siteId }) => {
-            if (component === FORUM_RATINGS.COMPONENT) {
-                const { AddonModForum } = await import('./services/forum');
-                await ignoreErrors(AddonModForum.invalidateDiscussionPosts(itemSetId, siteId));
-            }
+        forgetRatedThings(FORUM_RATINGS.COMPONENT, async ({ itemSetId, siteId }) => {
+            const { AddonModForum } = await import('./services/forum');
+            await AddonModForum.invalidateDiscussionPosts(itemSetId, siteId);
         });
     }),
 ]);

@@ -2,6 +2,7 @@ import { makeEnvironmentProviders } from '@angular/core';
 import type { Routes } from '@angular/router';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
+import { forgetRatedThings } from '@core/features/rating/services/forget-rated';
 import { CoreTagFeedAreaHandler } from '@core/features/tag/classes/feed-area-handler';
 import { CoreTagAreaDelegate } from '@core/features/tag/services/tag-area-delegate';
 import { CanLeaveGuard } from '@core/guards/can-leave';
@@ -9,9 +10,7 @@ import { registerOutboxes } from '@core/services/outbox-job';
 import { CoreScreen } from '@core/services/screen';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { GLOSSARY_RATINGS } from '@core/site-protocol/glossary';
-import { CoreEvents } from '@core/singletons/events';
 import { onAppStart } from '@core/utils/feature';
-import { ignoreErrors } from '@core/utils/promises';
 import { conditionalRoutes, MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { OFFLINE_ENTRIES_TABLE_NAME, OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './services/database/glossary';
 import { AddonModGlossaryEditLinkHandler, AddonModGlossaryEntryLinkHandler } from './services/handlers/links';
@@ -62,12 +61,9 @@ export const AddonModGlossaryModule = makeEnvironmentProviders([
             [{ table: OFFLINE_ENTRIES_TABLE_NAME }],
             async () => (await import('./services/glossary-sync')).AddonModGlossarySync,
         );
-        // The site sends ratings with the entry.
-        CoreEvents.on('core_rating_synced', async ({ component, siteId }) => {
-            if (component === GLOSSARY_RATINGS.COMPONENT) {
-                const { AddonModGlossary } = await import('./services/glossary');
-                await ignoreErrors(AddonModGlossary.invalidateEntries(siteId));
-            }
+        forgetRatedThings(GLOSSARY_RATINGS.COMPONENT, async ({ siteId }) => {
+            const { AddonModGlossary } = await import('./services/glossary');
+            await AddonModGlossary.invalidateEntries(siteId);
         });
     }),
 ]);

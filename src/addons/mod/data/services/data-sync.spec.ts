@@ -4,16 +4,18 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreLang } from '@core/services/lang';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
-import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { DATA_RATINGS } from '@core/site-protocol/data';
+import { CoreEvents } from '@core/singletons/events';
+import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../testing/unit/account';
 import { offline } from '../../../../testing/unit/offline';
 import { FakeUploads } from '../../../../testing/unit/uploads';
 import { openFiles } from '../../../../testing/unit/files';
 import { getEmptyFieldForm } from '../classes/field-form';
+import { AddonModDataModule } from '../data.feature';
 import { AddonModData } from './data';
 import { AddonModDataOffline } from './data-offline';
 import { AddonModDataSync } from './data-sync';
-import { ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA } from './database/data';
 import { AddonModDataHelper } from './entries';
 import type { DatabaseActivity, DatabaseField } from './types';
 
@@ -38,7 +40,7 @@ interface SiteEntry {
 describe('What people do with entries', () => {
     const uploads = new FakeUploads();
     const { app, network, server, signIn } = useAccounts([
-        { provide: CORE_SITE_SCHEMAS, useValue: [ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA], multi: true },
+        { provide: LOAD_FEATURES, useValue: async () => [AddonModDataModule] },
         uploads.provider,
     ]);
 
@@ -286,6 +288,21 @@ describe('What people do with entries', () => {
 
         await sync();
         expect(entries).toEqual([]);
+    });
+
+    test('An entry is read anew once the site has a rating of it that waited', async () => {
+        const read = async () => (await AddonModData.getEntry(DATABASE.id, HERON)).entry.contents[NAME.id].content;
+        const about = { component: DATA_RATINGS.COMPONENT, ratingArea: DATA_RATINGS.AREA, contextLevel: 'module' };
+        expect(await read()).toBe('Heron');
+        entries[0].name = 'Heron, rated';
+        expect(await read()).toBe('Heron');
+
+        CoreEvents.trigger(
+            'core_rating_synced',
+            { ...about, instanceId: 90, itemSetId: 0, courseId: 7, syncId: '', warnings: [] },
+            siteId,
+        );
+        await vi.waitFor(async () => expect(await read()).toBe('Heron, rated'));
     });
 
     test('A new photo is sent also when its words are on the site already', async () => {
