@@ -2,6 +2,7 @@ import { inject, Injector, makeEnvironmentProviders } from '@angular/core';
 import type { Routes } from '@angular/router';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { CoreMainMenuDelegate } from '@core/features/mainmenu/services/mainmenu-delegate';
+import type { ReminderNotificationData } from '@core/features/reminders/services/reminders';
 import { CoreCronDelegate } from '@core/services/cron';
 import { CoreLocalNotifications } from '@core/services/local-notifications';
 import { registerOutboxes } from '@core/services/outbox-job';
@@ -44,7 +45,7 @@ export const AddonCalendarModule = makeEnvironmentProviders([
             [{ table: EVENTS_TABLE }, { table: DELETED_EVENTS_TABLE }],
             async () => (await import('./services/calendar-sync')).AddonCalendarSync,
         );
-        CoreLocalNotifications.registerClick<{ instanceId: number; siteId: string }>(CALENDAR_COMPONENT, async data => {
+        CoreLocalNotifications.registerClick<ReminderNotificationData>(CALENDAR_COMPONENT, async data => {
             await ApplicationInit.donePromise;
             const { AddonCalendar } = await import('./services/calendar');
             await AddonCalendar.notificationClicked(data);

@@ -3,6 +3,7 @@ import { CoreReminders, CoreRemindersService } from '@core/features/reminders/se
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreLang } from '@core/services/lang';
 import { CoreLocalNotifications } from '@core/services/local-notifications';
+import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
@@ -146,6 +147,7 @@ describe('AddonCalendar', () => {
         });
         expect([sent, event.id < 0]).toEqual([false, true]);
         expect(await getReminderTimes(event.id)).toEqual([start - HOUR, start]);
+        const [{ id: reminderId }] = await AddonCalendar.getEventReminders(event.id);
         setOnline(true);
         expect(await getNames()).toEqual(['Exam &amp; &lt;more&gt; (waits)', 'Old']);
 
@@ -155,6 +157,12 @@ describe('AddonCalendar', () => {
         const siteId = AddonCalendarSync.siteIds.get(event.id)!;
         expect(await getReminderTimes(siteId)).toEqual([start - HOUR, start]);
         expect(await getReminderTimes(event.id)).toEqual([]);
+
+        // One that rang before names the event by its old id.
+        const navigate = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
+        const account = CoreSites.getCurrentSiteId();
+        await AddonCalendar.notificationClicked({ instanceId: event.id, reminderId, siteId: account });
+        expect(navigate.mock.lastCall?.[1]?.nextNavigation?.path).toBe(`calendar/event/${siteId}`);
     });
 
     it.each(['Once', '<b>Once</b> &amp; for all'])('recognises "%s" when its receipt got lost', async name => {

@@ -5,7 +5,7 @@ import type { WSPreSets } from '@core/classes/site/types';
 import { CoreConstants } from '@core/constants';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import type { ReminderRow } from '@core/features/reminders/services/database/reminders';
-import { CoreReminders } from '@core/features/reminders/services/reminders';
+import { CoreReminders, type ReminderNotificationData } from '@core/features/reminders/services/reminders';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
@@ -459,15 +459,20 @@ export class AddonCalendarProvider {
     }
 
     /** Opens the event of a reminder. */
-    async notificationClicked({ instanceId, siteId }: { instanceId: number; siteId: string }): Promise<void> {
+    async notificationClicked({ instanceId, reminderId, siteId }: ReminderNotificationData): Promise<void> {
         if (await this.isDisabled(siteId)) {
             return;
         }
 
+        // An event that was written on the device has got another id on the site, and its reminder knows it.
+        const selector = { id: reminderId, component: CALENDAR_COMPONENT };
+        const [reminder] = instanceId < 0 ? await ignoreErrors(CoreReminders.getReminders(selector, siteId), []) : [];
+        const eventId = reminder?.instanceId ?? instanceId;
+
         await CoreNavigator.navigateToSitePath('calendar', {
             siteId,
             preferCurrentTab: false,
-            nextNavigation: { path: `calendar/event/${instanceId}`, isSitePath: true },
+            nextNavigation: { path: `calendar/event/${eventId}`, isSitePath: true },
         });
     }
 

@@ -18,11 +18,11 @@ export interface ReminderValueAndUnit {
     unit: CoreRemindersUnits;
 }
 
-export interface ReminderNotificationData {
+export type ReminderNotificationData = {
     reminderId: number;
     instanceId: number;
     siteId: string;
-}
+};
 
 type ReminderSelector = Partial<ReminderRow>;
 
