@@ -7,6 +7,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork, type RefusedPiece } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
+import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
 
@@ -46,6 +47,8 @@ export class CoreOutboxJobService implements CronHandler {
             CoreSync.released.subscribe(() => this.sendSoon());
             // Somebody who opens the app for a minute now and then may miss each of the job's turns. The start itself goes first.
             this.sendSoon(2);
+            // Some work waits for its account: it was signed out, or needs what only its own site brings.
+            CoreEvents.on(CoreEvents.LOGIN, () => this.sendSoon(2));
         }
         this.works.push(work);
     }
@@ -67,6 +70,14 @@ export class CoreOutboxJobService implements CronHandler {
         for (const { source, row } of work.rows) {
             await sender.discard(source, JSON.parse(row) as object, siteId);
         }
+    }
+
+    /** Whether something that the user of an account has done waits to be sent. */
+    async hasWork(siteId: string): Promise<boolean> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const places = this.works.flatMap(({ rows }) => rows).filter(({ isNote }) => !isNote);
+
+        return (await Promise.all(places.map(place => hasWaitingRows(db, place)))).includes(true);
     }
 
     async execute(siteId?: string): Promise<void> {

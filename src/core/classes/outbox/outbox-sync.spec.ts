@@ -476,8 +476,10 @@ describe('work that waits to be sent', () => {
         await write('Elsewhere', 1, 6);
         await job.execute();
         expect(load).not.toHaveBeenCalled();
+        expect(await job.hasWork(siteId)).toBe(false);
 
         await write('Hello');
+        expect(await job.hasWork(siteId)).toBe(true);
         await job.execute(siteId);
         expect(site).toContain('Hello');
     });

@@ -9,6 +9,9 @@ export interface WaitingRows {
 
     /** Columns to send by. Without them it is the order in which the rows were stored. */
     order?: string;
+
+    /** The app has noted it by itself, such as what was looked at: nobody has to know that it waits. */
+    isNote?: boolean;
 }
 
 /** What a row belongs to. An item is sent as a whole, once at a time, and the user hears of it as a whole. */

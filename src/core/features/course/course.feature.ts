@@ -39,7 +39,7 @@ export const CoreCourseModule = makeEnvironmentProviders([
             async () => (await import('./services/sync')).CoreCourseSync,
         );
         registerOutboxes(
-            [{ table: ACTIVITY_LOG_TABLE }],
+            [{ table: ACTIVITY_LOG_TABLE, isNote: true }],
             async () => (await import('./services/log-helper')).CoreCourseLogHelper,
         );
         CoreCronDelegate.register(CoreCourseLogCronHandler.instance);

@@ -341,7 +341,12 @@ async function prepareForSite(
         // What nobody sends would be gone with the row.
         throw plugins.every(({ type }) => AddonModAssignSubmissionDelegate.hasHandler(type))
             ? new CoreOutdatedWorkError(Translate.instant('addon.mod_assign.warningsubmissionmodified'))
-            : new CoreError('A plug-in of the site has to come first.');
+            : // Plug-ins belong to the account in use: their scripts must not run beside those of another.
+              new CoreError(
+                  Translate.instant(
+                      CoreSites.isCurrentSite(siteId) ? 'core.errorsync' : 'core.settings.cannotsyncloggedout',
+                  ),
+              );
     }
 
     return pluginData;

@@ -13,8 +13,10 @@ export async function getAccountsList(currentSiteId?: string): Promise<GroupedAc
             .filter(account => account !== currentSite)
             .map(async (account): Promise<ListedAccount> => {
                 const badge = await ignoreErrors(counters?.getSiteCounter(account.id));
+                const listed: ListedAccount = { ...account, badge: badge || 0 };
+                void ignoreErrors(findUnsent(listed));
 
-                return { ...account, badge: badge || 0 };
+                return listed;
             }),
     );
 
@@ -33,6 +35,13 @@ export async function getAccountsList(currentSiteId?: string): Promise<GroupedAc
         otherSites: [...sites.values()].filter(site => site !== sameSite),
         count: summaries.length,
     };
+}
+
+/** With some accounts it takes a moment to look into the databases of all. */
+async function findUnsent(account: ListedAccount): Promise<void> {
+    const { CoreOutboxJob } = await import('@core/services/outbox-job');
+
+    account.isUnsent = await CoreOutboxJob.hasWork(account.id);
 }
 
 export async function deleteAccountFromList(list: GroupedAccounts, account: SiteSummary): Promise<void> {

@@ -9,6 +9,9 @@ export type PageRoute = [path: string, params: Record<string, unknown>];
 export interface ListedAccount extends SiteSummary {
     /** What waits for the user there: unread notifications. */
     badge: number;
+
+    /** Something that was done there hasn't been sent. It is known a moment after the list. */
+    isUnsent?: boolean;
 }
 
 /** The stored accounts, by site. */
