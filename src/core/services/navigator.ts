@@ -72,6 +72,7 @@ export interface LoginCredentialsParams {
     siteConfig?: SitePublicConfig;
 }
 
+const CREDENTIALS_PATH = '/login/credentials';
 const ADD_SITE_PATHS = ['/login/site', '/login/sites'];
 
 /**
@@ -246,11 +247,14 @@ export class CoreNavigatorService {
 
     /** Opens the form for name and password, with the choice of a site behind it. */
     async navigateToLoginCredentials(params: LoginCredentialsParams = {}): Promise<boolean> {
-        if (!ADD_SITE_PATHS.some(path => this.isCurrent(path))) {
+        // Whoever signs in there already goes on.
+        const isOpen = this.isCurrent(CREDENTIALS_PATH) && this.getRouteParam('siteUrl') === params.siteUrl;
+
+        if (!isOpen && !ADD_SITE_PATHS.some(path => this.isCurrent(path))) {
             await this.navigate((await CoreSites.hasSites()) ? '/login/sites' : '/login/site', { reset: true });
         }
 
-        return this.navigate('/login/credentials', { params });
+        return this.navigate(CREDENTIALS_PATH, { params });
     }
 
     async back(): Promise<void> {

@@ -1,7 +1,9 @@
 import { AsyncPipe } from '@angular/common';
-import { Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { ActivatedRoute } from '@angular/router';
 import { IonInput } from '@ionic/angular/ion-input';
+import type { Subscription } from 'rxjs';
 import type { CoreLoginError } from '@core/classes/errors/loginerror';
 import type { SitePublicConfig } from '@core/classes/site/types';
 import { CoreUserGuestSupportConfig } from '@core/classes/support/guest-support-config';
@@ -19,6 +21,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreForms } from '@core/singletons/forms';
 import { Translate } from '@core/singletons/translate';
+import { followParams } from '@core/utils/routes';
 import { CoreLoginSignInPage } from '../../classes/sign-in-page';
 import { CoreLoginExceededAttemptsComponent } from '../../components/exceeded-attempts/exceeded-attempts';
 import { CoreLoginOtherWaysComponent } from '../../components/other-ways/other-ways';
@@ -64,6 +67,8 @@ export class CoreLoginCredentialsPage extends CoreLoginSignInPage implements OnI
     supportConfig?: CoreUserSupportConfig;
 
     protected readonly backPath = CoreLoginHelper.getBackPath();
+    private readonly route = inject(ActivatedRoute);
+    private links?: Subscription;
     private siteId?: string;
     /** Another name deserves another try. */
     private readonly nameChanges = this.credForm.controls.username.valueChanges.subscribe(() =>
@@ -84,8 +89,14 @@ export class CoreLoginCredentialsPage extends CoreLoginSignInPage implements OnI
         const siteConfig = CoreNavigator.getRouteParam<SitePublicConfig>('siteConfig');
         // An address can hold any text in its place.
         this.siteConfig = typeof siteConfig === 'object' ? siteConfig : undefined;
-        this.redirectData = getRedirectData();
-        this.credForm.patchValue({ username: CoreNavigator.getRouteParam('username') ?? '' });
+        // A link can be opened while somebody signs in.
+        this.links = followParams(this.route).subscribe(params => {
+            this.redirectData = getRedirectData(params);
+            const username = CoreNavigator.getRouteParam('username', { params });
+            if (username) {
+                this.credForm.patchValue({ username });
+            }
+        });
 
         if (this.siteConfig) {
             this.siteChecked = true;
@@ -99,6 +110,7 @@ export class CoreLoginCredentialsPage extends CoreLoginSignInPage implements OnI
 
     ngOnDestroy(): void {
         this.nameChanges.unsubscribe();
+        this.links?.unsubscribe();
         this.leave(this.siteId, !!this.siteId);
     }
 
