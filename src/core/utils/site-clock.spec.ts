@@ -65,6 +65,19 @@ describe('the clock of a site', () => {
         expect(Math.abs(clock.now() - time - 2000)).toBeLessThanOrEqual(2000);
     });
 
+    test('tells the time also where the storage is full', () => {
+        const setItem = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+            throw new DOMException('', 'QuotaExceededError');
+        });
+
+        try {
+            hear(NOW - HOUR);
+            expect(Math.abs(clock.now() - (NOW - HOUR))).toBeLessThanOrEqual(4000);
+        } finally {
+            setItem.mockRestore();
+        }
+    });
+
     test('goes by the page’s own clock where the site can’t be asked', () => {
         hear(NOW);
         const time = clock.now();

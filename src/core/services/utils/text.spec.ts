@@ -106,6 +106,17 @@ describe('CoreTextUtils', () => {
             expect(CoreTextUtils.replaceArguments('?n={{ name }}', values, 'uri')).toBe('?n=Ana%20%7B%7Bid%7D%7D');
         });
 
+        it.each([undefined, null])('takes %s for an empty text, as plug-ins pass what a site leaves out', text => {
+            expect([
+                CoreTextUtils.decodeURI(text),
+                CoreTextUtils.decodeURIComponent(text),
+                CoreTextUtils.replaceNewLines(text, '<br>'),
+                CoreTextUtils.shortenText(text, 5),
+                CoreTextUtils.ucFirst(text),
+                CoreTextUtils.convertToElement(text).innerHTML,
+            ]).toEqual(['', '', '', '', '', '']);
+        });
+
         it('decodes addresses, and keeps wrong ones', () => {
             expect(CoreTextUtils.decodeURIComponent('a%20b%2Fc')).toBe('a b/c');
             expect(CoreTextUtils.decodeURI('a%20b%2Fc')).toBe('a b%2Fc');
