@@ -1,4 +1,5 @@
 import { courses } from '../demo-site/content/courses';
+import { getModuleId } from '../demo-site/kit/activities';
 import { expect, test } from './kit/test';
 
 test('A learner finds the way in a course, and ticks off an activity without a connection', async ({ app }) => {
@@ -53,6 +54,19 @@ test('An activity that cannot be read keeps its title at the top', async ({ app 
         expect(title!.y).toBeLessThan(failure!.y);
         await page.getByRole('button', { name: 'Back', exact: true }).click();
     }
+});
+
+test('What is said about an activity leads to its place in the course', async ({ app, site }) => {
+    const { page } = app;
+    await app.signIn();
+    await page.getByText('Wetland Ecology').first().click();
+    await expect(page.getByRole('button', { name: 'Why mud remembers' })).toBeVisible();
+
+    // The course lies below, where it was left.
+    await app.openLink(`${site.url}/mod/page/view.php?id=${getModuleId('page', 30)}`);
+    await page.getByRole('button', { name: 'Information' }).click();
+    await page.getByRole('button', { name: 'Course Wetland Ecology' }).click();
+    await expect(page.getByRole('button', { name: 'Try it out' })).toBeInViewport();
 });
 
 test('The menu of a select can be used with a screen reader', async ({ app }) => {
