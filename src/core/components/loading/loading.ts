@@ -82,8 +82,8 @@ export class CoreLoadingComponent implements OnChanges, OnDestroy, OnInit {
 
         endLoading(this);
 
-        if (hideUntil && !hideUntil.firstChange && (this.isContinued || performance.now() - this.start > DELAY)) {
-            lastSeen = performance.now();
+        if (hideUntil && !hideUntil.firstChange) {
+            this.noteEnd();
         }
         // The content is on the screen after this round of drawing.
         setTimeout(() => {
@@ -103,8 +103,17 @@ export class CoreLoadingComponent implements OnChanges, OnDestroy, OnInit {
 
     ngOnDestroy(): void {
         endLoading(this);
+        if (!this.hideUntil) {
+            this.noteEnd();
+        }
         // Whoever waits for the page must not wait for ever.
         this.loaded.resolve();
+    }
+
+    private noteEnd(): void {
+        if (this.isContinued || performance.now() - this.start > DELAY) {
+            lastSeen = performance.now();
+        }
     }
 
     /** Resolves once the content is shown. */

@@ -19,6 +19,7 @@ import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreFabDirective } from '@core/directives/fab';
@@ -63,6 +64,7 @@ type Place = Pick<CoreEventsData['select_course_tab'], 'sectionId' | 'sectionNum
         CoreFabDirective,
         CoreFormatTextDirective,
         CoreInfiniteLoadingComponent,
+        CoreLoadingComponent,
         CoreNavBarButtonsComponent,
         CoreUserTourDirective,
         IonFab,

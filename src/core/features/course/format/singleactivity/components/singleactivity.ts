@@ -2,6 +2,7 @@ import { Component, Input, type OnChanges, type SimpleChanges, type Type, ViewCh
 import type { AnyLoader } from '@core/classes/loader/loader';
 import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
 import { CoreLoadFailureComponent } from '@core/components/load-error/load-failure';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreCourseModuleInfoComponent } from '../../../components/module-info/module-info';
@@ -19,10 +20,15 @@ import type { CourseAnyRecord, CourseModuleRecord, CourseSectionRecord } from '.
         CoreCourseModuleInfoComponent,
         CoreDynamicComponent,
         CoreLoadFailureComponent,
+        CoreLoadingComponent,
         CoreNavBarButtonsComponent,
     ],
     template: `
-        <core-dynamic-component [component]="componentClass" [data]="data" />
+        <core-dynamic-component [component]="componentClass" [data]="data">
+            @if (data['module'] && !locked) {
+                <core-loading />
+            }
+        </core-dynamic-component>
         @if (locked; as module) {
             <core-course-module-info
                 [module]="module"
