@@ -45,6 +45,9 @@ describe('CoreLang', () => {
         it.each([
             ['pt-BR', undefined, 'pt-br'],
             ['en-GB', undefined, 'en'],
+            ['nb-NO', undefined, 'no'],
+            ['sr-RS', undefined, 'sr-cr'],
+            ['zh-HK', undefined, 'zh-tw'],
             ['xx-YY', undefined, 'en'],
             ['pt-BR', 'sv', 'sv'],
         ])('on a device that speaks "%s" when the user chose "%s"', async (deviceLanguage, chosen, language) => {
@@ -187,6 +190,23 @@ describe('CoreLang', () => {
             await CoreLang.changeCurrentLanguage('fr');
             expect(Translate.instant(['core.ok', 'core.name'])).toEqual({ 'core.ok': 'Bien', 'core.name': 'Nom' });
             expect(announced).toContain('fr');
+        });
+
+        it('also in a language that lacks them, as long as they are there', async () => {
+            const getTexts = () => Object.values(Translate.instant(['core.ok', 'core.strftimedayshort', 'plugin.x.a']));
+            const strings = 'core.ok|Fine|en\ncore.strftimedayshort|%d|en';
+            CoreLang.loadCustomStrings(strings);
+            await CoreLang.changeCurrentLanguage('en-us');
+            expect(getTexts()).toEqual(['Fine', '%A, %B %d', 'plugin.x.a']);
+
+            CoreLang.addSitePluginsStrings('en', { a: 'A' }, 'plugin.x.');
+            CoreLang.loadCustomStrings('core.ok|Great|en');
+            expect(getTexts()).toEqual(['Great', '%A, %B %d', 'A']);
+            CoreLang.loadCustomStrings('core.ok|Great|en\ncore.ok|Awesome|en_us');
+            expect(getTexts()[0]).toBe('Awesome');
+
+            CoreLang.clearCustomStrings();
+            expect(getTexts()[0]).toBe('OK');
         });
 
         it('of plug-ins, with their placeholders', () => {

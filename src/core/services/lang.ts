@@ -6,9 +6,11 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import { Translate } from '@core/singletons/translate';
 import { setDatesLocale } from '@core/utils/dates';
+import { findSameLanguage } from '@core/utils/intl-locale';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreAppProvider } from './app';
 import { CoreConfig } from './config';
+import { InheritedTexts } from './lang/inherited-texts';
 import { getLoadedTable, showChanges, SiteStrings, type TranslationTable } from './lang/site-strings';
 import { CorePlatform } from './platform';
 
@@ -46,6 +48,7 @@ export class CoreLangProvider {
     private readonly customStrings = new SiteStrings();
     private customStringsRaw?: string;
     private readonly sitePluginsStrings = new SiteStrings();
+    private readonly inheritedTexts = new InheritedTexts();
 
     /**
      * Starts to choose the language. Until it is chosen the app speaks its default one. Resolves when that has its texts: the
@@ -92,12 +95,7 @@ export class CoreLangProvider {
         try {
             await Promise.all([this.reloadLanguageStrings(), store?.()]);
         } finally {
-            const hasCustomStrings = this.customStrings.loadLangStrings(language);
-            const hasPluginStrings = this.sitePluginsStrings.loadLangStrings(language, key =>
-                this.customStrings.has(language, key),
-            );
-
-            if (hasCustomStrings || hasPluginStrings) {
+            if (this.applySiteStrings(language)) {
                 this.announceChanges(language);
             }
         }
@@ -129,8 +127,9 @@ export class CoreLangProvider {
 
         if (parent) {
             try {
-                Object.assign(table, { ...(await Translate.loadTexts(parent)), ...table });
-                showChanges(language);
+                await Translate.loadTexts(parent);
+                this.applySiteStrings(parent);
+                this.inheritTexts(language, parent);
             } catch (error) {
                 this.logger.warn(`The texts of "${parent}" can't complete those of "${language}"`, error);
             }
@@ -179,6 +178,11 @@ export class CoreLangProvider {
     clearCustomStrings(): void {
         this.customStrings.clear();
         this.customStringsRaw = undefined;
+
+        const parent = this.getParentLanguage();
+        if (this.currentLanguage && parent) {
+            this.inheritTexts(this.currentLanguage, parent);
+        }
     }
 
     /** Adds the texts of a site's plug-in. Those of the site's administrator win. */
@@ -230,6 +234,7 @@ export class CoreLangProvider {
 
         return (
             [deviceLanguage, deviceLanguage.split('-')[0]].find(language => language in languages) ??
+            findSameLanguage(deviceLanguage, Object.keys(languages)) ??
             this.defaultLanguage
         );
     }
@@ -251,10 +256,37 @@ export class CoreLangProvider {
     protected announceChanges(language: string): void {
         showChanges(language);
 
-        const translations = getLoadedTable(language);
-        if (translations && language === this.currentLanguage) {
-            Translate.onLangChange.next({ lang: language, translations });
+        const lang = this.currentLanguage;
+        const translations = lang && getLoadedTable(lang);
+        if (!translations) {
+            return;
         }
+
+        const isParent = language === this.getParentLanguage();
+        if (isParent) {
+            this.inheritTexts(lang, language);
+        }
+        if (isParent || language === lang) {
+            Translate.onLangChange.next({ lang, translations });
+        }
+    }
+
+    /** Lays the site's texts over a language that has been loaded, and tells whether any were waiting for it. */
+    private applySiteStrings(language: string): boolean {
+        const hasCustomStrings = this.customStrings.loadLangStrings(language);
+        const hasPluginStrings = this.sitePluginsStrings.loadLangStrings(language, key =>
+            this.customStrings.has(language, key),
+        );
+
+        return hasCustomStrings || hasPluginStrings;
+    }
+
+    private inheritTexts(language: string, parent: string): void {
+        this.inheritedTexts.update(
+            language,
+            parent,
+            key => this.customStrings.has(language, key) || this.sitePluginsStrings.has(language, key),
+        );
     }
 }
 
