@@ -349,6 +349,15 @@ describe('CoreNavigator', () => {
             expect(getUrl()).toBe('/main/home');
         });
 
+        it('keep to themselves what their pages were given, whoever has the address', async () => {
+            await addAccount('ana');
+            await CoreNavigator.navigate('course/5', { params: { course: { id: 5 }, module: 'core-param--gone' } });
+            await addAccount('bo');
+
+            expect(CoreNavigator.getRouteParam('course')).toBeUndefined();
+            expect(CoreNavigator.getRouteParam('module')).toBeUndefined();
+        });
+
         it('that have ended lead to the sign-in pages, which know where to go on', async () => {
             const ana = await addAccount('ana');
             await CoreSites.logout({ forceLogout: true });

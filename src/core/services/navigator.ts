@@ -303,7 +303,7 @@ export class CoreNavigatorService {
             ? options.params[name]
             : findParam(name, currentRoute?.snapshot ? currentRoute : options.route);
 
-        return (this.objectParams.take(value) ?? value ?? undefined) as T | undefined;
+        return this.objectParams.take(value, CoreSites.getCurrentSiteId()) as T | undefined;
     }
 
     getRouteNumberParam(name: string, options?: RouteOptions): number | undefined {

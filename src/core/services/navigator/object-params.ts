@@ -25,9 +25,17 @@ export class ObjectParams {
         return id;
     }
 
-    /** The object of an id; nothing for any other value. It is forgotten, but for what was written down. */
-    take(value: unknown): unknown {
+    /**
+     * What a page was given: the object of an id, or the value itself. An object is forgotten, but for what was written down.
+     * There is nothing for an id from another device or account: addresses are kept and sent on.
+     */
+    take(value: unknown, siteId: string): unknown {
         if (typeof value !== 'string' || !value.startsWith(PREFIX)) {
+            return value ?? undefined;
+        }
+
+        const isOfOther = siteId && !value.startsWith(`${PREFIX}-`) && !value.startsWith(`${PREFIX}${siteId}-`);
+        if (isOfOther) {
             return undefined;
         }
 
