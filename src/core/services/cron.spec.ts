@@ -130,6 +130,25 @@ describe('periodic jobs', () => {
         expect(cron.getHandlerInterval(job.name)).toBe(interval);
     });
 
+    it('have done their work also when the disk is too full to note it', async () => {
+        const job = makeJob();
+        vi.spyOn(cron, 'setHandlerLastExecutionTime').mockRejectedValue(new Error('Full'));
+        cron.register(job);
+        await pass(0);
+
+        await expect(cron.forceCronHandlerExecution(job.name)).resolves.toBeUndefined();
+        await pass(10 * MINUTE);
+        expect(job.minutes).toEqual([0, 0, 10]);
+    });
+
+    it('can have an interval of months', async () => {
+        const job = makeJob({ getInterval: () => 60 * 24 * 60 * MINUTE });
+        cron.register(job);
+        await pass(MINUTE);
+
+        expect(job.minutes).toEqual([0]);
+    });
+
     it('that fail are tried again after a pause', async () => {
         const job = makeJob({
             execute: async () => {

@@ -9,9 +9,12 @@ import { CoreMath } from '@core/singletons/math';
 import { makeSingleton } from '@core/singletons/singletons';
 import { asyncInstance } from '@core/utils/async-instance';
 import { untilCalm } from '@core/utils/calm';
-import { allPromises, ignoreErrors, timeoutPromise } from '@core/utils/promises';
+import { allPromises, ignoreErrors, promiseWorks, timeoutPromise } from '@core/utils/promises';
 import { APP_SCHEMA, CRON_TABLE_NAME, type CronRow } from './database/cron';
 import { openAppTable } from './database/open-app-table';
+
+/** The longest delay of a timer, 24 days: a longer one would end at once. */
+const MAX_DELAY = 2 ** 31 - 1;
 
 /** A job that runs again and again. */
 export interface CronHandler {
@@ -129,10 +132,13 @@ export class CoreCronDelegateService {
 
         this.logger.debug(`Schedule job '${name}' in ${nextDelay} ms.`);
 
-        job.timeout = setTimeout(() => {
-            clearTimer(job);
-            void ignoreErrors(this.checkAndExecuteHandler(name));
-        }, nextDelay);
+        job.timeout = setTimeout(
+            () => {
+                clearTimer(job);
+                void ignoreErrors(this.checkAndExecuteHandler(name));
+            },
+            Math.min(nextDelay, MAX_DELAY),
+        );
     }
 
     /** Runs the job if it may run now, and goes on with its chain of runs. */
@@ -154,7 +160,11 @@ export class CoreCronDelegateService {
 
         try {
             await this.executeHandler(name, force, siteId);
-            await this.setHandlerLastExecutionTime(name, Date.now());
+
+            if (!(await promiseWorks(this.setHandlerLastExecutionTime(name, Date.now())))) {
+                // The disk is full. The job has done its work all the same, and isn't due again at once.
+                nextDelay = this.getHandlerInterval(name);
+            }
         } catch (error) {
             // No time was stored, so the job would be due again at once.
             nextDelay = CoreCronDelegateService.MIN_INTERVAL;
