@@ -101,6 +101,18 @@ describe('CoreCustomURLSchemes', () => {
             expect(CoreSites.getRequiredCurrentSite().getURL()).toBe(other.url);
         });
 
+        it('keeps where the user was when the app has to start anew for the account', async () => {
+            signInFeature.validateBrowserSSOLogin.mockResolvedValue(answer());
+            vi.mocked(CoreNavigator.instance.navigateToSiteHome).mockRestore();
+            const storeRedirect = vi.spyOn(CoreApp.instance, 'storeRedirect').mockReturnValue();
+            CoreSites.restartsAfterLogout = true;
+            await handle(url);
+            CoreSites.restartsAfterLogout = false;
+
+            const [siteId] = await CoreSites.getSiteIdsFromUrl(other.url);
+            expect(storeRedirect).toHaveBeenCalledExactlyOnceWith(siteId, { redirectPath: 'course/2' });
+        });
+
         it('leaves the refusal of the token to the sign-in', async () => {
             signInFeature.validateBrowserSSOLogin.mockResolvedValue(answer());
             const refusal = { exception: 'e', errorcode: 'nopermission', message: 'No' };

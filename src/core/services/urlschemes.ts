@@ -261,7 +261,8 @@ export class CoreCustomURLSchemesProvider {
             data.siteUrl,
             token,
             privateToken,
-            isSSOToken,
+            // Where the app starts anew for another account, the way to the page leads there: this one would forget the page.
+            isSSOToken && !CoreSites.restartsAfterLogout,
             ssoUrlParams && SignIn.getOAuthIdFromParams(ssoUrlParams),
         );
     }

@@ -1,6 +1,7 @@
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
+import { CoreCustomURLSchemes, CoreCustomURLSchemesHandleError } from '@core/services/urlschemes';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { useAccounts } from '../../../../testing/unit/account';
 import { CoreContentLinksHandlerBase } from '../classes/base-handler';
@@ -92,6 +93,16 @@ describe('A link', () => {
 
         expect(await CoreContentLinksHelper.canHandleLink(server.url + path)).toBe(false);
         expect(await CoreContentLinksHelper.handleLink(server.url + path)).toBe(false);
+    });
+
+    it('of the app itself is dealt with once, also when that fails', async () => {
+        const error = new CoreCustomURLSchemesHandleError(new CoreCanceledError());
+        const handle = vi.spyOn(CoreCustomURLSchemes.instance, 'handleCustomURL').mockRejectedValue(error);
+        const tell = vi.spyOn(CoreCustomURLSchemes.instance, 'treatHandleCustomURLError').mockReturnValue();
+
+        expect(await CoreContentLinksHelper.handleLink('rirarodazuzu://link=https://school.example')).toBe(true);
+        expect(handle).toHaveBeenCalledOnce();
+        expect(tell).toHaveBeenCalledExactlyOnceWith(error);
     });
 
     it('to the site itself leads to its first page, or to the browser from inside', async () => {

@@ -4,7 +4,7 @@ import type { CoreSite } from '@core/classes/site/site';
 import { CoreNavigator } from '@core/services/navigator';
 import { enterAccount } from '@core/services/site-gate';
 import { CoreSites } from '@core/services/sites';
-import { CoreCustomURLSchemes } from '@core/services/urlschemes';
+import { CoreCustomURLSchemes, type CoreCustomURLSchemesHandleError } from '@core/services/urlschemes';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
@@ -76,15 +76,20 @@ export class CoreContentLinksHelperProvider {
      * @returns Whether the address needs nothing more.
      */
     async handleLink(url: string, username?: string, checkRoot?: boolean, openBrowserRoot?: boolean): Promise<boolean> {
+        if (CoreCustomURLSchemes.isCustomURL(url)) {
+            try {
+                await CoreCustomURLSchemes.handleCustomURL(url);
+            } catch (error) {
+                // Nobody else can do anything with it: whoever tried would ask the user a second time.
+                CoreCustomURLSchemes.treatHandleCustomURLError(error as CoreCustomURLSchemesHandleError);
+            }
+
+            return true;
+        }
+
         let action: ContentLinkAction | undefined;
 
         try {
-            if (CoreCustomURLSchemes.isCustomURL(url)) {
-                await CoreCustomURLSchemes.handleCustomURL(url);
-
-                return true;
-            }
-
             if (checkRoot) {
                 const { site } = await CoreSites.isStoredRootURL(url, username);
                 if (site) {
