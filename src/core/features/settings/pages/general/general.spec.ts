@@ -1,3 +1,5 @@
+import { CoreError } from '@core/classes/errors/error';
+import { CoreConfig } from '@core/services/config';
 import { CoreLang } from '@core/services/lang';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreEvents } from '@core/singletons/events';
@@ -20,6 +22,16 @@ it.each([
     const codes = page.languages.map(({ code }) => code);
 
     expect(['en', 'en-us', 'de', 'szl'].filter(code => codes.includes(code))).toEqual(offered);
+});
+
+it('says that a choice is not kept when the disk is full', async () => {
+    vi.spyOn(CoreConfig.instance, 'set').mockRejectedValue(new CoreError('There is not enough space.'));
+    new CoreSettingsGeneralPage().richTextEditorChanged(new Event('ionChange'));
+
+    const alert = await vi.waitUntil(() => document.querySelector('ion-alert'));
+    expect(alert.textContent).toContain('not enough space');
+    await alert.dismiss();
+    vi.restoreAllMocks();
 });
 
 it('changes the language for good after ten seconds, unless the user goes back', async () => {

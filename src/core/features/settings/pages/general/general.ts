@@ -137,36 +137,45 @@ export class CoreSettingsGeneralPage implements OnInit {
         this.selectedZoomLevel = value;
         this.zoomLevels.forEach(level => (level.selected = level.value === value));
         CoreSettingsHelper.applyZoomLevel(value);
-        void CoreConfig.set(CoreConstants.SETTINGS_ZOOM_LEVEL, value);
+        void this.keep(CoreConstants.SETTINGS_ZOOM_LEVEL, value);
     }
 
     colorSchemeChanged(event: Event): void {
         stop(event);
 
         CoreSettingsHelper.setColorScheme(this.selectedScheme);
-        void CoreConfig.set(CoreConstants.SETTINGS_COLOR_SCHEME, this.selectedScheme);
+        void this.keep(CoreConstants.SETTINGS_COLOR_SCHEME, this.selectedScheme);
     }
 
     richTextEditorChanged(event: Event): void {
         stop(event);
-        void CoreConfig.set(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, this.richTextEditor ? 1 : 0);
+        void this.keep(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, this.richTextEditor ? 1 : 0);
     }
 
     debugDisplayChanged(event: Event): void {
         stop(event);
-        void CoreConfig.set(CoreConstants.SETTINGS_DEBUG_DISPLAY, this.debugDisplay ? 1 : 0);
+        void this.keep(CoreConstants.SETTINGS_DEBUG_DISPLAY, this.debugDisplay ? 1 : 0);
         CoreDomUtils.setDebugDisplay(this.debugDisplay);
     }
 
     async analyticsEnabledChanged(event: Event): Promise<void> {
         stop(event);
         await CoreAnalytics.enableAnalytics(this.analyticsEnabled);
-        void CoreConfig.set(CoreConstants.SETTINGS_ANALYTICS_ENABLED, this.analyticsEnabled ? 1 : 0);
+        void this.keep(CoreConstants.SETTINGS_ANALYTICS_ENABLED, this.analyticsEnabled ? 1 : 0);
     }
 
     openNativeSettings(event: Event): void {
         stop(event);
         void Permissions.openAppSettings();
+    }
+
+    /** The choice counts at once. On a full disk it would be gone with the next start, and nobody knew why. */
+    private async keep(setting: string, value: string | number): Promise<void> {
+        try {
+            await CoreConfig.set(setting, value);
+        } catch (error) {
+            await CoreDomUtils.showErrorModal(error);
+        }
     }
 
     private async loadColorSchemes(): Promise<void> {
