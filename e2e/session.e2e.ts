@@ -91,8 +91,9 @@ test('A site can want a new password in the middle of a session', async ({ app, 
     await expect(page).toHaveURL(/\/main\/home\/course\/\d+\/contents/);
 });
 
-test('People agree to the policy of their site before they see it', async ({ app }) => {
+test('People agree to the policy of their site before they see it', async ({ app, site }) => {
     const { page } = app;
+    site.config['tool_mobile_disabledfeatures'] = 'CoreMainMenuDelegate_AddonMessages';
     await app.open();
     await signIn(page, 'learn', 'undecided');
     await expect(page.frameLocator('core-iframe iframe').getByText('Be kind')).toBeVisible();
@@ -102,6 +103,9 @@ test('People agree to the policy of their site before they see it', async ({ app
     await page.getByRole('button', { name: 'I agree' }).click();
 
     await expect(page).toHaveURL(/\/main\//);
+    // Until now, the site has kept to itself what it has switched off.
+    await expect(page.getByRole('tab', { name: 'Notifications' })).toBeVisible();
+    await expect(page.getByRole('tab', { name: 'Messages' })).toHaveCount(0);
 });
 
 test('A policy that only the site can show is agreed to there', async ({ app, site }) => {

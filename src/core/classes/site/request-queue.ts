@@ -1,10 +1,11 @@
 import { CoreHttpError } from '@core/classes/errors/httperror';
+import { CoreSiteError } from '@core/classes/errors/siteerror';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreConstants } from '@core/constants';
 import { CoreNetwork } from '@core/services/network';
 import { CoreWS } from '@core/services/ws';
 import { INVALID_ANSWER, isScalar, readAnswer } from '@core/services/ws/answers';
-import { createInvalidResponseError } from '@core/services/ws/errors';
+import { createInvalidResponseError, INVALID_RESPONSE_ERROR_CODE } from '@core/services/ws/errors';
 import type { WSCallSettings } from '@core/services/ws/types';
 import {
     BATCH_FUNCTION,
@@ -121,8 +122,7 @@ export class SiteRequestQueue {
                     ({ responses }) =>
                         responses?.[index] ? readResponse(request, responses[index]) : sendAlone(request),
                     error => {
-                        // A function that crashes on the site takes the others with it. Alone they have their answers.
-                        if (request.isReading && error instanceof CoreHttpError && error.status === CRASHED) {
+                        if (request.isReading && canBeFaultOfOne(error)) {
                             return sendAlone(request);
                         }
 
@@ -132,6 +132,14 @@ export class SiteRequestQueue {
             ),
         );
     }
+}
+
+/** A function that crashes on the site, or prints a warning, takes the others with it. Alone they have their answers. */
+function canBeFaultOfOne(error: unknown): boolean {
+    return (
+        (error instanceof CoreHttpError && error.status === CRASHED) ||
+        (error instanceof CoreSiteError && error.errorcode === INVALID_RESPONSE_ERROR_CODE)
+    );
 }
 
 function sendAlone({ method, data, wsPreSets }: QueuedSiteRequest): Promise<unknown> {

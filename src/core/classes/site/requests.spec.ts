@@ -357,12 +357,13 @@ describe('requests of a site', () => {
             expect(sentFunctions()).toEqual(['double', 'double', 'double']);
         });
 
-        it('are read one by one when one of them crashes, and never written twice', async () => {
+        it.each([
+            ['crashes', { status: 500 }],
+            ['prints a warning', { body: '<br>Warning {}' }],
+        ])('are read one by one when one of them %s, and never written twice', async (_, failure) => {
             const answer = network.answer;
             network.answer = request =>
-                request.body.wsfunction === BATCH_FUNCTION || request.body.value === '5'
-                    ? { status: 500 }
-                    : answer(request);
+                request.body.wsfunction === BATCH_FUNCTION || request.body.value === '5' ? failure : answer(request);
             const results = await Promise.allSettled([
                 ...[5, 6].map(value => site.read('double', { test, value })),
                 site.write('double', { test, value: 7 }),
@@ -370,7 +371,7 @@ describe('requests of a site', () => {
             network.answer = answer;
 
             expect(results.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'rejected']);
-            expect(sentFunctions()).toEqual([BATCH_FUNCTION, 'double', 'double']);
+            expect(sentFunctions().filter(Boolean)).toEqual([BATCH_FUNCTION, 'double', 'double']);
         });
 
         it('are sent by themselves when the site stops at one that fails', async () => {

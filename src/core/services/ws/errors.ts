@@ -13,6 +13,9 @@ import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { ignoreErrors, timeoutPromise } from '@core/utils/promises';
 import type { WSStatusAnswer } from './types';
 
+/** The app's code for an answer that is not what the function promises. */
+export const INVALID_RESPONSE_ERROR_CODE = 'invalidresponse';
+
 /** The function that support settings are read with. */
 export const PUBLIC_CONFIG_FUNCTION = 'tool_mobile_get_public_config';
 
@@ -66,7 +69,7 @@ export async function createCannotConnectSiteError(
 /** The error for an answer that is not what the function promises, such as the page of a Wi-Fi log-in. */
 export function createInvalidResponseError(siteUrl: string, method: string): Promise<CoreSiteError> {
     return createCannotConnectSiteError(siteUrl, {
-        errorcode: 'invalidresponse',
+        errorcode: INVALID_RESPONSE_ERROR_CODE,
         errorDetails: getInvalidResponseDetails(method),
     });
 }
