@@ -44,6 +44,8 @@ export default defineFunction({
                     throw error;
                 }
                 responses.push({ error: true, exception: JSON.stringify(toErrorRecord(error)) });
+                // Whoever asks has to ask again for what comes after it.
+                break;
             }
         }
 

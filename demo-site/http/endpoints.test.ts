@@ -62,7 +62,7 @@ test('refuses calls that do not fit the declaration', async () => {
     assert.equal(stranger.errorcode, 'invalidtoken');
 });
 
-test('runs a batch, and refuses single calls of it', async () => {
+test('runs a batch as far as the first call that it refuses', async () => {
     const requests = [
         ['core_course_view_course', { courseid: 2 }],
         ['core_course_view_course', { courseid: 'two' }],
@@ -77,11 +77,11 @@ test('runs a batch, and refuses single calls of it', async () => {
             ]),
         ),
     );
-    const [first, second, third] = responses as { error: boolean; data: string; exception: string }[];
+    const [first, second, ...others] = responses as { error: boolean; data: string; exception: string }[];
 
     assert.deepEqual(JSON.parse(first.data), { status: true, warnings: [] });
     assert.equal(JSON.parse(second.exception).errorcode, 'invalidparameter');
-    assert.equal(third.error, false);
+    assert.deepEqual(others, []);
 });
 
 test('answers ajax calls without a session only where that is allowed', async () => {
