@@ -104,7 +104,11 @@ async function findFolder(store: string): Promise<FileSystemDirectoryHandle> {
 
         return await folder.getDirectoryHandle('.opaque', { create: true });
     } catch (error) {
-        throw new SqliteError(`The browser gives no private storage: ${(error as Error).message}`, SQLITE.CANTOPEN);
+        const { message, name } = error as Error;
+
+        throw name === 'QuotaExceededError'
+            ? new SqliteError(message, SQLITE.FULL)
+            : new SqliteError(`The browser gives no private storage: ${message}`, SQLITE.CANTOPEN);
     }
 }
 

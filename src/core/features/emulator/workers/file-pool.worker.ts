@@ -63,8 +63,9 @@ export class FilePool {
     /** Fills a free file, so that others can't, with as much as the disk has left. */
     keepSpareRoom(): void {
         const file = this.find('');
+        let piece = SPARE_SIZE;
 
-        for (let piece = SPARE_SIZE; file && file.size < SPARE_SIZE && piece >= SMALLEST_PIECE;) {
+        while (file && file.size < SPARE_SIZE && piece >= SMALLEST_PIECE) {
             if (!file.grow(Math.min(piece, SPARE_SIZE - file.size))) {
                 piece /= 2;
             }
