@@ -8,6 +8,8 @@ const SCREENS = [
     ['home/dashboard', 'Wetland Ecology'],
     ['home/grades', '80.87'],
     ['home/course/2', 'Why mud remembers'],
+    ['home/course/2/grades', '80.87'],
+    ['home/course/7', 'Vocabulary trainer'],
     ['home/mod_data/2/6001/1', 'Tree frog'],
     ['home/mod_workshop/2/23001', 'All phases'],
     ['home/calendar/edit/0', 'Repeat every week'],
