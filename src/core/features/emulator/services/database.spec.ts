@@ -169,35 +169,38 @@ describe("the browser's databases", () => {
         expect(ids(await (await open(name)).execute('SELECT * FROM notes'))).toEqual([1, 3]);
     });
 
-    it('delete, and store what people write, when the disk has no room at all', async () => {
-        const setFull = useDiskThatFills('refuses to grow');
-        await app.restart();
-        const db = await open('crowded');
-        const text = 'a'.repeat(30_000);
-        const expectNoRoom = () =>
-            expect(db.execute(`INSERT INTO ${WS_CACHE_TABLE} VALUES (?)`, [text])).rejects.toMatchObject({
-                code: DatabaseErrorCode.QUOTA,
+    it.each(['refuses to grow', 'tells an odd number'] as const)(
+        'delete, and store what people write, when the disk has no room at all (%s)',
+        async disk => {
+            const setFull = useDiskThatFills(disk);
+            await app.restart();
+            const db = await open(`crowded ${disk}`);
+            const text = 'a'.repeat(30_000);
+            const expectNoRoom = () =>
+                expect(db.execute(`INSERT INTO ${WS_CACHE_TABLE} VALUES (?)`, [text])).rejects.toMatchObject({
+                    code: DatabaseErrorCode.QUOTA,
+                });
+            await db.execute(`CREATE TABLE ${WS_CACHE_TABLE} (data TEXT)`);
+            await db.execute(INSERT, [1, text]);
+            // The databases keep a reserve by then.
+            await vi.waitFor(async () => expect(await measureLog(db)).toBe(0));
+
+            await vi.waitFor(() => {
+                setFull(true);
+
+                return expectNoRoom();
             });
-        await db.execute(`CREATE TABLE ${WS_CACHE_TABLE} (data TEXT)`);
-        await db.execute(INSERT, [1, text]);
-        // The databases keep a reserve by then.
-        await vi.waitFor(async () => expect(await measureLog(db)).toBe(0));
+            await db.execute('DELETE FROM notes WHERE id = 1');
+            for (const id of [2, 3, 4]) {
+                await db.execute(INSERT, [id, text]);
+                // Answers of sites don't get what is left.
+                await expectNoRoom();
+            }
+            setFull(false);
 
-        await vi.waitFor(() => {
-            setFull(true);
-
-            return expectNoRoom();
-        });
-        await db.execute('DELETE FROM notes WHERE id = 1');
-        for (const id of [2, 3, 4]) {
-            await db.execute(INSERT, [id, text]);
-            // Answers of sites don't get what is left.
-            await expectNoRoom();
-        }
-        setFull(false);
-
-        expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([2, 3, 4]);
-    });
+            expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([2, 3, 4]);
+        },
+    );
 
     it('soon empty their logs, which the next start would have to read', async () => {
         const db = await open();
@@ -264,26 +267,31 @@ describe("the browser's databases", () => {
     });
 });
 
+/** A worker's files that can't grow. */
+const refuseToGrow = (refusal: string): string => `
+const { write, truncate } = files;
+let room = Infinity;
+setFull = isFull => { room = isFull ? 0 : Infinity; };
+files.write = function (bytes, options) {
+    const growth = Math.max(0, options.at + bytes.length - this.getSize());
+    if (growth > room) {
+        ${refusal}
+    }
+    room -= growth;
+
+    return write.call(this, bytes, options);
+};
+files.truncate = function (size) {
+    room += this.getSize() - size;
+    truncate.call(this, size);
+};
+`;
+
 /** What a full disk does to the files of a worker. */
 const FULL_DISKS = {
-    'refuses to grow': `
-        const { write, truncate } = files;
-        let room = Infinity;
-        setFull = isFull => { room = isFull ? 0 : Infinity; };
-        files.write = function (bytes, options) {
-            const growth = Math.max(0, options.at + bytes.length - this.getSize());
-            if (growth > room) {
-                throw new DOMException('The disk is full.', 'QuotaExceededError');
-            }
-            room -= growth;
-
-            return write.call(this, bytes, options);
-        };
-        files.truncate = function (size) {
-            room += this.getSize() - size;
-            truncate.call(this, size);
-        };
-    `,
+    'refuses to grow': refuseToGrow("throw new DOMException('The disk is full.', 'QuotaExceededError');"),
+    // Chromium's private windows do: it is -8, without its sign.
+    'tells an odd number': refuseToGrow('return 2 ** 32 - 8;'),
     'fails in the end': `
         const { flush } = files;
         let isFull = false;

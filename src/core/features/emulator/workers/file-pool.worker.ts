@@ -182,7 +182,9 @@ export class PoolFile {
     write(bytes: Uint8Array<ArrayBuffer>, position: number): number {
         const at = HEADER_SIZE + position;
         this.ahead = new Uint8Array();
-        const count = this.handle.write(bytes, { at });
+        const written = this.handle.write(bytes, { at });
+        // On a full disk private windows tell a negative number without its sign.
+        const count = written > bytes.length ? 0 : written;
         this.length = Math.max(this.length, at + count);
 
         return count;

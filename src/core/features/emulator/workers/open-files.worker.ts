@@ -57,7 +57,8 @@ export async function writeBehind<T>(
         handle.truncate(position);
 
         const result = await work(piece => {
-            if (handle.write(piece, { at: position }) < piece.byteLength) {
+            // On a full disk private windows tell a negative number without its sign.
+            if (handle.write(piece, { at: position }) !== piece.byteLength) {
                 throw new DOMException('The disk took only a part.', 'QuotaExceededError');
             }
             position += piece.byteLength;
