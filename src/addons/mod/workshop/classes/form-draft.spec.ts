@@ -1,5 +1,6 @@
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { useAccounts } from '../../../../testing/unit/account';
 import { FormDraft } from './form-draft';
 
@@ -43,5 +44,23 @@ describe('What is entered into a form of a workshop', () => {
         again.values.title = 'Night';
         expect(await again.load({ title: 'Night' }, '8')).toBe(true);
         expect([again.version, again.hasChanged()]).toEqual(['8', false]);
+    });
+
+    test('What the site had when the work was written that it refused is nothing newer', async () => {
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(true);
+        const form = await open('Refused', '5');
+        const confirm = (title: string, version: string): Promise<void> =>
+            form.confirmReplacing(
+                values => values.title,
+                async () => ({ values: { title }, version }),
+            );
+        form.values.title = 'Written again';
+
+        await confirm('Known', '5');
+        expect([ask.mock.calls.length, form.version]).toEqual([0, '5']);
+
+        await confirm('From the laptop', '6');
+        // The user has seen it: nobody asks again when it is sent later.
+        expect([ask.mock.calls.length, form.version]).toEqual([1, '6']);
     });
 });

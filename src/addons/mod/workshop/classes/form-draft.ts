@@ -1,3 +1,4 @@
+import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
@@ -8,7 +9,7 @@ import { WORKSHOP_COMPONENT } from '../component';
 let lastForm = 0;
 
 /** What a form began with. */
-interface Beginning<Values> {
+export interface Beginning<Values> {
     values: Values;
 
     /** The state of the site that it was made of. */
@@ -86,6 +87,31 @@ export class FormDraft<Values extends object> {
                 this.draft.replace('');
             }
         }
+    }
+
+    /**
+     * Asks before the form replaces something newer than what it was made of. What waits, or was refused, was made of that, too.
+     *
+     * @param describe HTML of what people compare.
+     */
+    async confirmReplacing(
+        describe: (values: Values) => string,
+        readOnSite: () => Promise<Beginning<Values> | undefined>,
+    ): Promise<void> {
+        let { version } = this;
+
+        await confirmReplacing({
+            known: describe(this.original),
+            own: describe(this.values),
+            readOnSite: async () => {
+                const onSite = await readOnSite();
+                version = onSite?.version ?? version;
+
+                return onSite && version !== this.version ? describe(onSite.values) : undefined;
+            },
+        });
+        // The user has seen it: it doesn't hold back what is sent later.
+        this.beginning = { values: this.original, version };
     }
 
     /** The form was handed over, or given up. */

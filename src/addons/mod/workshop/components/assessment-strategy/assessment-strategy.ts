@@ -15,7 +15,6 @@ import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic
 import { CoreFileComponent } from '@core/components/file/file';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
-import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
@@ -168,22 +167,22 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
             return;
         }
 
-        const describe = (values: Assessed): string =>
-            `${strategy.describe?.(values.answers, assessment.form) ?? ''}${values.feedback}`;
-        await confirmReplacing({
-            known: describe(draft.original),
-            own: describe(draft.values),
-            readOnSite: async () => {
+        await draft.confirmReplacing(
+            values => `${strategy.describe?.(values.answers, assessment.form) ?? ''}${values.feedback}`,
+            async () => {
                 const onSite = await AddonModWorkshopHelper.getAssessmentWithForm(workshop.id, assessment.id, true, {
                     readingStrategy: ReadingStrategy.ONLY_NETWORK,
                 });
 
-                return describe({
-                    answers: await strategy.getOriginalValues(onSite.form),
-                    feedback: onSite.feedbackauthor,
-                });
+                return {
+                    values: {
+                        answers: await strategy.getOriginalValues(onSite.form),
+                        feedback: onSite.feedbackauthor,
+                    },
+                    version: getVersion(onSite),
+                };
             },
-        });
+        );
 
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {

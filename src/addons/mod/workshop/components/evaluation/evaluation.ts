@@ -3,7 +3,6 @@ import { FormControl, FormsModule } from '@angular/forms';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
-import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
@@ -119,11 +118,10 @@ export class AddonModWorkshopEvaluationComponent implements DoCheck, OnDestroy, 
             return;
         }
 
-        await confirmReplacing({
-            known: this.describe(draft.original),
-            own: this.describe(draft.values),
-            readOnSite: async () => this.describe((await this.read(ReadingStrategy.ONLY_NETWORK)).values),
-        });
+        await draft.confirmReplacing(
+            values => this.describe(values),
+            () => this.read(ReadingStrategy.ONLY_NETWORK),
+        );
 
         const { grade, published, text, weight } = draft.values;
         const row = {

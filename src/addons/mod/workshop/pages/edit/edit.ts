@@ -4,7 +4,6 @@ import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
-import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
@@ -138,20 +137,17 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
             return;
         }
 
-        const describe = (form: SubmissionForm): string =>
-            `<h3>${CoreTextUtils.escapeHTML(form.title)}</h3>${form.content}`;
-        await confirmReplacing({
-            known: describe(draft.original),
-            own: describe(draft.values),
-            readOnSite: async () => {
+        await draft.confirmReplacing(
+            form => `<h3>${CoreTextUtils.escapeHTML(form.title)}</h3>${form.content}`,
+            async () => {
                 const onSite = await AddonModWorkshopHelper.getUserSubmission(workshop.id, {
                     readingStrategy: ReadingStrategy.ONLY_NETWORK,
                     asWritten: true,
                 });
 
-                return onSite && describe(toForm(onSite));
+                return onSite && { values: toForm(onSite), version: getVersion(onSite) };
             },
-        });
+        );
 
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
