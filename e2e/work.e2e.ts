@@ -1,142 +1,66 @@
-import type { Locator } from '@playwright/test';
-import { submissions } from '../demo-site/content/activities/assign';
-import { choiceAnswers } from '../demo-site/content/activities/choice';
-import { databaseEntries } from '../demo-site/content/activities/data';
-import { posts } from '../demo-site/content/activities/forum';
-import { lessonAttempts, lessons } from '../demo-site/content/activities/lesson';
-import { CONVERSATIONS, messages } from '../demo-site/content/conversations';
-import { COURSES, enrolments } from '../demo-site/content/courses';
+import type { Locator, Page } from '@playwright/test';
 import { fullName } from '../demo-site/content/people';
-import { getModule, getModuleId } from '../demo-site/kit/activities';
-import { comments } from '../demo-site/kit/comments';
-import { attempts } from '../demo-site/kit/quizzes/attempts';
-import { getCompletionState } from '../demo-site/kit/completion';
 import type { Fault } from '../demo-site/kit/faults';
 import type { RunningSite } from '../demo-site/server';
 import type { App } from './kit/app';
+import { DEEDS, type Hands, type Kind, type Preparation } from './kit/deeds';
 import { expect, test } from './kit/test';
 
-/** By hand, for as long as one likes: SEED=7 STEPS=500 npm run e2e -- work */
-const SEED = Number(process.env['SEED'] ?? 5);
+/**
+ * By hand, for as long as one likes: SEED=7 STEPS=500 npm run e2e -- work. Each repetition takes the next seed, and with
+ * DEEDS=page,word there is nothing else to do.
+ */
+const SEED = Number(process.env['SEED'] ?? 3);
 const STEPS = Number(process.env['STEPS'] ?? 12);
-
-const SECTION = '/main/home/course/2/contents?sectionNumber=1';
-const CHOICE = 'Which day suits you for the field day?';
-const DAYS = ['Friday', 'Saturday', 'Sunday, by boat'];
-const READING = getModuleId('page', 2);
-
-/** A quiz that is made on the device, and its question. */
-const WALK = 15;
-const SKY = ['Nothing', 'Less than half', 'More than half', 'All of it'];
-
-/** Homework that both write. */
-const POSTCARD = 21;
-
-/** A lesson. Here it has a single question. */
-const SENTENCE = 1;
+const KINDS = (process.env['DEEDS']?.split(',') ?? Object.keys(DEEDS)) as Kind[];
 
 /** By how many hours the device's clock can be wrong. */
 const CLOCKS = [-25, -1, 0, 1, 3];
 
-const FUNCTIONS = {
-    choice: 'mod_choice_submit_choice_response',
-    tick: 'core_completion_update_activity_completion_status_manually',
-    quiz: 'mod_quiz_process_attempt',
-    homework: 'mod_assign_save_submission',
-    reply: 'mod_forum_add_discussion_post',
-    comment: 'core_comment_add_comments',
-    entry: 'mod_data_add_entry',
-    essay: 'mod_lesson_process_page',
-    message: 'core_message_send_messages_to_conversation',
-};
-const KINDS = Object.keys(FUNCTIONS) as Kind[];
 const FAULTS: Fault[] = [
     ...[403, 404, 429, 500, 503, 522].map(status => ({ status })),
     { cut: 'before' },
     { cut: 'within' },
     { delay: 2_000 },
     { errorcode: 'dmlreadexception' },
-    { errorcode: 'locked', times: 1 },
+    { errorcode: 'locked' },
 ];
 
-type Kind = keyof typeof FUNCTIONS;
+class Person {
+    /** Where they have been, so that it is on the device. */
+    readonly known = new Set<Kind>();
 
-/** What replaces itself when it is done again. */
-type State = 'choice' | 'tick' | 'quiz' | 'homework';
+    /** What they did last, where that replaces what was there. Two things, if the app died in the moment of the second. */
+    readonly states = new Map<Kind, string[]>();
 
-/** What people write: each has to arrive, and once. */
-type Writing = Exclude<Kind, State>;
+    /** What they wrote, where each has to arrive, and once. It is doubtful if the app died in that moment. */
+    readonly texts: { kind: Kind; text: string; isDoubtful: boolean }[] = [];
 
-/** Where it is written, in which field, behind which button if any, and what is there already. */
-const DESKS: Record<
-    Exclude<Writing, 'reply'>,
-    { path: string; button?: RegExp; field: string; seen: RegExp | string }
-> = {
-    comment: {
-        path: '/main/home/comments/course/2/block_comments/0?area=page_comments&courseId=2',
-        field: 'Add a comment',
-        seen: 'see you at the gate',
-    },
-    entry: {
-        path: '/main/home/mod_data/2/6001',
-        button: /^Add an entry$/,
-        field: 'Name',
-        seen: 'Tree frog',
-    },
-    essay: {
-        path: `/main/home/mod_lesson/${COURSES.german}/${getModuleId('lesson', SENTENCE)}`,
-        button: /^(Start|Go on with) the lesson$/,
-        field: 'Your answer',
-        // Or it waits for a connection with the last answer, and there is no next one so far.
-        seen: /(Start|Go on with) the lesson|Your attempt is on this device/,
-    },
-    message: {
-        path: `/main/messages/discussion/${CONVERSATIONS.reedBed}`,
-        field: 'New message',
-        seen: 'three seats are free',
-    },
-};
+    /** What they wrote on their laptop, until the phone has shown it to them. */
+    readonly unseen = new Map<Kind, string>();
 
-interface Text {
-    kind: Writing;
-    text: string;
-    /** The app died in the moment in which it was sent. */
-    isDoubtful: boolean;
+    /** How many refusals they have read since they did the last of a kind. */
+    readonly refusals = new Map<Kind, number>();
+
+    constructor(
+        readonly username: string,
+        readonly id: number,
+    ) {}
 }
 
 /** Somebody with two accounts works at random, while the connection, the site and the app fail. */
-class Walk {
+class Walk implements Hands {
     readonly log: string[] = [];
-    private readonly people = ['student', 'tomas'].map(username => ({
-        username,
-        /** What they did last. Two things, if the app died in the moment of the second. */
-        work: {} as Record<State, string[]>,
-        texts: [] as Text[],
-        /** Homework that they wrote on their laptop, until the phone has shown it to them. */
-        unseen: '',
-        /** Where they have been, so that it is on the device. */
-        desks: new Set<keyof typeof DESKS>(),
-        /** How many refusals they have read since. */
-        refusals: { choice: 0, tick: 0, quiz: 0, homework: 0, reply: 0, comment: 0, entry: 0, essay: 0, message: 0 },
-    }));
-    private readonly discussion: string;
-    private person = this.people[0];
-    private state = SEED;
-    /** Since somebody last looked at what was refused. */
-    private isTold = false;
+    text = '';
+    private readonly people: Person[];
+    private person: Person;
+    private random = this.seed;
+    private faults = new Map<string, Fault>();
 
     private readonly acts: [weight: number, act: () => Promise<void>][] = [
-        [3, () => this.choose()],
-        [3, () => this.tick()],
-        [3, () => this.answerQuiz()],
-        [3, () => this.writeHomework()],
-        [1, () => this.useLaptop()],
-        [2, () => this.reply()],
-        [2, () => this.commentTooLate()],
-        [1, () => this.write('comment')],
-        [2, () => this.write('entry')],
-        [2, () => this.write('essay')],
-        [1, () => this.write('message')],
+        [16, () => this.work(this.pickKind())],
+        [2, () => this.workTooLate(this.pickKind())],
+        [2, () => this.useLaptop()],
         [3, () => this.spoilSite()],
         [2, () => this.cutConnection()],
         [2, () => this.restart()],
@@ -147,30 +71,30 @@ class Walk {
     constructor(
         private readonly app: App,
         private readonly site: RunningSite,
+        private readonly seed: number,
     ) {
-        const post = site.rows(posts).all.find(({ message }) => message.includes('blink'))!;
-        this.discussion = `/main/home/mod_forum/2/9002/${post.discussion}`;
+        this.people = ['student', 'tomas'].map(username => new Person(username, site.users.first({ username })!.id));
+        this.person = this.people[0];
+    }
+
+    get page(): Page {
+        return this.app.page;
     }
 
     async begin(): Promise<void> {
-        await this.app.page.context().clock.install({ time: Date.now() });
-        const { id: user } = this.site.users.first({ username: 'tomas' })!;
-        const { id: _, ...enrolment } = this.site.rows(enrolments).first({ course: COURSES.german, role: 'student' })!;
-        this.site.rows(enrolments).add({ ...enrolment, user });
-        const lesson = this.site.rows(lessons).get(SENTENCE);
-        lesson.pages = lesson.pages.slice(-1);
-
+        for (const { allow } of Object.values(DEEDS)) {
+            this.people.forEach(({ id }) => allow?.(this.site, id));
+        }
+        await this.page.context().clock.install({ time: Date.now() });
+        // The clock of the browser's tools takes its own start for that of each page.
+        await this.page.context().addInitScript(() => {
+            Object.defineProperty(performance, 'timeOrigin', { value: Date.now() });
+        });
         await this.app.signIn();
-        await this.readHomework();
-        await this.startQuiz();
-        await this.readAll();
         await this.app.open('/main/more');
         await this.openMenu('Add account');
         await this.app.fillSignIn('tomas');
         this.person = this.people[1];
-        await this.readHomework();
-        await this.startQuiz();
-        await this.readAll();
     }
 
     async step(): Promise<void> {
@@ -179,14 +103,12 @@ class Walk {
         await this.pick(acts)();
     }
 
-    /** Everything works again, and the person looks at the work of both accounts. */
+    /** Everything works again, and the person does nothing but open the app. */
     async end(): Promise<void> {
-        this.site.faults.clear();
-        await this.app.page.context().setOffline(false);
+        await this.repair();
         await this.restart();
 
         for (let account = 0; account < this.people.length; account++) {
-            await this.readAll();
             await this.expectAllSent();
             await this.changeAccount();
         }
@@ -194,139 +116,76 @@ class Walk {
 
     // What happens.
 
-    private async choose(): Promise<void> {
-        const { page } = this.app;
-        const day = this.pick(DAYS);
+    private async work(kind: Kind): Promise<void> {
+        const isNew = !this.person.known.has(kind);
+        const isOnline = await this.isOnline();
+        const { faults } = this;
 
-        await this.click(page.getByText(CHOICE).first());
-        await this.click(page.getByRole('radio', { name: day }));
-        await this.do('choice', day, page.getByRole('button', { name: 'Save my choice' }));
-        if (page === this.app.page) {
-            await this.click(page.getByRole('button', { name: 'Back', exact: true }));
+        if (isNew) {
+            await this.repair();
+        }
+        const preparation = await this.prepare(kind);
+        if (isNew) {
+            await this.app.untilStored(500);
+            this.setFaults(faults);
+            await this.app.setOffline(!isOnline);
+        }
+        if (preparation) {
+            await this.finish(kind, preparation, this.roll() < 0.2);
         }
     }
 
-    private async tick(): Promise<void> {
-        const { page } = this.app;
-        const name = /Three tests.* done/;
-
-        // What the device has stands there first, and then what the site says.
-        await page.waitForLoadState('networkidle');
-        const pressed = (await page.getByRole('button', { name }).getAttribute('aria-pressed')) === 'true';
-        await this.do('tick', String(!pressed), page.getByRole('button', { name, pressed }));
-    }
-
-    private async answerQuiz(): Promise<void> {
-        const { page } = this.app;
-        const answer = this.pick(SKY);
-
-        await this.openQuiz('Continue your attempt');
-        await this.click(page.getByRole('radio', { name: answer }));
-        await this.do('quiz', answer, page.getByRole('button', { name: 'Back', exact: true }));
-        if (page === this.app.page) {
-            await this.openSection();
+    /** On the way, while the teacher closes it. */
+    private async workTooLate(kind: Kind): Promise<void> {
+        await this.repair();
+        const preparation = await this.prepare(kind);
+        if (!preparation) {
+            return;
         }
-    }
 
-    private async writeHomework(): Promise<void> {
-        const form = this.app.page.locator('page-addon-mod-assign-edit');
-        const text = `Text ${this.log.length} of ${this.person.username}`;
-
-        await this.openHomework();
-        this.read(await form.innerText());
-        await form.getByRole('textbox').first().fill(text);
-        await this.do('homework', text, form.getByRole('button', { name: 'Save' }).last());
-        if (form.page() === this.app.page) {
-            await this.openSection();
-        }
+        await this.app.setOffline(true);
+        await this.finish(kind, preparation);
+        const steps = this.log.length;
+        this.lock(kind);
+        await this.app.setOffline(false);
+        await this.until(
+            'a refusal',
+            async () =>
+                this.log.slice(steps).some(event => event.startsWith('read: ')) ||
+                // It was there already.
+                this.findOnSite(kind).at(-1) === preparation.result,
+        );
+        this.setFaults();
     }
 
     /** The phone may still have something older, which has not been sent. */
     private async useLaptop(): Promise<void> {
-        const { id: user, username } = this.site.users.first({ username: this.person.username })!;
-        const homework = this.site.rows(submissions).first({ assignment: POSTCARD, user });
-        const text = `Text ${this.log.length} of ${username}, on the laptop`;
-        if (!homework) {
+        const { id, states, unseen } = this.person;
+        const kind = this.pick(KINDS.filter(name => DEEDS[name].replace && this.findOnSite(name).length));
+        if (!kind) {
             return;
         }
 
-        this.note(`homework: ${text}`);
-        if (this.person.work.homework?.includes(this.getFromSite('homework'))) {
-            this.person.work.homework = [text];
+        const text = `${this.createText()}, on the laptop`;
+        this.note(`${kind}: ${text}`);
+        if (states.get(kind)?.includes(this.findOnSite(kind).at(-1)!)) {
+            states.set(kind, [text]);
         }
-        this.person.unseen = text;
-        Object.assign(homework, { text: `<p>${text}</p>`, timemodified: Math.floor(Date.now() / 1000) });
-    }
-
-    private async reply(): Promise<void> {
-        const { page } = this.app;
-        await this.openDiscussion();
-
-        const buttons = page.getByRole('button', { name: /^Reply: / });
-        if (await buttons.count()) {
-            await this.click(buttons.last());
-            await this.fill('reply', 'Write something');
-        }
-        if (page === this.app.page) {
-            await this.openSection();
-        }
-    }
-
-    /** On the way, while the teacher closes the comments. */
-    private async commentTooLate(): Promise<void> {
-        const { texts } = this.person;
-        const { length } = texts;
-
-        this.site.faults.clear();
-        await this.app.page.context().setOffline(false);
-        await this.openDesk('comment');
-        this.person.desks.add('comment');
-        await this.app.setOffline(true);
-        await this.write('comment');
-
-        const steps = this.log.length;
-        this.site.faults.set(FUNCTIONS.comment, {
-            errorcode: 'locked',
-            message: 'The teacher has locked this comment.',
-        });
-        await this.app.setOffline(false);
-        if (texts.length > length && !texts[length].isDoubtful) {
-            await this.until('a refusal', async () => this.log.slice(steps).some(event => event.startsWith('read: ')));
-        }
-        this.site.faults.clear();
-    }
-
-    private async write(kind: keyof typeof DESKS): Promise<void> {
-        const { page } = this.app;
-
-        if (!this.person.desks.has(kind)) {
-            this.site.faults.clear();
-            await page.context().setOffline(false);
-        }
-        await this.openDesk(kind);
-        this.person.desks.add(kind);
-        const { button, field } = DESKS[kind];
-        const first = page.getByRole('button', { name: button });
-        const canBegin = !button || (await first.isVisible());
-        if (button && canBegin) {
-            await this.click(first);
-        }
-        if (canBegin) {
-            await this.fill(kind, field);
-        }
-        if (page === this.app.page) {
-            await this.openSection();
-        }
+        unseen.set(kind, text);
+        DEEDS[kind].replace!(this.site, id, `<p>${text}</p>`);
     }
 
     private async spoilSite(): Promise<void> {
         const fault = this.pick(FAULTS);
         const kind = this.pick(KINDS);
-        const name = fault.errorcode === 'locked' || this.random() < 0.7 ? FUNCTIONS[kind] : '*';
+        const names = this.roll() < 0.7 ? DEEDS[kind].calls : ['*'];
 
-        this.note(`${name}: ${JSON.stringify(fault)}`);
-        this.site.faults.clear();
-        this.site.faults.set(name, { ...fault, message: `The teacher has locked this ${kind}.` });
+        if (fault.errorcode === 'locked') {
+            this.lock(kind);
+        } else {
+            this.note(`${names.join()}: ${JSON.stringify(fault)}`);
+            this.setFaults(new Map(names.map(name => [name, fault])));
+        }
     }
 
     private async cutConnection(): Promise<void> {
@@ -340,202 +199,174 @@ class Walk {
         const hours = this.pick(CLOCKS);
 
         this.note(`clock: ${hours} h`);
-        await this.app.page.context().clock.setSystemTime(Date.now() + hours * 3_600_000);
+        await this.page.context().clock.setSystemTime(Date.now() + hours * 3_600_000);
     }
 
     /** The app dies, and the person finds it where it was. */
     private async restart(): Promise<void> {
         const isOnline = await this.isOnline();
+        const { pathname, search } = new URL(this.page.url());
 
         this.note('restart');
         // Without a connection, the browser's tools wait for ever for the page that died, and for the next one.
-        await this.app.page.context().setOffline(false);
+        await this.page.context().setOffline(false);
         await this.app.kill();
-        await this.openSection();
-        await this.app.page.context().setOffline(!isOnline);
+        await this.app.open(pathname + search);
+        await this.find(this.page.locator('ion-content'));
+        await this.page.context().setOffline(!isOnline);
     }
 
     private async changeAccount(): Promise<void> {
         this.person = this.people.find(person => person !== this.person)!;
         this.note(`account of ${this.person.username}`);
 
-        const { page } = this.app;
-        const name = fullName(this.site.users.first({ username: this.person.username })!);
-
-        await page.context().setOffline(false);
+        await this.page.context().setOffline(false);
         await this.app.open('/main/more');
         await this.openMenu('Switch account');
-        await this.click(page.locator('core-login-sites').getByText(name));
-        await this.until('the first page', async () => page.url().includes('/main/home'));
-        await this.openSection();
+        await this.tap(this.page.locator('core-login-sites').getByText(fullName(this.site.users.get(this.person.id))));
+        await this.until('the first page', async () => this.page.url().includes('/main/home'));
     }
 
     // How.
 
-    private async fill(kind: Writing, field: string): Promise<void> {
-        const text = `Text ${this.log.length} of ${this.person.username}`;
-
-        const input = this.app.page
-            .getByRole('textbox', { name: field, exact: true })
-            // Editors come a moment later.
-            .and(this.app.page.locator(':not([contenteditable="false"])'));
-        // An attempt whose last answer is on the way has nothing but its end.
-        const end = this.app.page.getByText('You have reached the end of the lesson');
-
-        await this.until(`the field of a ${kind}`, () => input.or(end).first().isVisible());
-        if (await end.isVisible()) {
-            return;
-        }
-        await input.fill(text);
-        await this.do(kind, text, this.app.page.getByRole('button', { name: /^(Save|Send|Submit)$/ }));
-    }
-
-    private async do(kind: Kind, result: string, button: Locator): Promise<void> {
-        const { person } = this;
-        const mayDie = this.random() < 0.2;
-
-        this.note(`${kind}: ${result}`);
-        await this.click(button);
-        if (kind === 'choice' || kind === 'tick' || kind === 'quiz' || kind === 'homework') {
-            person.work[kind] = mayDie ? [...(person.work[kind] ?? [this.getFromSite(kind)]), result] : [result];
-            person.refusals[kind] = mayDie ? person.refusals[kind] : 0;
-        } else {
-            person.texts.push({ kind, text: result, isDoubtful: mayDie });
-        }
-        if (mayDie) {
-            return this.restart();
-        }
-
-        await this.until('the answer to a press', async () => !(await this.app.page.locator('.core-busy').count()));
-    }
-
-    /** What stands on the screen may be replaced. */
-    private read(text: string): void {
-        if (text.includes(this.person.unseen)) {
-            this.person.unseen = '';
-        }
-    }
-
-    private async expectAllSent(): Promise<void> {
-        const { username, work, texts, refusals } = this.person;
-        let refused = await this.readRefused();
-
-        if (this.person.unseen) {
-            expect(this.getFromSite('homework'), 'replaced by something older, unseen').toBe(this.person.unseen);
-        }
-
-        for (const kind of ['choice', 'tick', 'quiz', 'homework'] as const) {
-            const expected = `the ${kind} of ${username}: ${work[kind]?.join(' or ')}`;
-
-            this.note(`${expected}, is ${this.getFromSite(kind)}`);
-            this.isTold = false;
-            await this.until(expected, async () => {
-                if (this.isTold) {
-                    refused = await this.readRefused();
-                    this.isTold = false;
-                }
-
-                return (
-                    !!refusals[kind] ||
-                    refused.includes(`locked this ${kind}`) ||
-                    work[kind]?.includes(this.getFromSite(kind)) !== false ||
-                    // Their laptop was faster.
-                    (kind === 'homework' && hasText(refused, work[kind].at(-1)!))
-                );
-            });
-        }
-
-        const getMissing = (kind: Writing): Text[] =>
-            texts.filter(
-                text =>
-                    text.kind === kind && !text.isDoubtful && !this.countOnSite(text) && !hasText(refused, text.text),
-            );
-        for (const kind of ['reply', 'comment', 'entry', 'essay', 'message'] as const) {
-            await this.until(
-                `each ${kind} of ${username}`,
-                // What was refused at once is back in its field, where the person has written the next one over it.
-                async () => getMissing(kind).length <= (kind === 'reply' || kind === 'entry' ? 0 : refusals[kind]),
-                () => JSON.stringify(getMissing(kind)),
-            );
-        }
-        expect(
-            texts.filter(text => this.countOnSite(text) > 1),
-            'sent twice',
-        ).toEqual([]);
-    }
-
-    /** What the site has refused is on the device, whole. */
-    private async readRefused(): Promise<string> {
-        const { page } = this.app;
-        const content = page.locator('page-core-refused-work');
-
-        await this.app.open('/main/more/refused-work');
-        await this.until('the refused work', () =>
-            content.locator('core-refused-work, core-empty-box').first().isVisible(),
-        );
-        const text = await content.innerText();
-        this.note(`refused: ${text}`);
-        await this.openSection();
-
-        return text;
-    }
-
-    private countOnSite({ kind, text }: Text): number {
-        const onSite = {
-            reply: () => this.site.rows(posts).all.map(({ message }) => message),
-            comment: () => this.site.rows(comments).all.map(({ content }) => content),
-            entry: () => this.site.rows(databaseEntries).all.map(({ values }) => values[1]?.[0]),
-            essay: () => this.site.rows(lessonAttempts).all.map(({ useranswer }) => useranswer),
-            message: () => this.site.rows(messages).all.map(row => row.text),
-        };
-
-        return onSite[kind]().filter(html => `${html}<`.includes(`${text}<`)).length;
-    }
-
-    private getFromSite(kind: State): string {
-        const user = this.site.users.first({ username: this.person.username })!;
-
-        if (kind === 'tick') {
-            return String(!!getCompletionState(this.site, user, getModule(this.site, READING)));
-        }
-
-        if (kind === 'quiz') {
-            const attempt = this.site.rows(attempts).first({ quiz: WALK, user: user.id });
-
-            return SKY[Number(attempt?.slots[1].steps.at(-1)?.response['answer'] ?? -1)] ?? '';
-        }
-
-        if (kind === 'homework') {
-            const homework = this.site.rows(submissions).first({ assignment: POSTCARD, user: user.id });
-
-            return homework?.text.replace(/<[^>]*>/g, '') ?? '';
-        }
-
-        const answer = this.site.rows(choiceAnswers).first({ user: user.id });
-
-        return answer ? DAYS[(answer.option % 100) - 1] : '';
-    }
-
-    /** Waits, and reads what the app has to say meanwhile. */
-    private async until(what: string, isTrue: () => Promise<boolean>, describe = () => 'false'): Promise<void> {
-        await expect
-            .poll(async () => {
-                await this.readAlert();
-
-                return (await isTrue()) || describe();
-            }, what)
-            .toBe(true);
-    }
-
-    private async click(target: Locator): Promise<void> {
+    async tap(target: Locator): Promise<void> {
         let isDone = false;
         const tap = target.click().then(() => (isDone = true));
 
         await Promise.all([tap, this.until(`a tap on ${target}`, async () => isDone)]);
     }
 
+    async find(target: Locator, other = target): Promise<boolean> {
+        await this.until(String(target), () => target.or(other).first().isVisible());
+
+        return target.first().isVisible();
+    }
+
+    async write(field: Locator): Promise<void> {
+        // What stands there may be replaced.
+        this.read(await this.page.locator('body').innerText());
+        await field.fill(this.text);
+    }
+
+    pick<T>(list: readonly T[]): T {
+        return list[Math.floor(this.roll() * list.length)];
+    }
+
+    /** People come back to what they know. */
+    private pickKind(): Kind {
+        const known = [...this.person.known];
+
+        return this.pick(known.length && this.roll() < 0.5 ? known : KINDS);
+    }
+
+    private async prepare(kind: Kind): Promise<Preparation | undefined> {
+        this.text = this.createText();
+        await this.app.open(DEEDS[kind].path);
+        const preparation = await DEEDS[kind].prepare(this);
+        this.person.known.add(kind);
+
+        return preparation;
+    }
+
+    private async finish(kind: Kind, { result, button }: Preparation, isDying = false): Promise<void> {
+        const { refusals, states, texts } = this.person;
+
+        this.note(`${kind}: ${result}`);
+        if (DEEDS[kind].isState) {
+            const last = states.get(kind) ?? [this.findOnSite(kind).at(-1) ?? ''];
+            states.set(kind, isDying ? [...last, result] : [result]);
+            refusals.set(kind, isDying ? (refusals.get(kind) ?? 0) : 0);
+        } else {
+            texts.push({ kind, text: result, isDoubtful: isDying });
+        }
+        await this.tap(button);
+        if (isDying) {
+            return this.restart();
+        }
+
+        await this.until('the answer to a press', async () => !(await this.page.locator('.core-busy').count()));
+        await this.app.untilStored(200);
+    }
+
+    private async expectAllSent(): Promise<void> {
+        const { unseen, username } = this.person;
+        const refused = this.page.locator('page-core-refused-work');
+
+        await this.app.open('/main/more/refused-work');
+        await this.find(refused.locator('core-refused-work, core-empty-box'));
+        const findLost = async (): Promise<string[]> => this.findLost((await refused.innerText()).split('\n'));
+        await this.until(
+            `all work of ${username}`,
+            async () => !(await findLost()).length,
+            async () => (await findLost()).join(),
+        );
+        this.note(`refused: ${await refused.innerText()}`);
+
+        for (const [kind, text] of unseen) {
+            expect(this.findOnSite(kind).at(-1), `the ${kind}, replaced by something older, unseen`).toBe(text);
+        }
+        for (const kind of KINDS) {
+            const own = this.findOnSite(kind).filter(text => text.startsWith('Text '));
+            expect(own, `${kind}, sent twice`).toEqual([...new Set(own)]);
+        }
+    }
+
+    /** What is neither on the site nor among the refused work on the device. */
+    private findLost(refused: string[]): string[] {
+        const { refusals, states, texts } = this.person;
+        const isRefused = (text: string): boolean => refused.some(line => line.trim() === text);
+        const lostStates = [...states].filter(
+            ([kind, results]) =>
+                !results.includes(this.findOnSite(kind).at(-1) ?? '') &&
+                !results.some(isRefused) &&
+                !refusals.get(kind),
+        );
+        const lostTexts = KINDS.flatMap(kind => {
+            const lost = texts.filter(
+                ({ isDoubtful, text, ...other }) =>
+                    other.kind === kind && !isDoubtful && !this.findOnSite(kind).includes(text) && !isRefused(text),
+            );
+
+            return lost.slice(DEEDS[kind].hasDraft ? (refusals.get(kind) ?? 0) : 0);
+        });
+
+        return [
+            ...lostStates.map(([kind, results]) => `${kind}: ${results.join(' or ')}`),
+            ...lostTexts.map(({ kind, text }) => `${kind}: ${text}`),
+        ];
+    }
+
+    private findOnSite(kind: Kind): string[] {
+        return DEEDS[kind].find(this.site, this.person.id).map(html => html.replace(/<[^>]*>/g, ''));
+    }
+
+    /** Waits, and reads what the app has to say meanwhile. */
+    private async until(
+        what: string,
+        isTrue: () => Promise<boolean>,
+        describe: () => Promise<string> = async () => 'false',
+    ): Promise<void> {
+        await expect
+            .poll(
+                async () => {
+                    await this.readAlert();
+
+                    return (await isTrue()) || describe();
+                },
+                { message: what, timeout: 60_000 },
+            )
+            .toBe(true);
+    }
+
     private async readAlert(): Promise<void> {
-        const alert = this.app.page.getByRole('alertdialog');
+        const alert = this.page.getByRole('alertdialog');
+        const replace = this.page.getByRole('button', { name: 'Replace what is on the site' });
+        if (await replace.isVisible()) {
+            this.read(await this.page.locator('body').innerText());
+            this.note('replace');
+            await replace.click();
+            await expect(replace).toBeHidden();
+        }
         if (!(await alert.isVisible())) {
             return;
         }
@@ -543,10 +374,12 @@ class Walk {
         const text = await alert.innerText();
         this.note(`read: ${text}`);
         this.read(text);
-        this.isTold = true;
         // The rest is found among the refused work.
         if (!text.includes('still on this device')) {
-            KINDS.forEach(kind => (this.person.refusals[kind] += text.split(`locked this ${kind}`).length - 1));
+            const { refusals } = this.person;
+            KINDS.forEach(kind =>
+                refusals.set(kind, (refusals.get(kind) ?? 0) + text.split(`locked this ${kind}.`).length - 1),
+            );
         }
 
         const show = alert.getByRole('button', { name: 'Show' });
@@ -559,113 +392,80 @@ class Walk {
 
     /** Looks at what was refused, and goes on where they were. */
     private async showRefused(button: Locator): Promise<void> {
-        const { page } = this.app;
-        const path = new URL(page.url()).pathname;
+        const path = new URL(this.page.url()).pathname;
 
         await button.click();
         await this.until('what was refused', () =>
-            page
+            this.page
                 .locator('ion-router-outlet')
                 .getByText('Not accepted by the site')
                 .filter({ visible: true })
                 .first()
                 .isVisible(),
         );
-        await this.click(page.getByRole('button', { name: 'Back', exact: true }));
-        await this.until(`${path} again`, async () => new URL(page.url()).pathname === path);
+        // It may have been the same page, or the one below.
+        if (new URL(this.page.url()).pathname !== path) {
+            await this.page.goBack();
+            await this.until(`${path} again`, async () => new URL(this.page.url()).pathname === path);
+        }
+    }
+
+    private read(text: string): void {
+        const { unseen } = this.person;
+
+        unseen.forEach((newer, kind) => text.includes(newer) && unseen.delete(kind));
     }
 
     private async openMenu(entry: string): Promise<void> {
-        await this.click(this.app.page.getByRole('button', { name: 'User account' }));
-        await this.click(this.app.page.getByText(entry));
+        await this.tap(this.page.getByRole('button', { name: 'User account' }));
+        await this.tap(this.page.getByText(entry));
     }
 
-    private async openSection(): Promise<void> {
-        await this.app.open(SECTION);
-        await this.until('the section', () => this.app.page.getByText(CHOICE).first().isVisible());
+    /** Everything works. */
+    private async repair(): Promise<void> {
+        this.setFaults();
+        await this.page.context().setOffline(false);
     }
 
-    private async startQuiz(): Promise<void> {
-        await this.openQuiz('Start the quiz');
-        await this.click(this.app.page.getByRole('button', { name: 'Back', exact: true }));
+    private setFaults(faults = new Map<string, Fault>()): void {
+        this.faults = faults;
+        this.site.faults.clear();
+        faults.forEach((fault, name) => this.site.faults.set(name, fault));
     }
 
-    private async openHomework(): Promise<void> {
-        const { page } = this.app;
+    private lock(kind: Kind): void {
+        const fault = { errorcode: 'locked', message: `The teacher has locked this ${kind}.` };
 
-        await this.app.open(`/main/home/mod_assign/${COURSES.german}/${getModuleId('assign', POSTCARD)}`);
-        await this.click(page.getByRole('button', { name: /^(Begin|Edit) your submission$/ }));
-        await this.until('the form', () =>
-            page.locator('page-addon-mod-assign-edit').getByRole('textbox').first().isVisible(),
-        );
-    }
-
-    /** From now on it can be written without a connection. */
-    private async readHomework(): Promise<void> {
-        await this.openHomework();
-        await this.click(this.app.page.getByRole('button', { name: 'Back', exact: true }).last());
-    }
-
-    private async openQuiz(button: string): Promise<void> {
-        const { page } = this.app;
-
-        await this.app.open(`/main/home/mod_quiz/3/${getModuleId('quiz', WALK)}`);
-        await this.click(page.getByRole('button', { name: button }));
-        await this.until('the question', () => page.getByRole('radio', { name: SKY[0] }).isVisible());
-    }
-
-    private async openDiscussion(): Promise<void> {
-        await this.app.open(this.discussion);
-        await this.until('the discussion', () => this.app.page.getByText('Reeds don’t blink.').isVisible());
-        await this.app.untilStored(500);
-    }
-
-    private async openDesk(kind: keyof typeof DESKS): Promise<void> {
-        await this.app.open(DESKS[kind].path);
-        await this.until(`the page of a ${kind}`, () => this.app.page.getByText(DESKS[kind].seen).first().isVisible());
-        await this.app.untilStored(500);
-    }
-
-    /** From now on everything is on the device, and whatever the app has to tell was told. */
-    private async readAll(): Promise<void> {
-        await this.openDiscussion();
-        for (const kind of this.person.desks) {
-            await this.openDesk(kind);
-        }
-        await this.openSection();
-        await this.click(this.app.page.getByText(CHOICE).first());
-        await this.until('the choice', () => this.app.page.getByRole('radio', { name: DAYS[0] }).isVisible());
-        await this.click(this.app.page.getByRole('button', { name: 'Back', exact: true }));
+        this.note(`${kind}: locked`);
+        this.setFaults(new Map(DEEDS[kind].calls.map(name => [name, fault])));
     }
 
     private isOnline(): Promise<boolean> {
-        return this.app.page.evaluate(() => navigator.onLine);
+        return this.page.evaluate(() => navigator.onLine);
     }
 
-    private random(): number {
-        this.state = (this.state * 48_271) % 2_147_483_647;
-
-        return this.state / 2_147_483_647;
+    private createText(): string {
+        return `Text ${this.log.length} of ${this.person.username}`;
     }
 
-    private pick<T>(list: T[]): T {
-        return list[Math.floor(this.random() * list.length)];
+    private roll(): number {
+        this.random = (this.random * 48_271) % 2_147_483_647;
+
+        return this.random / 2_147_483_647;
     }
 
     private note(event: string): void {
         this.log.push(event);
         if (process.env['SEED']) {
-            console.log(new Date().toISOString().slice(14, 19), event);
+            console.log(this.seed, new Date().toISOString().slice(14, 19), event);
         }
     }
 }
 
-/** "Text 1" isn't "Text 10". */
-const hasText = (page: string, text: string): boolean => page.split('\n').some(line => line.trim() === text);
-
-test('Nothing that people do is lost, whatever fails @long', async ({ app, site }) => {
+test('Nothing that people do is lost, whatever fails @long', async ({ app, site }, { repeatEachIndex }) => {
     test.setTimeout(120_000 + STEPS * 15_000);
-    const walk = new Walk(app, site);
+    const seed = SEED + repeatEachIndex;
+    const walk = new Walk(app, site, seed);
 
     await walk.begin();
     try {
@@ -674,6 +474,6 @@ test('Nothing that people do is lost, whatever fails @long', async ({ app, site 
         }
         await walk.end();
     } catch (error) {
-        throw new Error(`After ${walk.log.join(', ')}`, { cause: error });
+        throw new Error(`${seed}: ${String(error)}\n\nAfter ${walk.log.join(', ')}`, { cause: error });
     }
 });
