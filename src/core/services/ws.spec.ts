@@ -12,6 +12,7 @@ import { FileTransfer, FileTransferError } from '@core/native/file-transfer';
 import { CoreLang } from '@core/services/lang';
 import { CoreNetwork } from '@core/services/network';
 import { CoreUtils } from '@core/services/utils/utils';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { useApp } from '../../testing/unit/app';
 import { openDatabases } from '../../testing/unit/databases';
 import { FakeNetwork, type SentRequest } from '../../testing/unit/network';
@@ -308,6 +309,12 @@ describe('CoreWS', () => {
 
             upload.mockRejectedValue(new FileTransferError(-1, '', '', 503, '', ''));
             expect(CoreUtils.isWebServiceError(await fail(CoreWS.uploadFile('a', options, preSets())))).toBe(false);
+
+            // Servers have limits of their own, and would refuse the file for ever.
+            upload.mockRejectedValue(new FileTransferError(-1, '', '', 413, '', ''));
+            const tooLarge = await fail(CoreWS.uploadFile('a', options, preSets()));
+            expect(isRefusedBySite(tooLarge)).toBe(true);
+            expect(tooLarge.message).toBe('The file "a.txt" is too large.');
 
             upload.mockRejectedValue(new FileError(FileErrorCode.NOT_FOUND, 'Not found'));
             expect(await fail(CoreWS.uploadFile('a', options, preSets()))).toMatchObject({

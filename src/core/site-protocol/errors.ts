@@ -33,6 +33,9 @@ export const UNFINISHED_ACCOUNT_ERROR_CODES = {
 /** Something that the request names is not there, or no longer. */
 export const MISSING_RECORD_ERROR_CODE = 'invalidrecord';
 
+/** A file has more bytes than the site takes. */
+export const TOO_LARGE_ERROR_CODE = 'upload_error_ini_size';
+
 /** The site's database can't store what was sent. Old ones have no room for emoji. */
 export const WRITE_ERROR_CODE = 'dmlwriteexception';
 

@@ -5,11 +5,15 @@ import { CoreWSError, type WSErrorRecord } from '@core/classes/errors/wserror';
 import { FileTransfer, FileTransferError, type FileUploadResult } from '@core/native/file-transfer';
 import { CoreNetwork } from '@core/services/network';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { TOO_LARGE_ERROR_CODE } from '@core/site-protocol/errors';
 import { Translate } from '@core/singletons/translate';
 import { createConnectionError, createInvalidResponseError } from './errors';
 import type { WSCallSettings, WSUploadOptions, WSUploadResult } from './types';
 
 const UPLOAD_SCRIPT = '/webservice/upload.php';
+
+/** Servers refuse large files before their site hears of them. No other time would change that. */
+const PAYLOAD_TOO_LARGE = 413;
 
 /** What the site answers when it takes no file, or not this one. */
 interface UploadFailure extends WSErrorRecord {
@@ -55,6 +59,14 @@ export async function uploadFile(
 
         // Transfers have an error of their own kind; what counts is the status.
         const { http_status: status, body } = error;
+        if (status === PAYLOAD_TOO_LARGE) {
+            const name = CoreTextUtils.escapeHTML(options.fileName ?? '');
+
+            throw new CoreWSError({
+                errorcode: TOO_LARGE_ERROR_CODE,
+                message: Translate.instant('core.fileuploader.toolarge', { $a: name }),
+            });
+        }
         throw await createConnectionError(preSets.siteUrl, new HttpErrorResponse({ status, error: body }));
     } finally {
         options.signal?.removeEventListener('abort', abort);
