@@ -1,3 +1,4 @@
+import { ReadingStrategy } from '@core/classes/site/types';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
 import { CoreNetwork } from '@core/services/network';
@@ -15,6 +16,7 @@ import {
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
 import { SITE_SCHEMA } from '../services/database/offline';
+import { AddonModLesson } from '../services/lesson';
 import { AddonModLessonOffline } from '../services/lesson-offline';
 import { AddonModLessonSync } from '../services/lesson-sync';
 import { PlayedLesson } from './played-lesson';
@@ -245,6 +247,15 @@ describe('Somebody who plays a lesson', () => {
         await AddonModLessonSync.syncLesson(LESSON, false, siteId);
         expect(river.log).toEqual(['end']);
         expect(await AddonModLessonOffline.getRetakeFinishedInSync(LESSON, siteId)).toMatchObject({ pageid: CHOICE });
+    });
+
+    test('can begin the next attempt without a connection, though the app was closed at the end of this one', async () => {
+        await (await begin()).finish();
+        const options = { siteId, readingStrategy: ReadingStrategy.ONLY_CACHE };
+
+        await expect
+            .poll(async () => (await AddonModLesson.getAccessInformation(LESSON, options)).attemptscount)
+            .toBe(1);
     });
 
     test('begins no other attempt with an answer after this one was finished elsewhere', async () => {

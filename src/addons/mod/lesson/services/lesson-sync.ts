@@ -89,6 +89,12 @@ export const FINISHED_LESSONS: Outbox<LessonFinishedRow, LessonSyncResult> = {
     },
 
     isOnSite: hasEnd,
+
+    /** The next attempt may begin without a connection. With the number of this one, the site would refuse all of it. */
+    async whenSent({ lessonid }, siteId) {
+        const readingStrategy = ReadingStrategy.ONLY_NETWORK;
+        void ignoreErrors(AddonModLesson.getAccessInformation(lessonid, { siteId, readingStrategy }));
+    },
 };
 
 /** Sends what people do in lessons: page by page, and then the end of the attempt. */
