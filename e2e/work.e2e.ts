@@ -319,6 +319,8 @@ class Walk implements Hands {
             ([kind, results]) =>
                 !results.includes(this.findOnSite(kind).at(-1) ?? '') &&
                 !results.some(isRefused) &&
+                // Choices may say nothing without their question.
+                !refused.some(line => line.includes(`locked this ${kind}.`)) &&
                 !refusals.get(kind),
         );
         const lostTexts = KINDS.flatMap(kind => {
