@@ -6,7 +6,6 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { BATCH_FUNCTION, type BatchAnswer } from '@core/site-protocol/batch';
 import { CoreEvents } from '@core/singletons/events';
-import { wait } from '@core/utils/timing';
 import { useAccounts } from '../../../testing/unit/account';
 import { CoreNetworkError } from '../errors/networkerror';
 import { CoreSite } from './site';
@@ -321,6 +320,16 @@ describe('requests of a site', () => {
             site.setInfo(await site.fetchSiteInfo());
         });
         beforeEach(() => (network.requests = []));
+
+        /** However busy the machine is, three calls travel as one. */
+        const sendTogether = async (begin: () => Promise<unknown>[]): Promise<PromiseSettledResult<unknown>[]> => {
+            CoreConfig.patchEnvironment({ wsrequestqueuelimit: 3, wsrequestqueuedelay: 10_000 });
+            const results = await Promise.allSettled(begin());
+            CoreConfig.resetEnvironment();
+
+            return results;
+        };
+
         afterAll(async () => {
             delete server.functions[BATCH_FUNCTION];
             site.setInfo(await site.fetchSiteInfo());
@@ -364,7 +373,7 @@ describe('requests of a site', () => {
             const answer = network.answer;
             network.answer = request =>
                 request.body.wsfunction === BATCH_FUNCTION || request.body.value === '5' ? failure : answer(request);
-            const results = await Promise.allSettled([
+            const results = await sendTogether(() => [
                 ...[5, 6].map(value => site.read('double', { test, value })),
                 site.write('double', { test, value: 7 }),
             ]);
@@ -381,11 +390,10 @@ describe('requests of a site', () => {
 
                 return { responses: responses.slice(0, responses.findIndex(({ error }) => error) + 1) };
             };
-            const calls = [5, 6].map(value => site.read('double', { test, value }));
-            // Reads look into the database first.
-            await wait(50);
-            calls.push(site.write('double', { test, value: 7 }, { responseExpected: false }));
-            const results = await Promise.allSettled(calls);
+            const results = await sendTogether(() => [
+                ...[5, 6].map(value => site.write('double', { test, value })),
+                site.write('double', { test, value: 7 }, { responseExpected: false }),
+            ]);
             server.functions[BATCH_FUNCTION] = runAll;
 
             expect(results.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled']);
