@@ -39,6 +39,17 @@ describe('restoreFocus', () => {
 
         expect(document.activeElement?.id).toBe(next);
     });
+
+    it('leads to the title of a page that opens, also when it is drawn late', async () => {
+        page.innerHTML = '<header class="late"><h1>Comments</h1></header><style>.late { visibility: hidden }</style>';
+        (document.activeElement as HTMLElement | null)?.blur();
+        page.dispatchEvent(new Event('ionViewWillLeave'));
+        page.dispatchEvent(new Event('ionViewDidEnter'));
+        expect(document.activeElement).toBe(page);
+
+        page.querySelector('header')!.className = '';
+        await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Comments'));
+    });
 });
 
 it.each([

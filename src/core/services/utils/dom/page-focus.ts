@@ -163,23 +163,28 @@ function findTarget(element?: Element | null): HTMLElement | undefined {
 const isVisible = (element: HTMLElement): boolean => element.checkVisibility({ visibilityProperty: true });
 
 function focusTitle(page: HTMLElement): void {
-    const title = [...page.querySelectorAll('h1')].find(title => title.checkVisibility());
+    const title = findTitle(page);
     const target = title ?? page;
     target.tabIndex = -1;
     target.focus({ preventScroll: true });
 
     if (!title) {
-        // On a slow phone it comes later. Whoever has gone on meanwhile is left alone.
+        // On a slow phone it comes later, and is drawn later still. Whoever has gone on meanwhile is left alone.
         const observer = new MutationObserver(() => {
             if (document.activeElement !== page) {
                 observer.disconnect();
-            } else if (page.querySelector('h1')) {
+            } else if (findTitle(page)) {
                 observer.disconnect();
                 focusTitle(page);
             }
         });
-        observer.observe(page, { childList: true, subtree: true });
+        observer.observe(page, { attributeFilter: ['class'], childList: true, subtree: true });
     }
+}
+
+/** The kit's elements are invisible until they are complete, and what is in them can't be focused. */
+function findTitle(page: HTMLElement): HTMLElement | undefined {
+    return [...page.querySelectorAll('h1')].find(isVisible);
 }
 
 /** The kit's buttons and items hold the real ones inside. */
