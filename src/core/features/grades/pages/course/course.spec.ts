@@ -113,6 +113,24 @@ describe('The grades of a course', () => {
         expect(getHeights()).toEqual([10, 3, 2]);
     });
 
+    it('stay in their columns when one of them is looked for where all columns have room', async () => {
+        vi.spyOn(CoreGradesCoursePage.prototype, 'showSummary', 'get').mockReturnValue(false);
+        const page = await open();
+        const getPlaces = (): number[] =>
+            [...(ref.location.nativeElement as HTMLElement).querySelectorAll('tbody th')].map(
+                cell => cell.getBoundingClientRect().left,
+            );
+        const places = getPlaces();
+
+        page.toggleRow(
+            page.rows.find(({ id }) => id === 3)!,
+            true,
+        );
+        ref.changeDetectorRef.detectChanges();
+        expect(new Set(places).size).toBeGreaterThan(1);
+        expect(getPlaces()).toEqual(places);
+    });
+
     it('show as many rows as fill the window, then more', async () => {
         vi.stubGlobal('innerHeight', 440);
         readTable.mockResolvedValue({ maxdepth: 1, tabledata: Array.from({ length: 50 }, (_, id) => item(id + 1, 1)) });
