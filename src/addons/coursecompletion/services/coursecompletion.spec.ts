@@ -83,6 +83,11 @@ describe('The completion of a course', () => {
         expect(await isEnabled(8)).toBe(false);
     });
 
+    it('is unknown, and not untracked, when the answer says nothing', async () => {
+        answer = () => [];
+        await expect(AddonCourseCompletion.getCompletion(5, 10)).rejects.toThrow();
+    });
+
     it('is not declared when the site says no', async () => {
         server.functions['core_completion_mark_course_self_completed'] = () => ({ status: false });
 

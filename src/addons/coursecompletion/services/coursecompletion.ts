@@ -7,6 +7,7 @@ import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreSites } from '@core/services/sites';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
 import { COURSE_COMPLETION_CRITERIA, NOT_TRACKED_ERROR } from '@core/site-protocol/completion';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
@@ -58,7 +59,7 @@ export class AddonCourseCompletionProvider {
                 const userId = options.userId || site.getUserId();
                 this.logger.debug(`Get completion for course ${courseId} and user ${userId}`);
 
-                return site.readObservable<{ completionstatus: CourseCompletionStatus }>(
+                return site.readObservable<{ completionstatus?: CourseCompletionStatus }>(
                     'core_completion_get_course_completion_status',
                     { courseid: courseId, userid: userId },
                     {
@@ -70,7 +71,13 @@ export class AddonCourseCompletionProvider {
                     },
                 );
             }),
-            map(({ completionstatus }) => completionstatus),
+            map(({ completionstatus }) => {
+                if (!completionstatus) {
+                    throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+                }
+
+                return completionstatus;
+            }),
         );
     }
 
