@@ -71,7 +71,9 @@ describe('AssignGradeForm', () => {
         const text = form.serialize();
         const later = new AssignGradeForm(info, items);
         later.restore(text);
-        expect(later.getOutcomes()).toEqual({});
+        // The site keeps a value that it hears nothing of.
+        expect(later.getOutcomes()).toEqual({ 1000: 0 });
         expect(later.hasChanged()).toBe(true);
+        expect(new AssignGradeForm(info, [{ ...items[0], grade: undefined }]).getOutcomes()).toEqual({});
     });
 });

@@ -17,6 +17,9 @@ export interface AssignOutcome {
 
     /** 0 for none. */
     selectedId: number;
+
+    /** Whether the student has had a value so far, which can be taken back. */
+    hadValue: boolean;
 }
 
 interface GradeValues {
@@ -62,6 +65,7 @@ export class AssignGradeForm {
         this.scale = scale && grade < 0 ? makeMenu(scale, 'core.grades.nograde') : undefined;
         this.outcomes = outcomes.flatMap(outcome => {
             const item = items.find(({ outcomeid }) => Number(outcomeid) === Number(outcome.id));
+            const selectedId = Math.max(0, Number(item?.grade) || 0);
 
             return item?.itemnumber
                 ? {
@@ -69,7 +73,8 @@ export class AssignGradeForm {
                       name: outcome.name,
                       options: makeMenu(outcome.scale, 'core.grades.nooutcome'),
                       itemNumber: item.itemnumber,
-                      selectedId: Math.max(0, Number(item.grade) || 0),
+                      selectedId,
+                      hadValue: selectedId > 0,
                   }
                 : [];
         });
@@ -132,10 +137,11 @@ export class AssignGradeForm {
         return value === undefined || grade < 0 ? '' : formatFloat(Number(value));
     }
 
+    /** By their item numbers. Those without a value are left out, unless it is taken back. */
     getOutcomes(): Record<number, number> {
         return Object.fromEntries(
             this.outcomes
-                .filter(({ selectedId }) => selectedId)
+                .filter(({ selectedId, hadValue }) => selectedId || hadValue)
                 .map(({ itemNumber, selectedId }) => [itemNumber, selectedId]),
         );
     }

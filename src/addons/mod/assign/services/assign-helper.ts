@@ -222,11 +222,18 @@ export class AddonModAssignHelperProvider {
         );
     }
 
-    /** When the time for an attempt is over, in seconds. */
-    calculateEndTime(assign: AssignRecord, submission?: AssignSubmissionRecord): number {
-        const end = (submission?.timestarted ?? 0) + (assign.timelimit ?? 0);
+    /**
+     * When the time for an attempt is over, in seconds.
+     *
+     * @param extension The student's own last date, if the teacher has given more time.
+     */
+    calculateEndTime(assign: AssignRecord, submission?: AssignSubmissionRecord, extension?: number | null): number {
+        const start = submission?.timestarted ?? 0;
+        const end = start + (assign.timelimit ?? 0);
+        const lastDate = Math.max(assign.duedate || assign.cutoffdate || Infinity, extension ?? 0);
 
-        return Math.min(end, assign.duedate || assign.cutoffdate || Infinity);
+        // Who begins late has the whole time: the site takes it, and marks it so.
+        return lastDate > start ? Math.min(end, lastDate) : end;
     }
 
     // Participants.

@@ -355,6 +355,37 @@ describe('Work on assignments that waits', () => {
         network.answer = answer;
         await sync();
         expect(onSite.text).toBe('<p>Hello</p>');
+
+        network.answer = request =>
+            request.body['wsfunction'] === 'mod_assign_submit_for_grading' ? { body: [] } : answer(request);
+        expect(await submit()).toBe(false);
+        await ignoreErrors(AddonModAssignSync.waitForSync(ASSIGN));
+
+        network.answer = answer;
+        await sync();
+        expect(onSite.status).toBe('submitted');
+    });
+
+    test('An answer without a word does not say that nothing was handed in', async () => {
+        const { answer } = network;
+        const read = (): Promise<unknown> =>
+            AddonModAssign.getSubmissionStatus(ASSIGN, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
+
+        network.answer = request =>
+            request.body['wsfunction'] === 'mod_assign_get_submission_status' ? { body: [] } : answer(request);
+        await expect(read()).rejects.toThrow();
+        network.answer = answer;
+        expect(await read()).toHaveProperty('lastattempt');
+    });
+
+    test('Who begins late, or was given more time, has the whole time of an attempt', async () => {
+        const assign = { timelimit: 600, duedate: 5000, cutoffdate: 9000 } as AssignRecord;
+        const getEnd = (timestarted: number, extension?: number): number =>
+            AddonModAssignHelper.calculateEndTime(assign, { ...describeSubmission(), timestarted }, extension);
+
+        expect([getEnd(4000), getEnd(4900), getEnd(4900, 5200), getEnd(4900, 8000), getEnd(6000)]).toEqual([
+            4600, 5000, 5200, 5500, 6600,
+        ]);
     });
 
     test('A form that was only opened elsewhere takes nothing away', async () => {

@@ -277,8 +277,18 @@ async function checkArrival(
     siteId: string,
 ): Promise<void> {
     const attempt = (await ignoreRefusal(readAgain(row, siteId)))?.lastattempt;
-    const onSite = getSubmissionObjectFromAttempt(await getAssign(row, siteId), attempt);
+    const assign = await getAssign(row, siteId);
+    const onSite = getSubmissionObjectFromAttempt(assign, attempt);
 
+    // That of a team may wait for the others.
+    if (
+        submission.submitted &&
+        assign.submissiondrafts &&
+        !assign.teamsubmission &&
+        onSite?.status === AddonModAssignSubmissionStatusValues.DRAFT
+    ) {
+        throw new CoreError('The site still has a draft.');
+    }
     if (
         attempt &&
         (onSite?.timemodified ?? 0) === row.onlinetimemodified &&

@@ -632,7 +632,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         this.due = getDueText(assign, lastattempt, submission);
         this.timeLimitEndTime =
             assign.timelimit && submission?.timestarted && isOpen
-                ? AddonModAssignHelper.calculateEndTime(assign, submission)
+                ? AddonModAssignHelper.calculateEndTime(assign, submission, lastattempt?.extensionduedate)
                 : 0;
         // Without feedback so far, there are still its parts to fill in.
         this.feedback =

@@ -172,7 +172,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             // From here on there is a form, whose parts take what is known at their start.
             this.userSubmission = userSubmission;
             this.timeLimitEndTime = assign.timelimit
-                ? AddonModAssignHelper.calculateEndTime(assign, this.userSubmission)
+                ? AddonModAssignHelper.calculateEndTime(assign, userSubmission, status.lastattempt?.extensionduedate)
                 : 0;
         } catch (error) {
             this.failure = CoreDomUtils.getFailureText(error, 'core.errorloadingcontent');
