@@ -137,6 +137,30 @@ test('Who writes against the clock goes on when the connection is lost, also aft
         .toBe('<p>Am Samstag war Markt.</p>');
 });
 
+test('Who has to sign in again while writing homework finds everything there afterwards', async ({ app, site }) => {
+    const { page } = app;
+    const form = page.locator('page-addon-mod-assign-edit');
+    const text = form.getByRole('textbox').first();
+
+    await app.signIn();
+    await app.open(getPath(RECIPE));
+    await page.getByRole('button', { name: 'Begin your submission' }).click();
+    await text.fill('Drei Eier.');
+    const chooser = page.waitForEvent('filechooser');
+    await form.getByRole('button', { name: 'Add a file' }).click();
+    await page.getByText('Choose a file').click();
+    await (await chooser).setFiles({ name: 'Ei.txt', mimeType: 'text/plain', buffer: Buffer.from('Ei') });
+    await expect(form.getByText('Ei.txt')).toBeVisible();
+    site.sessions.expireTokens();
+    // The app tells the site that somebody is back.
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await page.getByRole('textbox', { name: 'Password' }).fill('learn');
+    await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+
+    await expect(text).toHaveText('Drei Eier.');
+    await expect(form.getByText('Ei.txt')).toBeVisible();
+});
+
 test('A teacher grades on the way home without a connection, and the site has every grade in the evening @long', async ({
     app,
     site,

@@ -93,6 +93,13 @@ it.each([
     { name: 'that refuses', page: { canLeave: async () => false }, leaves: false },
     { name: 'whose user cancels', page: { canLeave: () => Promise.reject(new Error()) }, leaves: false },
     { name: 'that is gone', page: null, leaves: true },
-])('lets the user leave a page $name: $leaves', async ({ page, leaves }) => {
-    expect(await new CanLeaveGuard().canDeactivate(page)).toBe(leaves);
+    { name: 'with a draft', page: { canLeave: async () => false, keepsDraft: true }, leaves: false },
+    {
+        name: 'with a draft, to sign in again',
+        page: { canLeave: async () => false, keepsDraft: true },
+        url: '/login/reconnect?siteId=a',
+        leaves: true,
+    },
+])('lets the user leave a page $name: $leaves', async ({ page, url = '/main/home', leaves }) => {
+    expect(await new CanLeaveGuard().canDeactivate(page, undefined, undefined, { url })).toBe(leaves);
 });

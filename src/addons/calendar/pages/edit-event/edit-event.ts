@@ -89,6 +89,8 @@ const DATE_FORMAT = 'YYYY-MM-DDTHH:mm';
 export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy, OnInit {
     @ViewChild('editEventForm') protected form?: ElementRef<HTMLFormElement>;
 
+    readonly keepsDraft = true;
+
     eventId?: number;
     courseId = 0;
     eventTypes: AddonCalendarEventType[] = [];

@@ -60,6 +60,8 @@ const { NEW, REOPENED } = AddonModAssignSubmissionStatusValues;
 export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     @ViewChild('form') protected formElement?: ElementRef<HTMLFormElement>;
 
+    readonly keepsDraft = true;
+
     moduleId!: number;
     courseId!: number;
     isBlind = false;

@@ -38,6 +38,8 @@ import type { AssignRecord } from '../../services/types';
 export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, OnInit {
     @ViewChild(AddonModAssignSubmissionComponent) submissionComponent?: AddonModAssignSubmissionComponent;
 
+    readonly keepsDraft = true;
+
     title = '';
     moduleId!: number;
     courseId!: number;

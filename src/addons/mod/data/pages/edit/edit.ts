@@ -61,6 +61,8 @@ interface Draft {
 export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
     @ViewChild('form') protected formElement?: ElementRef<HTMLFormElement>;
 
+    readonly keepsDraft = true;
+
     courseId!: number;
     cmId!: number;
 

@@ -67,6 +67,8 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
     @ViewChild('column') protected column?: ElementRef<HTMLElement>;
     @ViewChildren(AddonModFeedbackItemComponent) protected questions?: QueryList<AddonModFeedbackItemComponent>;
 
+    readonly keepsDraft = true;
+
     cmId!: number;
     courseId!: number;
     title = '';

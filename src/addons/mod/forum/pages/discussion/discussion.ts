@@ -89,6 +89,8 @@ interface OpenForm {
 export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy {
     @ViewChild(AddonModForumPostFormComponent) protected formComponent?: AddonModForumPostFormComponent;
 
+    readonly keepsDraft = true;
+
     protected readonly orders = POSTS_ORDERS;
     protected order?: PostsOrder;
 

@@ -65,6 +65,8 @@ interface OfferedGroup {
 export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestroy {
     @ViewChild(AddonModForumPostFormComponent) protected formComponent?: AddonModForumPostFormComponent;
 
+    readonly keepsDraft = true;
+
     protected forum?: ForumRecord;
     protected isLoaded = false;
     protected groups: OfferedGroup[] = [];

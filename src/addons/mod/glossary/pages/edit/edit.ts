@@ -66,6 +66,8 @@ interface EntryForm {
 export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
     @ViewChild('form') protected formElement?: ElementRef<HTMLFormElement>;
 
+    readonly keepsDraft = true;
+
     courseId!: number;
     cmId!: number;
     glossary?: GlossaryRecord;

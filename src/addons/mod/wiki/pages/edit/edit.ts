@@ -55,6 +55,8 @@ const HAND_OVER_TIME = 200;
 export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     @ViewChild('form') protected formElement?: ElementRef<HTMLFormElement>;
 
+    readonly keepsDraft = true;
+
     cmId = 0;
     courseId = 0;
     pageTitle = '';

@@ -38,6 +38,8 @@ export class AddonModWorkshopAssessmentPage implements CanLeave, OnDestroy, OnIn
     protected form?: AddonModWorkshopAssessmentStrategyComponent;
     @ViewChild(AddonModWorkshopEvaluationComponent) protected evaluation?: AddonModWorkshopEvaluationComponent;
 
+    readonly keepsDraft = true;
+
     courseId!: number;
     cmId!: number;
     workshop?: WorkshopRecord;

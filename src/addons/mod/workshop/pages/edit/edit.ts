@@ -60,6 +60,8 @@ const { SUBMISSION_TYPE_DISABLED, SUBMISSION_TYPE_REQUIRED } = AddonModWorkshopS
     templateUrl: './edit.html',
 })
 export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, OnDestroy, OnInit {
+    readonly keepsDraft = true;
+
     courseId!: number;
     cmId!: number;
     workshop?: WorkshopRecord;

@@ -76,6 +76,8 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
     protected assessmentForm?: AddonModWorkshopAssessmentStrategyComponent;
     @ViewChild(AddonModWorkshopEvaluationComponent) protected evaluation?: AddonModWorkshopEvaluationComponent;
 
+    readonly keepsDraft = true;
+
     courseId!: number;
     cmId!: number;
     workshop?: WorkshopRecord;
