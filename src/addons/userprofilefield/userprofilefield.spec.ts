@@ -109,6 +109,7 @@ describe('Profile fields of every site', () => {
         ['checkbox', true, '1'],
         ['checkbox', null, '0'],
         ['datetime', '2026-03-01T10:20', String(new Date(2026, 2, 1, 10, 20).getTime() / 1000)],
+        ['datetime', '2026-03-01', String(new Date(2026, 2, 1, 12).getTime() / 1000)],
         ['datetime', '', ''],
         ['text', 'A < B', 'A < B'],
         ['textarea', '<ul><li>A</li></ul>', JSON.stringify({ text: '<ul><li>A</li></ul>', format: 1 })],

@@ -12,9 +12,9 @@ export class AddonUserProfileFieldDatetimeHandlerService extends AddonUserProfil
         return (await import('../../components/datetime/datetime')).AddonUserProfileFieldDatetimeComponent;
     }
 
-    /** Seconds since 1970. */
+    /** Seconds since 1970. At noon it is the same day also for a site in another time zone. */
     protected override getValueForSite(value: unknown): string {
-        const time = value ? new Date(`${value}${String(value).includes('T') ? '' : 'T00:00'}`).getTime() : NaN;
+        const time = value ? new Date(`${value}${String(value).includes('T') ? '' : 'T12:00'}`).getTime() : NaN;
 
         return isNaN(time) ? '' : String(time / 1000);
     }
