@@ -113,6 +113,21 @@ describe('a course in a list', () => {
         await vi.waitFor(() => expect(navigate.mock.lastCall?.[0]).toBe(path));
     });
 
+    it('opens the course once a list that was read again says that the user is in it', async () => {
+        const navigate = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
+        const element = show({ course: course(7, { isEnrolled: false, enrollmentmethods: ['self'] }) });
+        await vi.waitFor(() => expect(getText(element)).toBe('Course 7 Enrol yourself'), TIMEOUT);
+
+        NgZone.run(() => {
+            item!.instance.course = course(7, { isEnrolled: true, enrollmentmethods: ['self'] });
+            item!.instance.ngOnChanges();
+        });
+        await vi.waitFor(() => expect(getText(element)).toBe('Course 7'), TIMEOUT);
+        element.querySelector('button')?.click();
+
+        await vi.waitFor(() => expect(navigate.mock.lastCall?.[0]).toBe('course/7'));
+    });
+
     it.each<[string, string, Partial<ListedCourseRecord>, string, Record<string, string>]>([
         [
             'Remove from view',

@@ -1,10 +1,11 @@
-import { booleanAttribute, Component, Input, type OnInit } from '@angular/core';
+import { booleanAttribute, Component, Input } from '@angular/core';
 import { CoreConstants } from '@core/constants';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { waitBriefly } from '@core/utils/wait-briefly';
 import { CoreCoursesHelper } from '../../services/courses-helper';
+import type { ListedCourseRecord } from '../../services/types';
 import { CoreCoursesCourseCardBase, COURSE_CARD_IMPORTS, type EnrolmentIcon } from '../course-card';
 
 /** By the names of the site's ways into courses. */
@@ -23,7 +24,7 @@ const ENROLMENT_ICONS: Record<string, EnrolmentIcon> = {
     styleUrl: '../course-card.scss',
     host: { '[class.core-course-as-card]': "layout === 'card' || layout === 'summarycard'" },
 })
-export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBase implements OnInit {
+export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBase {
     /** Whether there may be a download button. */
     @Input({ transform: booleanAttribute }) showDownload = false;
 
@@ -34,6 +35,7 @@ export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBas
 
     /** Finds out whether the user is in the course. */
     private enrolment?: Promise<void>;
+    private shownCourse?: ListedCourseRecord;
 
     protected get canDownload(): boolean {
         return this.isEnrolled && this.showDownload && !this.courseOptionMenuEnabled;
@@ -44,31 +46,14 @@ export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBas
     }
 
     override ngOnChanges(): void {
-        void this.initPrefetchCourse();
         super.ngOnChanges();
-    }
-
-    async ngOnInit(): Promise<void> {
-        const { course } = this;
-
-        this.isEnrolled = course.isEnrolled ?? (this.layout !== 'listwithenrol' || typeof course.progress === 'number');
-        if (!this.isEnrolled && course.isEnrolled === undefined) {
-            await (this.enrolment = CoreCoursesHelper.loadEnrolments([course]));
-            this.updateCourseFields();
-            this.isEnrolled = !!course.isEnrolled;
+        if (this.course === this.shownCourse) {
+            void this.initPrefetchCourse();
+        } else {
+            // A list that was read again gives a new record. The user may have got into the course since.
+            this.shownCourse = this.course;
+            void this.showCourse(this.course);
         }
-        if (!this.isEnrolled) {
-            // Whoever is in the course isn't told that they can't get in, only since the site didn't give their courses.
-            if (course.isEnrolled === false) {
-                this.loadEnrolmentIcons();
-            }
-
-            return;
-        }
-
-        this.courseOptionMenuEnabled =
-            this.layout !== 'listwithenrol' && this.layout !== 'summarycard' && this.course.isfavourite !== undefined;
-        await this.initPrefetchCourse();
     }
 
     async openCourse(): Promise<void> {
@@ -113,15 +98,32 @@ export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBas
         this.prefetchCourseData.downloadSucceeded = status === CoreConstants.DOWNLOADED;
     }
 
-    private loadEnrolmentIcons(): void {
-        const { enrollmentmethods } = this.course;
-        if (!enrollmentmethods) {
-            return;
+    private async showCourse(course: ListedCourseRecord): Promise<void> {
+        let isEnrolled = course.isEnrolled ?? (this.layout !== 'listwithenrol' || typeof course.progress === 'number');
+        if (!isEnrolled && course.isEnrolled === undefined) {
+            await (this.enrolment = CoreCoursesHelper.loadEnrolments([course]));
+            if (course !== this.course) {
+                return;
+            }
+
+            this.updateCourseFields();
+            isEnrolled = !!course.isEnrolled;
         }
 
-        this.enrolmentIcons = enrollmentmethods.flatMap(name => ENROLMENT_ICONS[name] ?? []);
-        if (!this.enrolmentIcons.length) {
-            this.enrolmentIcons = [{ label: 'core.courses.notenrollable', icon: 'fas-lock' }];
-        }
+        this.isEnrolled = isEnrolled;
+        // Whoever is in the course isn't told that they can't get in, only since the site didn't give their courses.
+        this.enrolmentIcons = course.isEnrolled === false ? getEnrolmentIcons(course) : [];
+        this.courseOptionMenuEnabled =
+            isEnrolled &&
+            this.layout !== 'listwithenrol' &&
+            this.layout !== 'summarycard' &&
+            course.isfavourite !== undefined;
+        await this.initPrefetchCourse();
     }
+}
+
+function getEnrolmentIcons({ enrollmentmethods }: ListedCourseRecord): EnrolmentIcon[] {
+    const icons = enrollmentmethods?.flatMap(name => ENROLMENT_ICONS[name] ?? []);
+
+    return icons?.length === 0 ? [{ label: 'core.courses.notenrollable', icon: 'fas-lock' }] : (icons ?? []);
 }
