@@ -13,11 +13,13 @@ describe('the list of courses', () => {
     /** What the answer to a search waits for. */
     let answers: Record<string, PromiseLike<void>>;
 
+    let title = 'Course';
+
     const makeCourse = (id: number): object => ({
         id,
         sortorder: id,
-        fullname: `Course ${id}`,
-        displayname: `Course ${id}`,
+        fullname: `${title} ${id}`,
+        displayname: `${title} ${id}`,
         summary: '',
         enrollmentmethods: [],
         overviewfiles: [],
@@ -70,6 +72,19 @@ describe('the list of courses', () => {
         await list['loader'].loadMore();
         expect(getIds(list)).toHaveLength(22);
         expect(list.courses.completed).toBe(true);
+    });
+
+    it('shows new names after a refresh, however many courses there are', async () => {
+        const list = open('all');
+        await vi.waitFor(() => expect(getIds(list)).toHaveLength(20));
+        await list['loader'].loadMore();
+
+        title = 'Lesson';
+        await list['loader'].refresh();
+        title = 'Course';
+
+        // The first is the user's own.
+        expect(list.courses.items.slice(0, 2).map(({ displayname }) => displayname)).toEqual(['Lesson 2', 'Lesson 3']);
     });
 
     it("shows the user's own courses by default", async () => {

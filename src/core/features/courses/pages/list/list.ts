@@ -166,14 +166,18 @@ export class CoreCoursesListPage implements OnInit, OnDestroy {
         return (await CoreCourses.getCoursesByField()).filter(({ id }) => id !== frontPageId);
     }
 
-    /** What a search finds isn't stored. */
+    /** What a search finds isn't stored, only which courses are the user's own. */
     private async forget(isOwnOnly: boolean, isSearch: boolean): Promise<void> {
-        if (!isSearch) {
-            await Promise.all([
-                isOwnOnly ? CoreCourses.invalidateUserCourses() : CoreCourses.invalidateCoursesByField(),
-                CoreCourses.invalidateCoursesByField('ids', this.courses.items.map(({ id }) => id).join()),
-            ]);
-        }
+        const ids = isSearch ? [] : this.courses.items.map(({ id }) => id);
+        const pages = ids
+            .map((_, start) => ids.slice(start, start + COURSES_PER_PAGE))
+            .filter((_, start) => start % COURSES_PER_PAGE === 0);
+
+        await Promise.all([
+            CoreCourses.invalidateUserCourses(),
+            isOwnOnly || isSearch ? undefined : CoreCourses.invalidateCoursesByField(),
+            ...pages.map(page => CoreCourses.invalidateCoursesByField('ids', page.join())),
+        ]);
     }
 
     private logView(): void {
