@@ -85,6 +85,12 @@ describe('Buttons of profiles', () => {
         ]);
     });
 
+    it('are there also when the site doesn’t tell the user’s courses', async () => {
+        vi.mocked(CoreCourses.instance.getUserCourses).mockRejectedValueOnce(new Error('Not now'));
+
+        expect((await readEntries(COURSE, 5)).map(({ name }) => name)).toContain('Notes');
+    });
+
     it('are asked about a person once, until the profile is read anew', async () => {
         CoreUserDelegate.clearHandlerCache();
         await readEntries();

@@ -6,6 +6,7 @@ import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
 import type { UserSummary } from './types';
 
 /** Where a person's buttons are shown. */
@@ -172,9 +173,10 @@ export class CoreUserDelegateService extends CoreDelegate<ProfileHandler> {
     ): Promise<void> {
         const list = this.getHandlersData(user.id, context, contextId);
         const { CoreCourses } = await import('@core/features/courses/services/courses');
-        const courses = await CoreCourses.getUserCourses(true);
-        const options = await CoreCourses.getCoursesAdminAndNavOptions(courses.map(({ id }) => id));
         const courseId = (context === CoreUserDelegateContext.COURSE && contextId) || CoreSites.getCurrentSiteHomeId();
+        // The options of all courses are one answer, for every person.
+        const courses = await ignoreErrors(CoreCourses.getUserCourses(true));
+        const options = await CoreCourses.getCoursesAdminAndNavOptions(courses?.map(({ id }) => id) ?? [courseId]);
         const found = await Promise.allSettled(
             Object.entries(this.enabledHandlers).map(async ([name, handler]): Promise<ProfileHandlerEntry[]> => {
                 const isEnabled = await this.getAndCacheEnabledForUserFromHandler(
