@@ -8,7 +8,7 @@ import type {
 import type { CourseAnyRecord } from '@core/features/course/services/types';
 import type { CourseOptionFlags } from '@core/features/courses/services/types';
 import { makeSingleton } from '@core/singletons/singletons';
-import { promiseWorks } from '@core/utils/promises';
+import { isAllowedBySite } from '@core/utils/site-refusals';
 
 /** The notes of a course, a tab beside its contents. */
 @Injectable({ providedIn: 'root' })
@@ -40,7 +40,7 @@ export class AddonNotesCourseOptionHandlerService implements CourseTabHandler {
 
         const { AddonNotes } = await import('../notes');
 
-        return promiseWorks(AddonNotes.getNotes(courseId, undefined, false, true));
+        return isAllowedBySite(AddonNotes.getNotes(courseId, undefined, false, true));
     }
 
     getDisplayData(): CourseTabDisplayData {

@@ -97,6 +97,18 @@ describe('People', () => {
         expect(countCalls('core_user_get_users_by_field')).toBe(0);
     });
 
+    it('are kept from the user only where the site says so', async () => {
+        await signIn();
+        const { core_enrol_get_enrolled_users: list } = server.functions;
+        server.functions['core_enrol_get_enrolled_users'] = () => refusal;
+        expect(await CoreUser.isPluginEnabledForCourse(71)).toBe(false);
+        server.functions['core_enrol_get_enrolled_users'] = list;
+        expect(await CoreUser.isPluginEnabledForCourse(72)).toBe(true);
+
+        loseConnection();
+        await expect(CoreUser.isPluginEnabledForCourse(73)).rejects.toThrow();
+    });
+
     it('are asked for together where a list names many', async () => {
         await signIn();
         await CoreUser.storeUser(61, 'Known');

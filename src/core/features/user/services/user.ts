@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreSite } from '@core/classes/site/site';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -9,7 +10,8 @@ import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { CHANGE_PICTURE_FEATURE, SERVER_TIMEZONE } from '@core/site-protocol/user';
-import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { ignoreErrors } from '@core/utils/promises';
+import { isAllowedBySite } from '@core/utils/site-refusals';
 import { type StoredUserSummary, USERS_TABLE_NAME } from './database/user';
 import type { ParticipantsResult, UserProfileRecord, UserSummary } from './types';
 import { CoreUserOffline } from './user-offline';
@@ -97,7 +99,7 @@ export class CoreUserProvider {
                   );
 
         if (!user) {
-            throw new CoreError('Cannot retrieve user info.');
+            throw new CoreInternalError('Cannot retrieve user info.');
         }
         if (user.country) {
             user.country = CoreUtils.getCountryName(user.country);
@@ -266,13 +268,13 @@ export class CoreUserProvider {
         return !!site?.isFeatureDisabled(PARTICIPANTS_FEATURE);
     }
 
-    /** Whether the user may see who is in the course. */
+    /** Whether the user may see who is in the course. Rejects when the site can't be asked now. */
     async isPluginEnabledForCourse(courseId: number, siteId?: string): Promise<boolean> {
         if (!courseId) {
             throw new CoreError('Invalid course ID.');
         }
 
-        return promiseWorks(this.getParticipants(courseId, 0, 1, siteId));
+        return isAllowedBySite(this.getParticipants(courseId, 0, 1, siteId));
     }
 
     async invalidateParticipantsList(courseId: number, siteId?: string): Promise<void> {
