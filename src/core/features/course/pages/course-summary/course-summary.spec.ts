@@ -1,4 +1,5 @@
 import { Component, type ComponentRef } from '@angular/core';
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreCourses, CoreCoursesProvider } from '@core/features/courses/services/courses';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreUtils } from '@core/services/utils/utils';
@@ -163,6 +164,36 @@ describe("a course's summary", () => {
         answer.resolve(true);
         await vi.waitFor(() => expect(goTo).toHaveBeenCalled());
         expect(page.isEnrolled).toBe(true);
+    });
+
+    it('sees that the user got in although the answer was lost', async () => {
+        await CoreCourses.invalidateUserCourses();
+        const page = await open();
+        vi.spyOn(CoreCourses.instance, 'selfEnrol').mockImplementation(async () => {
+            readsUntilListed = 0;
+
+            throw new CoreNetworkError();
+        });
+
+        void page.enrolMe();
+        await press('ion-alert:not(.overlay-hidden) .alert-button:not(.alert-button-role-cancel)');
+        await vi.waitFor(() => expect(page.isEnrolled).toBe(true));
+        await vi.waitFor(() => {
+            document.querySelector<HTMLElement>('ion-alert:not(.overlay-hidden) .alert-button')?.click();
+            expect(document.querySelector('ion-alert')).toBeNull();
+        });
+    });
+
+    it('offers the ways in that it knows, by names without markup', async () => {
+        methods = () => [
+            { id: 8, courseid: COURSE.id, type: 'guest', name: 'Guests', status: '1' },
+            { id: 9, courseid: COURSE.id, type: 'self', name: 'Cooks &amp; <b>eaters</b>', status: '1' },
+        ];
+        await CoreCourses.invalidateUserCourses();
+        await CoreCourses.invalidateCourseEnrolmentMethods(COURSE.id);
+        vi.spyOn(CoreCourses.instance, 'getCourseGuestEnrolmentInfo').mockRejectedValue(new Error('Not now'));
+
+        expect((await open()).selfEnrolInstances).toMatchObject([{ name: 'Cooks & eaters' }]);
     });
 
     it("doesn't wait for ways in that the site didn't tell of", async () => {

@@ -18,6 +18,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils, type PasswordPromptResult } from '@core/services/utils/dom';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { ActionSheetController, ModalController } from '@core/singletons/ionic';
@@ -116,7 +117,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         if (this.waitingForBrowserEnrol && !this.loader.isWaiting) {
             this.waitingForBrowserEnrol = false;
             this.loader.isWaiting = true;
-            void this.returnedFromBrowser();
+            void this.checkEnrolment();
         }
     });
 
@@ -288,11 +289,15 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
             throw trouble;
         }
 
-        const methods = isEnrolled || isUnknown ? [] : await CoreCourses.getCourseEnrolmentMethods(courseId);
+        // One way into the course is enough: what the site doesn't tell of the others is no reason to stay outside.
+        const methods = isEnrolled || isUnknown ? [] : await readUnless(canRead, this.readMethods(), []);
         const active = methods.filter(({ status }) => isTrueOrOne(status));
         const guestInstanceId = active.find(({ type }) => type === 'guest')?.id;
+        const hasOthers = active.some(({ type }) => type !== 'guest');
         const guest =
-            !canRead && guestInstanceId ? await CoreCourses.getCourseGuestEnrolmentInfo(guestInstanceId) : undefined;
+            !canRead && guestInstanceId
+                ? await readUnless(hasOthers, CoreCourses.getCourseGuestEnrolmentInfo(guestInstanceId), undefined)
+                : undefined;
         const useGuestAccess =
             !!guest?.status && (!guest.passwordrequired || CoreCourses.isValidateGuestAccessPasswordAvailable());
         const courseMenuHandlers = this.course
@@ -316,6 +321,13 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         };
     }
 
+    /** Their names stand in dialogs, which show no markup. */
+    private async readMethods(): Promise<EnrolmentMethodRecord[]> {
+        const methods = await CoreCourses.getCourseEnrolmentMethods(this.courseId);
+
+        return Promise.all(methods.map(async method => ({ ...method, name: await getPlainName(method.name) })));
+    }
+
     private logView(): void {
         if (!this.isModal) {
             void CoreAnalytics.logEvent({
@@ -334,7 +346,8 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
             instance.name,
         );
         if (await promiseWorks(confirmation)) {
-            await ignoreErrors(this.selfEnrol(instance.id));
+            // The site may have let the user in although its answer got lost.
+            await this.selfEnrol(instance.id).catch(() => this.checkEnrolment());
         }
     }
 
@@ -417,7 +430,8 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
         CoreEvents.trigger(CoreCoursesProvider.EVENT_MY_COURSES_UPDATED, data, siteId);
     }
 
-    private async returnedFromBrowser(): Promise<void> {
+    /** Finds out whether the user has got into the course. */
+    private async checkEnrolment(): Promise<void> {
         const siteId = CoreSites.getCurrentSiteId();
         const wasEnrolled = this.isEnrolled;
         await this.refresh();
@@ -493,3 +507,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
 }
 
 const isInBrowser = (method: string): boolean => ENROL_BROWSER_METHODS.includes(method);
+
+/** What can be done without stands for an answer that fails. */
+const readUnless = <T>(isDispensable: boolean, answer: Promise<T>, without: T): Promise<T> =>
+    isDispensable ? ignoreErrors(answer, without) : answer;
