@@ -1,10 +1,12 @@
 import { Component, type ComponentRef } from '@angular/core';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { NgZone, Router } from '@core/singletons/angular';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { render } from '../../../../../testing/unit/render';
 import { CoreCourseOptionsDelegate } from '../../services/course-options-delegate';
+import { CoreCourseSyncProvider } from '../../services/sync';
 import { CoreCourseModuleCompletionStatus, type CourseAnyRecord } from '../../services/types';
 import { CoreCourseIndexPage } from './index';
 
@@ -53,6 +55,7 @@ describe("a course's page", () => {
         { progress: 50, state: COMPLETION_INCOMPLETE, expected: 25 },
         { progress: 98, state: COMPLETION_COMPLETE, expected: 100 },
         { progress: 50, state: COMPLETION_COMPLETE, valueused: true, expected: 50 },
+        { progress: 50, state: COMPLETION_COMPLETE, valueused: true, offline: true, expected: 75 },
         { progress: 50, state: COMPLETION_COMPLETE, courseId: 8, expected: 50 },
         { progress: -1, state: COMPLETION_INCOMPLETE, valueused: true, expected: undefined },
         { progress: 50, state: COMPLETION_COMPLETE, isOffline: true, expected: 50 },
@@ -84,12 +87,34 @@ describe("a course's page", () => {
         },
     );
 
-    it('shows the progress that the site counts after a visit to an activity', async () => {
+    it.each<[string, () => void]>([
+        ['a visit to an activity', () => CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId: 5 })],
+        [
+            'a tick that opens others',
+            () =>
+                CoreEvents.trigger(CoreEvents.MANUAL_COMPLETION_CHANGED, {
+                    completion: { courseId: 5, valueused: true, state: COMPLETION_COMPLETE },
+                }),
+        ],
+        [
+            'a tick that has waited for the connection',
+            () =>
+                CoreEvents.trigger(
+                    CoreCourseSyncProvider.AUTO_SYNCED,
+                    { courseId: 5, warnings: [] },
+                    CoreSites.getCurrentSiteId(),
+                ),
+        ],
+    ])('shows the progress that the site counts after %s', async (_, happen) => {
+        let progress = 50;
         contents = () => [];
-        server.functions['core_enrol_get_users_courses'] = () => [{ id: 5, progress: 60 }];
-        const page = await open({ id: 5, progress: 50 });
+        server.functions['core_enrol_get_users_courses'] = () => [{ id: 5, progress }];
+        const page = await open({ id: 5, progress });
+        // The page asks once by itself.
+        await new Promise(resolve => setTimeout(resolve, 50));
 
-        CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId: 5 });
+        progress = 60;
+        happen();
         await vi.waitFor(() => expect(page.progress).toBe(60));
     });
 

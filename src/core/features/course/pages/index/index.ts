@@ -28,6 +28,7 @@ import { CoreCourseHelper } from '../../services/course-helper';
 import { getCourseProgress } from '../../services/course-helper/progress';
 import { CoreCourseOptionsDelegate } from '../../services/course-options-delegate';
 import { CoreCourseFormatDelegate } from '../../services/format-delegate';
+import { CoreCourseSyncProvider } from '../../services/sync';
 import {
     CoreCourseModuleCompletionStatus,
     CoreCourseModuleCompletionTracking,
@@ -108,7 +109,13 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     private readonly listeners: ListenerHandle[] = [
         CoreEvents.on(CoreEvents.SELECT_COURSE_TAB, data => void this.selectTab(data)),
         CoreEvents.on(CoreEvents.MANUAL_COMPLETION_CHANGED, data => this.completionChanged(data)),
-        CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, ({ courseId }) => void this.moduleViewed(courseId)),
+        CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, ({ courseId }) => void this.countAnew(courseId)),
+        // What was ticked off without a connection.
+        CoreEvents.on(
+            CoreCourseSyncProvider.AUTO_SYNCED,
+            ({ courseId }) => void this.countAnew(courseId),
+            CoreSites.getCurrentSiteId(),
+        ),
         CoreEvents.on<string, MyCoursesUpdatedData>(
             CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
             data => this.coursesUpdated(data),
@@ -278,8 +285,8 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         void bar.selectByIndex(0);
     }
 
-    /** Only the site knows what a visit has completed. */
-    private async moduleViewed(courseId?: number): Promise<void> {
+    /** Only the site knows what a visit has completed, and what a tick has opened or closed. */
+    private async countAnew(courseId?: number): Promise<void> {
         if (this.course && courseId === this.course.id) {
             await ignoreErrors(CoreCourses.invalidateUserCourses());
             await this.readProgress(this.course);
@@ -305,16 +312,16 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         }
     }
 
-    /** The site counts anew only when the course is read again. */
+    /** The site counts anew only when the course is read again, and not what it hasn't got yet. */
     private completionChanged({ completion }: CoreEventsData['manual_completion_changed']): void {
+        if (completion.valueused !== false && !completion.offline) {
+            void this.countAnew(completion.courseId);
+
+            return;
+        }
+
         const progress = this.course?.['progress'];
-        if (
-            !this.course ||
-            !this.sections ||
-            completion.courseId !== this.course.id ||
-            completion.valueused !== false ||
-            typeof progress !== 'number'
-        ) {
+        if (!this.course || !this.sections || completion.courseId !== this.course.id || typeof progress !== 'number') {
             return;
         }
 
