@@ -1,10 +1,11 @@
 import type { ComponentRef } from '@angular/core';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreEvents } from '@core/singletons/events';
 import { COURSE_ID, useCourse } from '../../../../../testing/unit/course';
 import { render } from '../../../../../testing/unit/render';
 import { CoreCourseModuleDelegate } from '../../services/module-delegate';
-import type { CourseModuleRecord, CourseSectionRecord } from '../../services/types';
+import type { CourseModuleRecord, CourseSectionRecord, ModuleCompletionData } from '../../services/types';
 import { CoreCourseModuleNavigationComponent } from './module-navigation';
 
 function makeSection(id: number, modules: Partial<CourseModuleRecord>[], other: object = {}): CourseSectionRecord {
@@ -55,6 +56,17 @@ describe('the way to the neighbouring activities', () => {
         const { previousModule, nextModule } = await open(current);
 
         expect([previousModule?.id, nextModule?.id]).toEqual([previous, next]);
+    });
+
+    test('The way on is there once something that was ticked off has opened it', async () => {
+        const navigation = await open(7);
+        expect(navigation.nextModule).toBeUndefined();
+
+        await setSections(makeSection(1, [{ id: 7 }, { id: 9 }]));
+        const completion = { courseId: COURSE_ID, cmid: 7 } as ModuleCompletionData;
+        CoreEvents.trigger(CoreEvents.MANUAL_COMPLETION_CHANGED, { completion });
+
+        await vi.waitFor(() => expect(navigation.nextModule?.id).toBe(9));
     });
 
     test('An activity that has opened since is found, one that is closed shows why', async () => {

@@ -52,22 +52,16 @@ export class CoreCourseModuleNavigationComponent implements OnInit, OnDestroy {
 
     protected previousName = '';
     protected nextName = '';
-    private readonly completionObserver: ListenerHandle = CoreEvents.on(
-        CoreEvents.COMPLETION_MODULE_VIEWED,
-        ({ courseId }) => {
-            // Something that is done can open what comes next.
-            if (courseId === this.courseId) {
-                void ignoreErrors(
-                    this.setNextAndPreviousModules(
-                        ReadingStrategy.PREFER_NETWORK,
-                        !this.nextModule,
-                        !this.previousModule,
-                    ),
-                );
-            }
-        },
-        CoreSites.getCurrentSiteId(),
-    );
+    private readonly completionObservers: ListenerHandle[] = [
+        CoreEvents.on(
+            CoreEvents.COMPLETION_MODULE_VIEWED,
+            ({ courseId }) => this.lookForOpened(courseId),
+            CoreSites.getCurrentSiteId(),
+        ),
+        CoreEvents.on(CoreEvents.MANUAL_COMPLETION_CHANGED, ({ completion }) =>
+            this.lookForOpened(completion.courseId),
+        ),
+    ];
 
     async ngOnInit(): Promise<void> {
         await ignoreErrors(this.setNextAndPreviousModules(ReadingStrategy.PREFER_CACHE));
@@ -75,7 +69,9 @@ export class CoreCourseModuleNavigationComponent implements OnInit, OnDestroy {
     }
 
     ngOnDestroy(): void {
-        this.completionObserver.off();
+        for (const observer of this.completionObservers) {
+            observer.off();
+        }
     }
 
     async goToActivity(next = true): Promise<void> {
@@ -106,6 +102,15 @@ export class CoreCourseModuleNavigationComponent implements OnInit, OnDestroy {
                 ...options,
                 params: { module, section },
             });
+        }
+    }
+
+    /** Something that is done can open what comes next. */
+    private lookForOpened(courseId?: number): void {
+        if (courseId === this.courseId) {
+            void ignoreErrors(
+                this.setNextAndPreviousModules(ReadingStrategy.PREFER_NETWORK, !this.nextModule, !this.previousModule),
+            );
         }
     }
 
