@@ -1,7 +1,9 @@
 import type { ComponentRef } from '@angular/core';
+import { Subject } from 'rxjs';
 import { CoreConstants } from '@core/constants';
 import { CoreGradesHelper } from '@core/features/grades/services/grades-helper';
 import { CoreFilepool } from '@core/services/filepool';
+import { CoreNetwork } from '@core/services/network';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { COURSE_ID, useCourse } from '../../../../../testing/unit/course';
 import { render } from '../../../../../testing/unit/render';
@@ -63,6 +65,19 @@ describe("an activity's summary", () => {
         expect(ask).toHaveBeenCalledExactlyOnceWith(expect.anything(), { name: 'Mud & reeds' });
         expect(summary.prefetchDisabled).toBe(false);
         expect(await getStatus()).toBe(CoreConstants.NOT_DOWNLOADED);
+    });
+
+    test('A download that the end of the app cut short keeps nobody without a connection from removing its files', async () => {
+        await CoreFilepool.storePackageStatus(siteId, CoreConstants.DOWNLOADING, notes.component, module.id);
+        const isOnline = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        const changes = new Subject<void>();
+        vi.spyOn(CoreNetwork.instance, 'onChange').mockReturnValue(changes);
+        const summary = await open();
+        expect(summary.prefetchLoading).toBe(false);
+
+        isOnline.mockReturnValue(true);
+        changes.next();
+        await vi.waitFor(() => expect(summary.prefetchLoading).toBe(true));
     });
 
     test('Grades are read only of types that have some', async () => {

@@ -88,7 +88,12 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
 
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly network: Subscription = CoreNetwork.onChange().subscribe(() =>
-        NgZone.run(() => (this.isOnline = CoreNetwork.isOnline())),
+        NgZone.run(() => {
+            this.isOnline = CoreNetwork.isOnline();
+            if (this.loaded && this.module) {
+                void ignoreErrors(this.getPackageStatus(this.module));
+            }
+        }),
     );
     private readonly listeners: ListenerHandle[] = [];
     private readonly updateSizeLater = debounce(async () => {
@@ -219,7 +224,8 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
         this.downloadTimeReadable = '';
         if (this.canPrefetch) {
             this.downloadTimeReadable = info.downloadTime > 0 ? CoreTextUtils.ucFirst(info.downloadTimeReadable) : '';
-            this.prefetchLoading = info.status === CoreConstants.DOWNLOADING;
+            // What the end of the app has cut short goes on with the next connection.
+            this.prefetchLoading = info.status === CoreConstants.DOWNLOADING && this.isOnline;
             this.prefetchDisabled = info.status === CoreConstants.DOWNLOADED;
         }
         this.size = info.size || this.size;

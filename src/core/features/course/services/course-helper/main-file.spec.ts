@@ -12,7 +12,7 @@ import { CoreCourseHelper } from '../course-helper';
 import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
 import type { CourseModuleRecord, ModuleContentFile } from '../types';
 
-const { DOWNLOADED, NOT_DOWNLOADED, OUTDATED } = CoreConstants;
+const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED } = CoreConstants;
 const MEGABYTE = 1024 * 1024;
 
 class FileDownloads extends CoreCourseResourcePrefetchHandlerBase {
@@ -155,5 +155,14 @@ describe("opening a module's main file", () => {
 
         const localUrl = await CoreFilepool.getInternalUrlByUrl(siteId, module.contents?.[0].fileurl ?? '');
         expect(open.mock.calls.map(([path]) => path)).toEqual([localUrl]);
+    });
+
+    test('Without a connection the copy opens whose renewal the end of the app cut short', async () => {
+        const module = await addModule('short.pdf', 100);
+        const { path } = await locate(module);
+        await CoreFilepool.storePackageStatus(siteId, DOWNLOADING, downloads.component, module.id);
+        goOffline();
+
+        expect((await locate(module)).path).toBe(path);
     });
 });

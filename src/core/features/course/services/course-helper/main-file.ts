@@ -1,4 +1,4 @@
-import { CoreError } from '@core/classes/errors/error';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreConstants } from '@core/constants';
@@ -35,7 +35,7 @@ export async function downloadModuleWithMainFileIfNeeded(
     options: OpenFileOptions = {},
 ): Promise<MainFileLocation> {
     if (!files?.length) {
-        throw new CoreError('File list not supplied.');
+        throw new CoreInternalError('File list not supplied.');
     }
 
     const site = await CoreSites.getSite(siteId);
@@ -50,7 +50,10 @@ export async function downloadModuleWithMainFileIfNeeded(
     const getLocalUrl = (): Promise<string> => CoreFilepool.getInternalUrlByUrl(siteId, mainFileUrl);
 
     if (status === CoreConstants.DOWNLOADING) {
-        return { path: fixedUrl, fixedUrl, status };
+        // The end of the app may have cut it short. Without a connection, the copy from before is all there is.
+        const path = CoreNetwork.isOnline() ? fixedUrl : await ignoreErrors(getLocalUrl(), fixedUrl);
+
+        return { path, fixedUrl, status };
     }
     if (status === CoreConstants.DOWNLOADED) {
         try {
@@ -203,7 +206,7 @@ export async function downloadModuleAndOpenFile(
 ): Promise<void> {
     const usedFiles = files?.length ? files : module.contents;
     if (!usedFiles?.length) {
-        throw new CoreError('File list not supplied.');
+        throw new CoreInternalError('File list not supplied.');
     }
 
     const site = await CoreSites.getSite(siteId);
