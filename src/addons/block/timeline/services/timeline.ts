@@ -1,6 +1,7 @@
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
+import { readRecord } from '@core/classes/site/read-record';
 import type { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
 import { CoreSites } from '@core/services/sites';
@@ -75,7 +76,8 @@ export class AddonBlockTimelineProvider {
         const timesortfrom = this.getDayStart(-DAYS_BACK);
         const limitnum = AddonBlockTimelineProvider.EVENTS_LIMIT;
         const cacheKey = this.getActionEventsByTimesortCacheKey(afterEventId, limitnum);
-        const answer = await site.read<EventsPage>(
+        const answer = await readRecord<EventsPage>(
+            site,
             'core_calendar_get_action_events_by_timesort',
             {
                 timesortfrom,
@@ -102,7 +104,8 @@ export class AddonBlockTimelineProvider {
 
         const site = await CoreSites.getSite(siteId);
         const timesortfrom = this.getDayStart(-DAYS_BACK);
-        const { groupedbycourse } = await site.read<{ groupedbycourse: (EventsPage & { courseid: number })[] }>(
+        const { groupedbycourse } = await readRecord<{ groupedbycourse: (EventsPage & { courseid: number })[] }>(
+            site,
             'core_calendar_get_action_events_by_courses',
             {
                 timesortfrom,
@@ -126,7 +129,8 @@ export class AddonBlockTimelineProvider {
     ): Promise<AddonBlockTimelineEventsResult> {
         const site = await CoreSites.getSite(siteId);
         const timesortfrom = this.getDayStart(-DAYS_BACK);
-        const answer = await site.read<EventsPage>(
+        const answer = await readRecord<EventsPage>(
+            site,
             'core_calendar_get_action_events_by_course',
             {
                 timesortfrom,

@@ -43,6 +43,16 @@ describe('blocks of the dashboard', () => {
         expect(names).toEqual(['0timeline', '5myoverview']);
     });
 
+    it('are unknown, and not none, while the site answers anything', async () => {
+        const answer = server.functions['core_block_get_dashboard_blocks'];
+        server.functions['core_block_get_dashboard_blocks'] = () => [];
+        await expect(CoreCoursesDashboard.getDashboardBlocks()).rejects.toThrow();
+
+        blocks = [{ instanceid: 1, name: 'timeline', region: 'content' }];
+        server.functions['core_block_get_dashboard_blocks'] = answer;
+        expect((await CoreCoursesDashboard.getDashboardBlocks()).mainBlocks).toHaveLength(1);
+    });
+
     it('are those of the one page that old sites have', async () => {
         server.info = { version: '2021051700', release: '3.11' };
         blocks = [{ instanceid: 0, name: 'myoverview', region: 'forced' }];

@@ -6,6 +6,8 @@ import type { ReadingStrategy } from '@core/classes/site/types';
 import type { CourseBlock } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 
 export interface DashboardBlocksOptions {
     /** A page of blocks, the dashboard unless given. */
@@ -54,9 +56,15 @@ export class CoreCoursesDashboardProvider {
                         },
                     )
                     .pipe(
-                        map(({ blocks = [] }) =>
-                            hasPages ? blocks.filter(block => !isForcedOverview(block)) : blocks,
-                        ),
+                        map(({ blocks }) => {
+                            if (!blocks) {
+                                // That isn't to say that there are none: people find their courses in them.
+                                void ignoreErrors(this.invalidateDashboardBlocks(myPage, userId, site.getId()));
+                                throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+                            }
+
+                            return hasPages ? blocks.filter(block => !isForcedOverview(block)) : blocks;
+                        }),
                     );
             }),
         );

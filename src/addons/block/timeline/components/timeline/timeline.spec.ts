@@ -91,6 +91,19 @@ describe('the timeline', () => {
         await timeline.filterChanged('next30days');
     });
 
+    test('asks again after a site in trouble has answered anything', async () => {
+        const name = 'core_calendar_get_action_events_by_timesort';
+        const answer = server.functions[name];
+        events = makeEvents(1, 1);
+        server.functions[name] = () => [];
+        await start();
+        expect(timeline['loader'].hasFailed).toBe(true);
+
+        server.functions[name] = answer;
+        await timeline['loader'].retry();
+        expect(getShown()).toEqual(['Task 1-1']);
+    });
+
     test('drops what was done, and stays as long as it was', async () => {
         events = makeEvents(1, ...Array<number>(30).fill(2));
         await start();

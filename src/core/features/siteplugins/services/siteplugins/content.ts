@@ -1,3 +1,4 @@
+import { readRecord } from '@core/classes/site/read-record';
 import { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
 import { objectToArrayOfObjects, sortAndStringify } from '@core/utils/objects';
@@ -5,7 +6,6 @@ import { ignoreErrors } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import type { ContentArguments, PluginContentResult } from '../types';
 import { addDefaultArgs, getOwnArgs } from './arguments';
-import { readRecord } from './read-record';
 
 interface ContentAnswer extends Omit<PluginContentResult, 'otherdata'> {
     otherdata?: { name: string; value: unknown }[];

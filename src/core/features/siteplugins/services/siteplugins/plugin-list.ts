@@ -1,7 +1,7 @@
+import { readRecord } from '@core/classes/site/read-record';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreLogger } from '@core/singletons/logger';
 import type { SitePluginDescriptor } from '../types';
-import { readRecord } from './read-record';
 
 // Every start of an account loads this file, whatever the site has.
 

@@ -1,8 +1,11 @@
-import type { CoreSite } from '@core/classes/site/site';
-import type { WSPreSets } from '@core/classes/site/types';
 import { createInvalidResponseError } from '@core/services/ws/errors';
+import type { CoreSite } from './site';
+import type { WSPreSets } from './types';
 
-/** Some sites in trouble answer with an empty list. It is no record without members: what was asked for may exist. */
+/**
+ * Some sites in trouble answer with an empty list. It is no record without members: what was asked for may exist. Another try
+ * asks the site, and not what is stored.
+ */
 export async function readRecord<Answer extends object>(
     site: CoreSite,
     method: string,
@@ -11,6 +14,7 @@ export async function readRecord<Answer extends object>(
 ): Promise<Answer> {
     const answer = await site.read<Answer>(method, data, preSets);
     if (Array.isArray(answer)) {
+        await site.invalidateWsCacheForKey(preSets.cacheKey ?? '');
         throw await createInvalidResponseError(site.getURL(), method);
     }
 
