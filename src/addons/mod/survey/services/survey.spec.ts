@@ -78,12 +78,24 @@ describe('the answers to a survey', () => {
         expect(await AddonModSurveyOffline.hasAnswers(SURVEY)).toBe(false);
         expect(await AddonModSurveyOffline.getRefusedAnswers(SURVEY)).toEqual({ q11: '3' });
         expect(await CoreRefusedWork.getAll(CoreSites.getCurrentSiteId())).toMatchObject([
-            { name: 'Your week', reason: 'Error submitting answers.', text: '<p>I learn.<br>often</p>' },
+            { name: 'Your week', reason: "Your answers couldn't be sent.", text: '<p>I learn.<br>often</p>' },
         ]);
 
         await expect(AddonModSurvey.submitAnswers(SURVEY, 'Your week', COURSE, ANSWERS)).rejects.toThrow(
-            'Error submitting answers.',
+            "Your answers couldn't be sent.",
         );
+    });
+
+    test('wait when a site in trouble answers anything, which is no refusal', async () => {
+        const answer = server.functions['mod_survey_submit_answers'];
+        server.functions['mod_survey_submit_answers'] = () => [];
+        expect(await AddonModSurvey.submitAnswers(SURVEY, 'Your week', COURSE, ANSWERS)).toBe(false);
+
+        server.functions['mod_survey_submit_answers'] = answer;
+        expect(await AddonModSurveyOffline.hasAnswers(SURVEY)).toBe(true);
+        await AddonModSurveySync.syncSurvey(SURVEY);
+        expect(await AddonModSurveyOffline.hasAnswers(SURVEY)).toBe(false);
+        expect(isDone).toBe(true);
     });
 
     test('stay on the device when those of another one came first', async () => {

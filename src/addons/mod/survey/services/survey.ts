@@ -6,6 +6,7 @@ import { type ActivityInstance, CoreCourseActivityServiceBase } from '@core/feat
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
 import { SURVEY_COMPONENT } from '../component';
 import { AddonModSurveyOffline } from './survey-offline';
 import { AddonModSurveySync, SURVEY_ANSWERS } from './survey-sync';
@@ -68,7 +69,8 @@ export class AddonModSurveyProvider extends CoreCourseActivityServiceBase<Survey
         );
 
         if (!questions) {
-            throw new CoreError('No questions were found.');
+            await this.invalidateQuestions(surveyId, options?.siteId);
+            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
         }
 
         return questions;
@@ -98,13 +100,20 @@ export class AddonModSurveyProvider extends CoreCourseActivityServiceBase<Survey
     async submitAnswersOnline(surveyId: number, answers: SurveyAnswer[], siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
         const { status, warnings } = await site.write<{
-            status: boolean;
+            status?: boolean;
             warnings?: { warningcode: string; message: string }[];
         }>('mod_survey_submit_answers', { surveyid: surveyId, answers });
 
+        if (status === undefined) {
+            // No refusal: it is asked later what has become of them.
+            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+        }
         if (!status) {
             throw new CoreWSError(
-                warnings?.[0] ?? { warningcode: 'answersrefused', message: 'Error submitting answers.' },
+                warnings?.[0] ?? {
+                    warningcode: 'answersrefused',
+                    message: Translate.instant('addon.mod_survey.cannotsubmitsurvey'),
+                },
             );
         }
     }
