@@ -1,6 +1,8 @@
 import { Injectable } from '@angular/core';
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreCourse } from '@core/features/course/services/course';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -16,6 +18,11 @@ export class AddonModLtiHelperProvider {
         const modal = await CoreDomUtils.showModalLoading();
 
         try {
+            if (!CoreNetwork.isOnline()) {
+                // A browser would open for nothing, and the site be told that the tool was seen.
+                throw new CoreNetworkError();
+            }
+
             const site = CoreSites.getRequiredCurrentSite();
             const toolId = module.instance ?? 0;
 

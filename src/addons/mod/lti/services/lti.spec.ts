@@ -1,8 +1,13 @@
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreFile } from '@core/services/file';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openFiles } from '../../../../testing/unit/files';
 import { AddonModLti } from './lti';
+import { AddonModLtiHelper } from './lti-helper';
 
 describe('the way to an external tool', () => {
     const { app, signIn } = useAccounts();
@@ -34,6 +39,20 @@ describe('the way to an external tool', () => {
 
         await AddonModLti.deleteLauncher();
         await expect(CoreFile.readFile('tmp/lti_launcher.html')).rejects.toBeDefined();
+    });
+
+    test('is not taken without a connection: nobody has seen the tool then', async () => {
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        vi.spyOn(CoreDomUtils.instance, 'showModalLoading').mockResolvedValue({ dismiss: vi.fn() } as never);
+        const alert = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
+        const logView = vi.spyOn(AddonModLti.instance, 'logView').mockResolvedValue();
+        const open = vi.spyOn(window, 'open').mockReturnValue(null);
+
+        await AddonModLtiHelper.getDataAndLaunch(7, { id: 50, instance: 5 } as CourseModuleRecord);
+        expect(alert).toHaveBeenCalledWith(expect.any(CoreNetworkError), expect.anything(), true);
+        expect(logView).not.toHaveBeenCalled();
+        expect(open).not.toHaveBeenCalled();
+        connection.mockRestore();
     });
 
     test('leads to nothing but web pages', async () => {
