@@ -1,9 +1,10 @@
 import { CoreConstants } from '@core/constants';
+import { followSitePlugins } from '@core/features/siteplugins/loading';
 import { CoreNavigator } from '@core/services/navigator';
 import { useAccounts } from '../../../../testing/unit/account';
 import { CoreModuleHandlerBase } from '../classes/module-base-handler';
 import { CoreCourse } from './course';
-import { CoreCourseModuleDelegate } from './module-delegate';
+import { CoreCourseModuleDelegate, type ModuleDisplayData } from './module-delegate';
 import type { CourseModuleRecord } from './types';
 
 class ForumHandler extends CoreModuleHandlerBase {
@@ -24,7 +25,7 @@ class LabelHandler extends CoreModuleHandlerBase {
 }
 
 describe('types of activities', () => {
-    const { server, signIn } = useAccounts();
+    const { network, server, signIn } = useAccounts();
     const getModule = (modname: string, other: Partial<CourseModuleRecord> = {}): CourseModuleRecord =>
         ({ id: 5, name: 'Talk', modname, modicon: 'site.svg', url: 'x', ...other }) as CourseModuleRecord;
     const hasGrade = (modname: string) =>
@@ -101,5 +102,40 @@ describe('types of activities', () => {
         await enter('');
 
         expect(await CoreCourseModuleDelegate.getModuleIconSrc(modname, modicon)).toBe(icon);
+    });
+
+    test('The row of an activity follows a plug-in that comes late, and what it still has to say', async () => {
+        let letCome: undefined | (() => void);
+        server.functions['tool_mobile_get_plugins_supporting_mobile'] = () => ({ plugins: [] });
+        network.answer = async request => {
+            if (request.body['wsfunction'] === 'tool_mobile_get_plugins_supporting_mobile') {
+                await new Promise<void>(resolve => (letCome = resolve));
+            }
+
+            return server.answer(request);
+        };
+        followSitePlugins();
+        await enter('');
+        await expect.poll(() => !!letCome).toBe(true);
+
+        const module = getModule('log');
+        module.handlerData = await CoreCourseModuleDelegate.getModuleDataFor('log', module, 7, 1, true);
+        expect(module.handlerData?.buttons).toHaveLength(1);
+
+        const row: ModuleDisplayData = { icon: '', title: 'Talk', loading: true };
+        CoreCourseModuleDelegate.registerHandler({
+            name: 'Log',
+            modName: 'log',
+            isEnabled: async () => true,
+            getData: () => row,
+        });
+        await CoreCourseModuleDelegate.updateHandlers();
+        letCome?.();
+        await expect.poll(() => module.handlerData?.loading).toBe(true);
+        Object.assign(row, { title: 'Three talks', loading: false });
+        expect(module.handlerData).toMatchObject({ title: 'Three talks', loading: false });
+        expect(module.handlerData?.buttons).toBeUndefined();
+
+        network.answer = server.answer;
     });
 });

@@ -123,8 +123,9 @@ export class CoreCourseModuleDelegateService extends CoreDelegate<ActivityTypeHa
         const data = await this.askForData(module, ...args);
 
         void untilSitePluginsLoaded().then(async () => {
-            if (data && this.hasHandler(module.modname)) {
-                Object.assign(data, await this.askForData(module, ...args));
+            if (this.hasHandler(module.modname)) {
+                // No copy: plug-ins go on writing into it.
+                module.handlerData = await this.askForData(module, ...args);
             }
         });
 

@@ -28,6 +28,9 @@ export class CoreSitePluginsModuleHandler extends CoreSitePluginsBaseHandler imp
     private readonly logger = CoreLogger.getInstance('CoreSitePluginsModuleHandler');
     private readonly script: ModuleScript;
 
+    /** By the row that they are for. An older one may take longer. */
+    private readonly newestLoads = new WeakMap<ModuleDisplayData, object>();
+
     constructor(
         name: string,
         readonly modName: string,
@@ -128,6 +131,8 @@ export class CoreSitePluginsModuleHandler extends CoreSitePluginsBaseHandler imp
     ): Promise<void> {
         const { component } = this.plugin;
         const args = { courseid: courseId, cmid: module.id };
+        const load = {};
+        this.newestLoads.set(data, load);
         data.loading = true;
 
         try {
@@ -136,12 +141,14 @@ export class CoreSitePluginsModuleHandler extends CoreSitePluginsBaseHandler imp
             }
 
             const { templates } = await CoreSitePlugins.getContent(component, method, args);
-            data.title = templates[0]?.html ?? '';
-            module.description = '';
+            if (this.newestLoads.get(data) === load) {
+                data.title = templates[0]?.html ?? '';
+                module.description = '';
+            }
         } catch (error) {
             this.logger.error('Error calling course page method:', error);
         } finally {
-            data.loading = false;
+            data.loading = this.newestLoads.get(data) !== load;
         }
     }
 
