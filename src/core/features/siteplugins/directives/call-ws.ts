@@ -60,7 +60,14 @@ export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSBaseDir
         return isDeed ? { ...DEED, ...this.preSets } : this.preSets;
     }
 
-    protected override async wsCallSuccess(_result: unknown): Promise<void> {
+    protected override async wsCallSuccess(result: unknown): Promise<void> {
+        const refusal = getRefusal(result);
+        if (refusal) {
+            await CoreDomUtils.showErrorModal(refusal);
+
+            return;
+        }
+
         if (this.successMessage !== undefined) {
             void CoreDomUtils.showToast(this.successMessage || Translate.instant('core.success'));
         }
@@ -80,4 +87,11 @@ export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSBaseDir
             await modal.dismiss();
         }
     }
+}
+
+/** Many functions of sites say no in their answer, and not with an error. */
+function getRefusal(result: unknown): string | undefined {
+    const { status, warnings } = (result ?? {}) as { status?: unknown; warnings?: { message?: string }[] };
+
+    return status === false && Array.isArray(warnings) ? warnings[0]?.message : undefined;
 }

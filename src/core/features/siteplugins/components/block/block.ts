@@ -1,4 +1,5 @@
 import { Component, Input, ViewChild } from '@angular/core';
+import { ignoreErrors } from '@core/utils/promises';
 import type { ContentArguments, PluginContentResult } from '../../services/types';
 import { CoreSitePluginsPluginContentComponent } from '../plugin-content/plugin-content';
 
@@ -26,8 +27,8 @@ export class CoreSitePluginsBlockComponent {
 
     @ViewChild(CoreSitePluginsPluginContentComponent) protected content?: CoreSitePluginsPluginContentComponent;
 
-    /** The page around it is refreshed. */
+    /** The page around it is refreshed, and doesn't wait for a plug-in that takes long. */
     async invalidateContent(): Promise<void> {
-        await this.content?.refreshContent(false);
+        void ignoreErrors(this.content?.refreshContent(false));
     }
 }
