@@ -1,5 +1,7 @@
 import type { ComponentRef } from '@angular/core';
 import { throwError } from 'rxjs';
+import { CoreConstants } from '@core/constants';
+import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import type { CourseBlock } from '@core/features/course/services/types';
 import { CoreCoursesProvider } from '@core/features/courses/services/courses';
 import type { EnrolledCourseRecord, MyCoursesUpdatedData } from '@core/features/courses/services/types';
@@ -132,6 +134,26 @@ describe('the overview of courses', () => {
         tell({ action: CoreCoursesProvider.ACTION_VIEW, courseId: 2 });
         await expect.poll(() => overview.allCourses[1].lastaccess).toBeGreaterThan(1000);
         expect(countListRequests()).toBe(requests);
+    });
+
+    test('tells how far the download of all courses is, whatever is looked at meanwhile', async () => {
+        let end: undefined | (() => void);
+        vi.spyOn(CoreCourseHelper.instance, 'prefetchCourses').mockImplementation(async (_, button) => {
+            Object.assign(button, { loading: true, badge: '0 / 2' });
+            await new Promise<void>(resolve => (end = resolve));
+            Object.assign(button, { loading: false, badge: '' });
+        });
+        await start();
+        const download = overview.prefetchCourses();
+        tell({ action: CoreCoursesProvider.ACTION_VIEW, courseId: 2 });
+        await overview.selectGroup('past');
+        expect(overview.prefetchCoursesData).toMatchObject({ loading: true, badge: '0 / 2' });
+
+        end?.();
+        await download;
+        await expect
+            .poll(() => overview.prefetchCoursesData)
+            .toMatchObject({ loading: false, status: CoreConstants.NOT_DOWNLOADED });
     });
 
     test('shows the group chosen last, even if the answer about an earlier one comes after it', async () => {

@@ -118,6 +118,9 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent<Choice
     private readonly listeners: ListenerHandle[] = [];
     private isDestroyed = false;
 
+    /** The button tells how far it is, whatever is shown meanwhile. */
+    private isDownloading = false;
+
     /** The words that people read of each name, to search in and sort by. */
     private readonly plainNames = new Map<string, string>();
 
@@ -251,14 +254,21 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent<Choice
     }
 
     async prefetchCourses(): Promise<void> {
+        const courses = this.filteredCourses;
         const { icon } = this.prefetchCoursesData;
 
+        this.isDownloading = true;
         try {
-            await CoreCourseHelper.prefetchCourses(this.filteredCourses as never[], this.prefetchCoursesData);
+            await CoreCourseHelper.prefetchCourses(courses as never[], this.prefetchCoursesData);
         } catch (error) {
             if (!this.isDestroyed) {
                 void CoreDomUtils.showErrorModalDefault(error, 'core.course.errordownloadingcourse', true);
                 this.prefetchCoursesData.icon = icon;
+            }
+        } finally {
+            this.isDownloading = false;
+            if (courses !== this.filteredCourses) {
+                void ignoreErrors(this.initPrefetchCoursesIcons());
             }
         }
     }
@@ -430,14 +440,14 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent<Choice
     }
 
     protected async initPrefetchCoursesIcons(): Promise<void> {
-        if (!this.downloadCoursesEnabled || this.prefetchIconsInitialized) {
+        if (!this.downloadCoursesEnabled || this.prefetchIconsInitialized || this.isDownloading) {
             return;
         }
 
         this.prefetchIconsInitialized = true;
         const courses = this.filteredCourses;
         const data = await CoreCourseHelper.initPrefetchCoursesIcons(courses, this.prefetchCoursesData);
-        if (courses === this.filteredCourses) {
+        if (courses === this.filteredCourses && !this.isDownloading) {
             this.prefetchCoursesData = data;
         }
     }
