@@ -72,8 +72,11 @@ export class CoreBlockDelegateService extends CoreDelegate<BlockTypeHandler> {
         return this.hasHandler(name, true);
     }
 
-    hasSupportedBlock(blocks: Pick<CourseBlock, 'name'>[]): boolean {
-        return blocks.some(({ name }) => this.isBlockSupported(name));
+    /** Whether people would see one of them. */
+    hasSupportedBlock(blocks: Partial<CourseBlock>[]): boolean {
+        return blocks.some(
+            block => (block.visible ?? true) && !isEmptyText(block) && this.isBlockSupported(block.name ?? ''),
+        );
     }
 
     protected override onHandlersUpdated(): void {
@@ -82,6 +85,11 @@ export class CoreBlockDelegateService extends CoreDelegate<BlockTypeHandler> {
 }
 
 export const CoreBlockDelegate = makeSingleton(CoreBlockDelegateService);
+
+/** Teachers leave blocks behind that they have emptied. */
+export function isEmptyText({ name, contents }: Partial<CourseBlock>): boolean {
+    return name === 'html' && !contents?.content?.trim();
+}
 
 /** Sites send values in JSON. Components read texts. */
 function readValue(value: string): string {

@@ -14,9 +14,7 @@ export class CoreBlockHelperProvider {
     /** Whether there is one that the app can show. False also when the site doesn't tell. */
     async hasCourseBlocks(courseId: number): Promise<boolean> {
         try {
-            const blocks = await this.getCourseBlocks(courseId);
-
-            return CoreBlockDelegate.hasSupportedBlock(blocks.filter(({ visible }) => visible));
+            return CoreBlockDelegate.hasSupportedBlock(await this.getCourseBlocks(courseId));
         } catch {
             return false;
         }

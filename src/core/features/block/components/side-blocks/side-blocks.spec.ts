@@ -13,10 +13,19 @@ describe('the drawer of blocks', () => {
 
     test('is never blank: it says so while the app knows none of the types', async () => {
         server.functions['core_block_get_course_blocks'] = () => ({
-            blocks: [{ instanceid: 1, name: 'tides', region: 'side-pre', visible: true }],
+            blocks: [
+                { instanceid: 1, name: 'tides', region: 'side-pre', visible: true },
+                // Emptied, and hidden.
+                { instanceid: 2, name: 'html', region: 'side-pre', visible: true, contents: { content: ' ' } },
+                { instanceid: 3, name: 'notes', region: 'side-pre', visible: false },
+            ],
             warnings: [],
         });
+        for (const blockName of ['html', 'notes']) {
+            CoreBlockDelegate.registerHandler({ name: blockName, blockName, isEnabled: async () => true });
+        }
         await signIn();
+        await CoreBlockDelegate.updateHandlers();
         expect(await CoreBlockHelper.hasCourseBlocks(2)).toBe(false);
 
         const drawer = render(app, CoreBlockSideBlocksComponent, {

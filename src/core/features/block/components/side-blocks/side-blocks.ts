@@ -6,7 +6,7 @@ import { CoreCourse } from '@core/features/course/services/course';
 import type { CourseBlock } from '@core/features/course/services/types';
 import { CoreCoursesDashboard } from '@core/features/courses/services/dashboard';
 import { ModalController } from '@core/singletons/ionic';
-import { CoreBlockDelegate } from '../../services/block-delegate';
+import { CoreBlockDelegate, isEmptyText } from '../../services/block-delegate';
 import { CoreBlockHelper } from '../../services/block-helper';
 import { CoreBlockComponent } from '../block/block';
 
@@ -36,7 +36,7 @@ export class CoreBlockSideBlocksComponent {
                           .sideBlocks;
 
             return () => {
-                this.blocks = blocks.filter(({ name, contents }) => name !== 'html' || !!contents?.content.trim());
+                this.blocks = blocks.filter(block => !isEmptyText(block));
             };
         },
         forget: () =>
@@ -50,7 +50,7 @@ export class CoreBlockSideBlocksComponent {
 
     /** False also when the app knows none of the types. A plug-in of the site may bring them later. */
     protected get hasBlocksToShow(): boolean {
-        return CoreBlockDelegate.hasSupportedBlock(this.blocks.filter(({ visible }) => visible));
+        return CoreBlockDelegate.hasSupportedBlock(this.blocks);
     }
 
     async closeModal(): Promise<void> {

@@ -67,7 +67,7 @@ export class CoreCoursesDashboardPage implements OnDestroy {
     // Plug-ins of the site bring their types of blocks some time after the user has signed in.
 
     protected get hasMainBlocks(): boolean {
-        return CoreBlockDelegate.hasSupportedBlock(this.blocks as CourseBlock[]);
+        return CoreBlockDelegate.hasSupportedBlock(this.blocks);
     }
 
     protected get hasSideBlocks(): boolean {
