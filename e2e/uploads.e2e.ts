@@ -165,3 +165,31 @@ test('People find what their courses share, place by place, also after the page 
     await page.getByRole('button', { name: 'Back' }).last().click();
     await expect(page.getByRole('button', { name: 'Earth and weather' })).toBeVisible();
 });
+
+test('A film is lost neither by a slip nor when the camera goes', async ({ app }) => {
+    const { page } = app;
+    const trigger = page.locator('.core-capture-trigger');
+    await app.signIn();
+    await openFiles(page);
+    await add(page, 'Record a video');
+    await trigger.click();
+    await expect(page.getByRole('timer')).toHaveText('00:01');
+    await page.getByRole('button', { name: 'Cancel' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+
+    // As for a call.
+    await page
+        .locator('video')
+        .first()
+        .evaluate((video: HTMLVideoElement) =>
+            (video.srcObject as MediaStream).getTracks().forEach(track => track.stop()),
+        );
+    await expect(page.getByRole('button', { name: 'Done' })).toBeVisible();
+    await page.getByRole('button', { name: 'Discard' }).click();
+    await trigger.click();
+    await expect(page.getByRole('timer')).toHaveText('00:01');
+    await page.getByRole('button', { name: 'Stop' }).click();
+    await expect.poll(() => page.locator('video[controls]').getAttribute('src')).toContain('blob:');
+    await page.getByRole('button', { name: 'Done' }).click();
+    await expect(page.locator('core-file', { hasText: /video_\d{14}/ })).toBeVisible();
+});

@@ -98,9 +98,9 @@ export class CoreEmulatorCaptureMediaComponent implements OnInit, OnDestroy {
         if (this.isCapturing) {
             this.stopCapturing();
         } else if (this.isVideo) {
+            this.mediaRecorder?.start();
             this.isCapturing = true;
             this.resetChrono = false;
-            this.mediaRecorder?.start();
         } else {
             await this.takePicture();
         }
@@ -113,10 +113,14 @@ export class CoreEmulatorCaptureMediaComponent implements OnInit, OnDestroy {
         this.isCapturing = false;
         this.resetChrono = true;
         this.mediaBlob = undefined;
+        if (!this.localMediaStream?.active) {
+            this.readyToCapture = false;
+            void this.start();
+        }
     }
 
     async cancel(): Promise<void> {
-        if (this.hasCaptured) {
+        if (this.hasCaptured || this.isCapturing) {
             await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
         }
 
@@ -220,13 +224,18 @@ export class CoreEmulatorCaptureMediaComponent implements OnInit, OnDestroy {
         let chunks: Blob[] = [];
 
         this.previewMedia = this.previewVideo?.nativeElement;
-        this.mediaRecorder = new MediaRecorder(stream, { mimeType: this.mimetype });
-        this.mediaRecorder.addEventListener('dataavailable', ({ data }) => {
+        const recorder = (this.mediaRecorder = new MediaRecorder(stream, { mimeType: this.mimetype }));
+        recorder.addEventListener('dataavailable', ({ data }) => {
             if (data.size > 0) {
                 chunks.push(data);
             }
         });
-        this.mediaRecorder.addEventListener('stop', () => {
+        recorder.addEventListener('stop', () => {
+            if (this.isCapturing && recorder.state === 'inactive') {
+                // The camera has gone, perhaps to a call. What it has seen until then is there.
+                this.isCapturing = false;
+                this.hasCaptured = true;
+            }
             // Discarded while it was on its way.
             if (this.hasCaptured) {
                 this.mediaBlob = new Blob(chunks);
