@@ -104,19 +104,25 @@ describe('Push notifications', () => {
         expect(await register('second')).toEqual([]);
     });
 
-    it('end for an account that goes, also when its site hears of it later', async () => {
-        const site = CoreSites.getRequiredCurrentSite();
-        const { answer } = network;
-        network.answer = () => undefined;
-        await CorePushNotifications.unregisterDeviceOnOrvela(site);
-        network.answer = answer;
-        takeCalls();
+    it.each([
+        { trouble: 'no connection', answered: undefined },
+        { trouble: 'trouble of the site', answered: { status: 503 } },
+    ])(
+        'end for an account that goes, also when its site hears of it later because of $trouble',
+        async ({ answered }) => {
+            const site = CoreSites.getRequiredCurrentSite();
+            const { answer } = network;
+            network.answer = () => answered;
+            await CorePushNotifications.unregisterDeviceOnOrvela(site);
+            network.answer = answer;
+            takeCalls();
 
-        await CorePushNotifications.retryUnregisters();
-        expect(takeCalls()).toEqual(['remove_user_device']);
-        await CorePushNotifications.retryUnregisters();
-        expect(takeCalls()).toEqual([]);
-    });
+            await CorePushNotifications.retryUnregisters();
+            expect(takeCalls()).toEqual(['remove_user_device']);
+            await CorePushNotifications.retryUnregisters();
+            expect(takeCalls()).toEqual([]);
+        },
+    );
 
     it('are asked for again after a site has refused or said nothing', async () => {
         const { answer } = network;

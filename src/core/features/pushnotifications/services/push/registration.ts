@@ -12,7 +12,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreSitesFactory } from '@core/services/sites-factory';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreEvents } from '@core/singletons/events';
-import { isExpiredTokenError, isWebServiceError } from '@core/utils/site-refusals';
+import { isExpiredTokenError, isRefusedBySite } from '@core/utils/site-refusals';
 import { ignoreErrors } from '@core/utils/promises';
 import {
     type PendingUnregisterRow,
@@ -123,7 +123,7 @@ export class PushRegistration {
         try {
             isRemoved = (await site.write<{ removed: boolean }>('core_user_remove_user_device', device)).removed;
         } catch (error) {
-            if (!isWebServiceError(error) && !isExpiredTokenError(error)) {
+            if (!isRefusedBySite(error) && !isExpiredTokenError(error)) {
                 await this.postpone(site);
 
                 return;
