@@ -73,12 +73,9 @@ describe('the service of a type of activity', () => {
         expect([(await tables.getActivity(COURSE_ID, 60)).name, await tables.countFields(6)]).toEqual(['Shrubs', 1]);
     });
 
-    test('finds an activity that is newer than what is stored, once that is forgotten', async () => {
+    test('finds an activity that is newer than what is stored', async () => {
         await tables.getActivity(COURSE_ID, 60);
         records.push({ id: 7, coursemodule: 70, name: 'Fungi' });
-        await expect(tables.getActivity(COURSE_ID, 70)).rejects.toThrow();
-
-        await tables.invalidateContent(70, COURSE_ID);
         expect(await tables.getActivity(COURSE_ID, 70)).toMatchObject({ name: 'Fungi' });
     });
 

@@ -60,8 +60,20 @@ export abstract class CoreCourseActivityServiceBase<Instance extends ActivityIns
     }
 
     /** Finds the activity of a course module. Rejects when the site doesn't know it. */
-    getActivity(courseId: number, cmId: number, options?: ActivityWsOptions): Promise<Instance> {
-        return this.getActivityByField(courseId, 'coursemodule', cmId, options);
+    async getActivity(courseId: number, cmId: number, options?: ActivityWsOptions): Promise<Instance> {
+        const find = (): Promise<Instance> => this.getActivityByField(courseId, 'coursemodule', cmId, options);
+
+        try {
+            return await find();
+        } catch (error) {
+            if ((error as Error).message !== Translate.instant('core.course.modulenotfound')) {
+                throw error;
+            }
+            // Whoever comes by a link or a notification may be faster than the stored list.
+            await this.invalidateActivities(courseId, options?.siteId);
+
+            return find();
+        }
     }
 
     async getActivityByField(
