@@ -388,6 +388,18 @@ describe('Work on assignments that waits', () => {
         ]);
     });
 
+    test('A grade stays on the device when something else than the site has answered', async () => {
+        const { answer } = network;
+        network.answer = request =>
+            request.body['wsfunction'] === 'mod_assign_submit_grading_form' ? { body: {} } : answer(request);
+        expect(await grade(STUDENT, 70)).toBe(false);
+        await AddonModAssignSync.waitForSync(ASSIGN);
+
+        network.answer = answer;
+        await sync();
+        expect(Number(grades[STUDENT].grade)).toBe(70);
+    });
+
     test('A form that was only opened elsewhere takes nothing away', async () => {
         await offline(() => write('From the train'));
         onSite.timemodified = 500;

@@ -520,6 +520,10 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
 export const AddonModAssign = makeSingleton(AddonModAssignProvider);
 
 function throwWarning(warnings: WSWarning[]): void {
+    // Anything else comes from somewhere between the app and the site.
+    if (!Array.isArray(warnings)) {
+        throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+    }
     if (warnings.length) {
         throw new CoreWSError(warnings[0]);
     }
