@@ -7,7 +7,7 @@ import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import { FORUM_SORT_ORDERS } from '@core/site-protocol/forum';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
-import { isWebServiceError } from '@core/utils/site-refusals';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import type { ForumOfflineDiscussionRow } from '../services/database/offline';
 import { AddonModForum, AddonModForumProvider } from '../services/forum';
 import { AddonModForumOffline, joinGroups } from '../services/forum-offline';
@@ -132,14 +132,19 @@ export class AddonModForumDiscussionsSource extends CoreRoutedItemsManagerSource
         return AddonModForumProvider.DISCUSSIONS_PER_PAGE;
     }
 
-    protected override async loadPageItems(page: number): Promise<LoadedItemsPage<ForumListItem>> {
+    protected override async loadPageItems(
+        page: number,
+        before: ForumListItem[],
+    ): Promise<LoadedItemsPage<ForumListItem>> {
         const forum = this.forum ?? (await this.loadForum());
         const own: ForumListItem[] = page
             ? []
             : [AddonModForumDiscussionsSource.NEW_DISCUSSION, ...(await this.loadOfflineDiscussions(forum))];
         const { items, hasMoreItems } = await this.loadOnlineDiscussions(forum, page);
+        // What was written since the last page has moved some of its discussions to this one.
+        const known = new Set(before.filter(isOnlineDiscussion).map(({ discussion }) => discussion));
 
-        return { items: [...own, ...items], hasMoreItems };
+        return { items: [...own, ...items.filter(({ discussion }) => !known.has(discussion))], hasMoreItems };
     }
 
     private async loadOfflineDiscussions({ id, cmid }: ForumRecord): Promise<ListedOfflineDiscussion[]> {
@@ -176,7 +181,7 @@ export class AddonModForumDiscussionsSource extends CoreRoutedItemsManagerSource
                 hasMoreItems: canLoadMore,
             };
         } catch (error) {
-            if (page || isWebServiceError(error)) {
+            if (page || isRefusedBySite(error)) {
                 throw error;
             }
             this.errorLoadingDiscussions = true;

@@ -172,9 +172,11 @@ describe('What people write in forums', () => {
             return AddonModForumOffline.getNewDiscussions(FORUM);
         });
 
-        network.answer = () => undefined;
-        await source.reload();
-        expect([getPaths(), source.errorLoadingDiscussions]).toEqual([['new/0', `new/${timecreated}`], true]);
+        for (const answer of [undefined, { status: 500 }]) {
+            network.answer = () => answer;
+            await source.reload();
+            expect([getPaths(), source.errorLoadingDiscussions]).toEqual([['new/0', `new/${timecreated}`], true]);
+        }
 
         network.answer = server.answer;
         server.functions['mod_forum_get_forum_discussions_paginated'] = () => ({
@@ -182,5 +184,24 @@ describe('What people write in forums', () => {
         });
         await source.reload();
         expect([getPaths(), source.errorLoadingDiscussions]).toEqual([['new/0', `new/${timecreated}`, '5'], false]);
+    });
+
+    test('A discussion that has moved to the next page since is in the list once', async () => {
+        const source = new AddonModForumDiscussionsSource(7, 51);
+        source.forum = { id: FORUM + 1, cmid: 51, type: 'general' } as ForumRecord;
+        let onSite = Array.from({ length: 25 }, (_, index) => index + 1);
+        server.functions['mod_forum_get_forum_discussions_paginated'] = ({ page }: Record<string, string>) => ({
+            discussions: onSite
+                .slice(Number(page) * 20, (Number(page) + 1) * 20)
+                .map(discussion => ({ discussion, userid: ME })),
+        });
+
+        await source.load();
+        onSite = [26, ...onSite];
+        await source.load();
+        expect(source.getItems()?.map(item => source.getItemPath(item))).toEqual([
+            'new/0',
+            ...Array.from({ length: 25 }, (_, index) => String(index + 1)),
+        ]);
     });
 });

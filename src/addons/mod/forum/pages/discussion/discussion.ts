@@ -310,14 +310,12 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     }
 
     private async edit(shown: ForumPostRecord): Promise<void> {
-        await this.discardChanges();
+        const post = await readToEdit(shown);
 
-        let post = shown;
+        await this.discardChanges();
         if (isOfflineReply(post)) {
             // It isn't sent meanwhile.
-            CoreSync.blockOperation(FORUM_COMPONENT, this.syncId);
-        } else {
-            post = (await readAsWritten(post)) ?? post;
+            CoreSync.blockOperation(FORUM_COMPONENT, this.syncId, undefined, this.siteId);
         }
         const { message, attachments, isprivatereply } = post;
         // The site sends subjects as HTML, which the plain field would show as it stands.
@@ -352,7 +350,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             this.siteId,
         );
         void CoreDomUtils.showToast('addon.mod_forum.deletedpost', true);
-        if (post === this.startingPost) {
+        if (post.id === this.startingPost?.id) {
             await this.goBack();
         } else {
             await this.loader.load({ isQuiet: true });
@@ -391,13 +389,29 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         };
     }
 
-    /** What somebody writes stays when the post that it is about has been deleted. */
+    /** What somebody writes stays when the post that it is about is gone: deleted, or sent while it was being changed. */
     private keepForm(): void {
         const { form, startingPost, posts } = this;
-
-        if (form && startingPost && ![startingPost, ...posts].some(({ id }) => id === form.post.id)) {
-            this.form = { ...form, post: startingPost, isEditing: false };
+        if (!form || !startingPost || [startingPost, ...posts].some(({ id }) => id === form.post.id)) {
+            return;
         }
+
+        let answered: ForumPostRecord | undefined;
+        if (isOfflineReply(form.post)) {
+            const { postid } = form.post.row;
+
+            void CoreDomUtils.showAlert(
+                Translate.instant('core.notice'),
+                Translate.instant('core.contenteditingsynced'),
+            );
+            if (!hasChanged(form.draft, form.original)) {
+                this.closeForm();
+
+                return;
+            }
+            answered = posts.find(({ id }) => id === postid);
+        }
+        this.form = { ...form, post: answered ?? startingPost, isEditing: false };
     }
 
     /** Who deletes a post needs no more what they were changing in it. */
@@ -509,7 +523,8 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             this.isClosed = isCutoffDateReached(forum) && !access?.cancanoverridecutoff;
             this.showQAMessage = this.mustAnswerFirst(access);
             void this.logView();
-            void this.showPosts(order);
+            // The user may have chosen another one meanwhile.
+            void this.showPosts(this.order ?? order);
         };
     }
 
@@ -532,10 +547,12 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     private async showPosts(order: PostsOrder): Promise<void> {
         const all = this.posts;
         const posts = arrangePosts(all, this.startingPost?.id ?? 0, order);
+        // Whoever reads or writes further down stays there when the posts are read again.
+        const first = order === this.order ? Math.max(FIRST_POSTS, this.shownPosts.length) : FIRST_POSTS;
 
         this.order = order;
-        this.shownPosts = posts.slice(0, FIRST_POSTS);
-        for (let count = FIRST_POSTS; count < posts.length; count += MORE_POSTS) {
+        this.shownPosts = posts.slice(0, first);
+        for (let count = first; count < posts.length; count += MORE_POSTS) {
             await wait(0);
             if (all !== this.posts || order !== this.order) {
                 return;
@@ -578,6 +595,20 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 }
 
 type ChangeData = CoreEventsData['addon_mod_forum_change_discussion_status'];
+
+/** As it was written: the site is asked once more for a post of its own. */
+async function readToEdit(post: ForumPostRecord): Promise<ForumPostRecord> {
+    if (isOfflineReply(post)) {
+        return post;
+    }
+
+    const modal = await CoreDomUtils.showModalLoading();
+    try {
+        return (await readAsWritten(post)) ?? post;
+    } finally {
+        await modal.dismiss();
+    }
+}
 
 /** People change it in a plain field. */
 async function getReplySubject({ replysubject, subject }: ForumPostRecord): Promise<string> {

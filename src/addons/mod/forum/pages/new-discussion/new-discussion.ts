@@ -223,7 +223,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
 
     protected restoreChoices({ groupId, isForAllGroups, isSubscribed, isPinned }: PostChoices): void {
         this.groupId = this.groups.find(({ id }) => id === groupId)?.id ?? this.groupId;
-        this.isForAllGroups = !!isForAllGroups;
+        this.isForAllGroups = !!isForAllGroups && this.realGroups.length > 1;
         this.isSubscribed = !!isSubscribed;
         this.isPinned = !!isPinned;
     }
@@ -278,7 +278,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         const { draft, isForAllGroups, groupId } = this;
         const forum = this.forum!;
         // What the site refuses stays on the device: the next try takes its place.
-        const replaced = this.stored ? await this.findStored() : [];
+        const replaced = await this.findStored(this.stored?.timecreated ?? this.timeSent);
         const timecreated = replaced.at(0)?.timecreated ?? (this.timeSent ??= CoreTimeUtils.now());
         const groupIds = isForAllGroups ? this.getAllGroupIds(replaced) : [groupId ?? FORUM_ALL_PARTICIPANTS];
         const { ids, isWaiting, isRefusedSomewhere } = await AddonModForum.addNewDiscussion(
@@ -387,10 +387,10 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     }
 
     /** What is left of the discussion on the device: a row for each group. */
-    private async findStored(): Promise<ForumOfflineDiscussionRow[]> {
+    private async findStored(time = this.timeCreated): Promise<ForumOfflineDiscussionRow[]> {
         const rows = await AddonModForumOffline.getNewDiscussions(this.forum!.id, this.siteId);
 
-        return joinGroups(rows).find(group => group.some(({ timecreated }) => timecreated === this.timeCreated)) ?? [];
+        return joinGroups(rows).find(group => group.some(({ timecreated }) => timecreated === time)) ?? [];
     }
 
     /** What has been changed since stays in the form, to be sent as a discussion of its own. */
