@@ -33,7 +33,7 @@ export async function deleteConversation(discussion: AddonMessagesDiscussion): P
     tellLists(discussion, 'delete');
 
     try {
-        await AddonMessages.deleteConversation(conversation.id);
+        await discussion.change(() => AddonMessages.deleteConversation(conversation.id));
         await ignoreErrors(AddonMessages.invalidateConversationMessages(conversation.id, siteId));
         discussion.canLoadMore = false;
     } catch (error) {

@@ -9,7 +9,7 @@ const NAME = 'Tom & Jerry <3';
 const user = (id: number, other: object = {}) => ({ id, fullname: NAME, profileimageurl: '', ...other });
 
 describe('AddonMessagesDiscussion', () => {
-    const { server, signIn } = useAccounts([
+    const { network, server, signIn } = useAccounts([
         { provide: CORE_SITE_SCHEMAS, useValue: [MESSAGES_OFFLINE_SITE_SCHEMA], multi: true },
     ]);
 
@@ -139,5 +139,44 @@ describe('AddonMessagesDiscussion', () => {
         onSite = onSite.filter(({ id }) => id !== 5);
         await discussion.fetchMessages();
         expect(getIds()).toEqual([1, 2, 3, 4]);
+    });
+
+    it('does not show a deleted message again because the site was asked before', async () => {
+        const all = [2, 1].map(id => ({ id, useridfrom: 3, text: `Message ${id}`, timecreated: 1000 + id }));
+        let onSite = all;
+        Object.assign(server.functions, {
+            core_message_get_conversations: () => ({ conversations: [] }),
+            core_message_get_conversation: () => ({ id: 8, members: [], messages: [], type: 2 }),
+            core_message_get_conversation_messages: () => ({ id: 8, members: [], messages: onSite }),
+            core_message_delete_message: () => {
+                onSite = all.slice(0, 1);
+
+                return { status: true };
+            },
+        });
+        await signIn('ana');
+        const discussion = new AddonMessagesDiscussion(8);
+        await discussion.reload();
+        expect(discussion.items).toHaveLength(2);
+
+        // The answer to the first look is late.
+        const { answer } = network;
+        let release = (): void => undefined;
+        const isFree = new Promise<void>(resolve => (release = resolve));
+        network.answer = async request => {
+            const answered = answer(request);
+            if (request.body['wsfunction'] === 'core_message_get_conversation_messages') {
+                network.answer = answer;
+                await isFree;
+            }
+
+            return answered;
+        };
+        const look = discussion.fetchMessages();
+        await vi.waitFor(() => expect(network.answer).toBe(answer));
+        await discussion.deleteMessage(discussion.items[0], false);
+        release();
+        await look;
+        expect(discussion.items.map(({ id }) => id)).toEqual([2]);
     });
 });

@@ -71,7 +71,9 @@ export class AddonMessagesDiscussion implements PagedList<object> {
 
     /** Why nobody knows whether the two have written to each other. */
     private lookupError?: unknown;
-    private messagesBeingSent = 0;
+
+    private changesUnderWay = 0;
+    private changesDone = 0;
     private hasUnread = false;
     private lastMessage = '';
 
@@ -185,12 +187,12 @@ export class AddonMessagesDiscussion implements PagedList<object> {
     }
 
     /**
-     * Looks for new messages. Nothing is read while a message is on its way, which would be missing for a moment.
+     * Looks for new messages, but not while one is being sent or deleted.
      *
      * @returns New messages of others.
      */
     async fetchMessages(): Promise<ShownMessage[]> {
-        if (this.messagesBeingSent) {
+        if (this.changesUnderWay) {
             return [];
         }
 
@@ -222,14 +224,16 @@ export class AddonMessagesDiscussion implements PagedList<object> {
     async send(text: string): Promise<void> {
         const { conversationId, userId } = this;
         const item = this.list.add(text);
+        const conversation = this.conversation ?? { id: conversationId!, type: CONVERSATION_TYPES.INDIVIDUAL };
+        const sending = this.change(() =>
+            conversationId
+                ? AddonMessages.sendMessageToConversation(conversation, text, this.siteId)
+                : AddonMessages.sendMessage(userId!, text, this.siteId),
+        );
 
-        this.messagesBeingSent++;
         this.notifyNewMessage();
         try {
-            const conversation = this.conversation ?? { id: conversationId!, type: CONVERSATION_TYPES.INDIVIDUAL };
-            const { sent, message } = conversationId
-                ? await AddonMessages.sendMessageToConversation(conversation, text, this.siteId)
-                : await AddonMessages.sendMessage(userId!, text, this.siteId);
+            const { sent, message } = await sending;
             const id = message.id ?? message.msgid ?? 0;
 
             this.list.settle(
@@ -243,7 +247,6 @@ export class AddonMessagesDiscussion implements PagedList<object> {
 
             throw error;
         } finally {
-            this.messagesBeingSent--;
             this.notifyNewMessage();
         }
     }
@@ -254,7 +257,7 @@ export class AddonMessagesDiscussion implements PagedList<object> {
         this.list.remove(message);
         this.notifyNewMessage();
         try {
-            await AddonMessages.deleteMessage(message, isForAll);
+            await this.change(() => AddonMessages.deleteMessage(message, isForAll));
             this.lastRead = undefined;
         } catch (error) {
             this.list.merge(items, false);
@@ -263,6 +266,17 @@ export class AddonMessagesDiscussion implements PagedList<object> {
             throw error;
         }
         void ignoreErrors(this.fetchMessages());
+    }
+
+    /** Sends or deletes messages. What the site was asked before isn't shown: it lacks the ones, and has the others still. */
+    async change<Result>(act: () => Promise<Result>): Promise<Result> {
+        this.changesUnderWay++;
+        try {
+            return await act();
+        } finally {
+            this.changesUnderWay--;
+            this.changesDone++;
+        }
     }
 
     /** Tells the site that the user has seen what is there. */
@@ -417,7 +431,7 @@ export class AddonMessagesDiscussion implements PagedList<object> {
     }
 
     private async readNewest(): Promise<ShownMessage[]> {
-        const { conversationId, userId, siteId, list } = this;
+        const { changesDone, conversationId, userId, siteId, list } = this;
 
         if (!conversationId && this.groupMessagingEnabled) {
             list.merge(await this.readWaitingForUser(), true);
@@ -429,8 +443,11 @@ export class AddonMessagesDiscussion implements PagedList<object> {
         await AddonMessagesSync.waitForSyncConversation(conversationId, userId, siteId);
         const newer = await this.readNewer();
         const page = newer ?? (conversationId ? await this.readPage(0) : await this.readLegacyPage(false));
-        if (this.messagesBeingSent) {
+        if (this.changesUnderWay) {
             return [];
+        }
+        if (changesDone !== this.changesDone) {
+            return this.readNewest();
         }
 
         const isFirst = !list.onSite.length;

@@ -1,3 +1,4 @@
+import type { ActivatedRoute } from '@angular/router';
 import { filter, merge, type Subscription } from 'rxjs';
 import type { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
@@ -22,6 +23,10 @@ export const isSamePlace = (
 
 /** The `aria-current` of a row. Phones show a conversation in place of its list, so no row there is open. */
 export const markOpenRow = (isOpen: boolean): 'page' | null => (isOpen && CoreScreen.isTablet ? 'page' : null);
+
+/** Whether a list opens its first item by itself: there is room beside it, and the user hasn't gone elsewhere meanwhile. */
+export const canOpenFirst = (route: ActivatedRoute): boolean =>
+    CoreScreen.isTablet && CoreNavigator.isRouteActive(route);
 
 /** Opens a conversation beside a list where there is room, in place of the one that is there; else behind it. */
 export async function openDiscussion(

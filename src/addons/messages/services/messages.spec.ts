@@ -140,8 +140,13 @@ describe('AddonMessages', () => {
         const heard = vi.fn();
         const listener = CoreEvents.on(AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT, heard);
         await expect(AddonMessages.blockContact(4)).rejects.toThrow('No');
-        listener.off();
         expect(heard).not.toHaveBeenCalled();
+
+        // What only follows can fail.
+        server.functions['core_message_confirm_contact_request'] = () => [];
+        await AddonMessages.confirmContactRequest(4);
+        listener.off();
+        expect(heard).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ contactRequestConfirmed: true }));
     });
 
     it('reads a page at a time, older ones never from the device', async () => {

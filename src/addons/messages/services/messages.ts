@@ -491,8 +491,9 @@ export class AddonMessagesProvider {
         const site = await CoreSites.getSite(siteId);
 
         await site.write('core_message_delete_contacts', { userids: [userId] }, { responseExpected: false });
-        await allPromises([this.invalidateAllMemberInfo(userId, site), this.invalidateContactsCache(site.getId())]);
-        CoreEvents.trigger(AddonMessagesEvents.MEMBER_INFO_CHANGED, { userId, contactRemoved: true }, site.getId());
+        await this.memberInfoChanged(site, { userId, contactRemoved: true }, [
+            this.invalidateContactsCache(site.getId()),
+        ]);
     }
 
     /** On older sites. */
@@ -886,15 +887,18 @@ export class AddonMessagesProvider {
         void ignoreErrors(CoreUser.storeUsers(users, site.getId()));
     }
 
-    /** Has what shows the person read again, and tells the screens. @param others What has to be read again as well. */
+    /**
+     * Has what shows the person read again, and tells the screens. The site has made the change: nothing here is a failure of it.
+     *
+     * @param others What has to be read again as well.
+     */
     private async memberInfoChanged(
         site: CoreSite,
         data: Omit<MemberInfoChangedData, 'siteId'>,
         others: Promise<unknown>[] = [],
     ): Promise<void> {
-        await allPromises([this.invalidateAllMemberInfo(data.userId, site), ...others]).finally(() =>
-            CoreEvents.trigger(AddonMessagesEvents.MEMBER_INFO_CHANGED, data, site.getId()),
-        );
+        await ignoreErrors(allPromises([this.invalidateAllMemberInfo(data.userId, site), ...others]));
+        CoreEvents.trigger(AddonMessagesEvents.MEMBER_INFO_CHANGED, data, site.getId());
     }
 }
 

@@ -1,14 +1,14 @@
-import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreSearchBoxComponent } from '@core/features/search/components/search-box/search-box';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreScreen } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { openDiscussion } from '../../classes/open-discussion';
+import { canOpenFirst, openDiscussion } from '../../classes/open-discussion';
 import { AddonMessagesUserListComponent } from '../../components/user-list/user-list';
 import { OLD_CONTACTS_PAGE_NAME } from '../../constants';
 import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
@@ -54,6 +54,7 @@ export class AddonMessagesContacts35Page implements OnInit, OnDestroy {
     });
     protected discussionUserId?: number;
 
+    private readonly route = inject(ActivatedRoute);
     private readonly listener: ListenerHandle = CoreEvents.on(
         AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT,
         ({ contactRequestCreated, contactRemoved, userBlocked, userUnblocked }) => {
@@ -70,7 +71,7 @@ export class AddonMessagesContacts35Page implements OnInit, OnDestroy {
 
         // Before the list is drawn, nothing can open beside it.
         await this.loader.begin();
-        const userId = chosenId ?? (CoreScreen.isTablet ? this.groups[0]?.users[0]?.id : undefined);
+        const userId = chosenId ?? (canOpenFirst(this.route) ? this.groups[0]?.users[0]?.id : undefined);
         if (userId) {
             await this.gotoDiscussion(userId, true);
         }

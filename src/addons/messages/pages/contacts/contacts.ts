@@ -15,7 +15,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { followParams } from '@core/utils/routes';
-import { openDiscussion } from '../../classes/open-discussion';
+import { canOpenFirst, openDiscussion } from '../../classes/open-discussion';
 import { AddonMessagesUserListComponent } from '../../components/user-list/user-list';
 import { CONTACTS_PAGE_NAME, MESSAGES_PAGE_NAME, SEARCH_PAGE_NAME } from '../../constants';
 import type { MemberInfoChangedData } from '../../services/events';
@@ -118,7 +118,7 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
 
     private async selectFirst(): Promise<void> {
         const [first] = this.people.items;
-        if (CoreScreen.isTablet && first) {
+        if (first && canOpenFirst(this.route)) {
             await this.selectUser(first.id, true);
         }
     }

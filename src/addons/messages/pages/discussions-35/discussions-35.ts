@@ -15,7 +15,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
-import { type DiscussionPlace, onNewMessages, openDiscussion } from '../../classes/open-discussion';
+import { canOpenFirst, type DiscussionPlace, onNewMessages, openDiscussion } from '../../classes/open-discussion';
 import { AddonMessagesConversationRowsComponent } from '../../components/conversation-rows/conversation-rows';
 import { AddonMessagesFoundMessagesComponent } from '../../components/found-messages/found-messages';
 import { DISCUSSIONS_PAGE_NAME, MESSAGES_PAGE_NAME, OLD_CONTACTS_PAGE_NAME } from '../../constants';
@@ -72,7 +72,7 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
         await this.loader.begin();
 
         const first = this.discussions.at(0);
-        if (!this.selected.userId && first?.lastmessagedate && CoreScreen.isTablet) {
+        if (!this.selected.userId && first?.lastmessagedate && canOpenFirst(this.route)) {
             await this.gotoDiscussion(first.userid!, { replace: true });
         }
         this.deepLinks.treatLink();

@@ -22,7 +22,13 @@ import {
     type ConversationSection,
     type PagePlace,
 } from '../../classes/conversation-sections';
-import { type DiscussionPlace, isSamePlace, onNewMessages, openDiscussion } from '../../classes/open-discussion';
+import {
+    canOpenFirst,
+    type DiscussionPlace,
+    isSamePlace,
+    onNewMessages,
+    openDiscussion,
+} from '../../classes/open-discussion';
 import { AddonMessagesConversationRowsComponent } from '../../components/conversation-rows/conversation-rows';
 import { CONTACTS_PAGE_NAME, CONVERSATIONS_PAGE_NAME, MESSAGES_PAGE_NAME, SEARCH_PAGE_NAME } from '../../constants';
 import type { NewMessageData, UpdateConversationListData } from '../../services/events';
@@ -86,7 +92,7 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         }
 
         const first = this.sections.expanded?.conversations[0];
-        if (CoreScreen.isTablet && first && !this.hasSelection() && !this.splitView.outletActivated) {
+        if (first && !this.hasSelection() && !this.splitView.outletActivated && canOpenFirst(this.route)) {
             await this.gotoConversation(first, true);
         }
         this.deepLinks.treatLink();
@@ -213,22 +219,29 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         const { sections } = this;
 
         if (this.hasSelection()) {
-            await Promise.all(sections.all.map(section => this.fetchSection(section)));
+            const reads = new Map(sections.all.map(section => [section, this.fetchSection(section)]));
+            await Promise.allSettled(reads.values());
             const selected = sections.find(this.selected.conversationId, this.selected.userId);
-            sections.expanded = selected ? sections.getSectionFor(selected) : sections.getFirst();
+            const first = selected ? sections.getSectionFor(selected) : sections.getFirst();
+            // The others are read again when they are opened.
+            await reads.get(first);
+            this.expandFirst(first);
         } else {
             const first = sections.getFirst();
             await this.fetchSection(first);
-            // The user may have opened another one meanwhile.
-            if (!this.isChosen) {
-                sections.expanded = first;
-            }
+            this.expandFirst(first);
             // Without a connection another one may be the first.
             const others = sections.all.filter(section => section !== first);
             void ignoreErrors(Promise.all(others.map(section => this.fetchSection(section))));
         }
+    }
 
-        this.isChosen = true;
+    /** The user may have opened another one meanwhile. */
+    private expandFirst(section: ConversationSection): void {
+        if (!this.isChosen) {
+            this.sections.expanded = section;
+            this.isChosen = true;
+        }
     }
 
     /** Never rejects: the conversations can do without their number. */
@@ -251,15 +264,14 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         const { siteId } = this;
 
         await AddonMessages.invalidateConversations(siteId);
-        const page = await AddonMessages.getConversations(
-            section.type,
-            section.favourites,
-            place === 'next' ? section.loadedCount : 0,
-            siteId,
-        );
+        const offset = place === 'next' ? section.loadedCount : 0;
+        const page = await AddonMessages.getConversations(section.type, section.favourites, offset, siteId);
         // Only now: a message that was on its way may have arrived meanwhile.
         const waiting = await AddonMessagesOffline.getAllMessages(siteId);
-        await this.sections.setPage(section, page, waiting, place);
+        // Whoever has begun the list anew needs the page after that.
+        if (place !== 'next' || offset <= section.loadedCount) {
+            await this.sections.setPage(section, page, waiting, place);
+        }
     }
 
     private listen(): void {

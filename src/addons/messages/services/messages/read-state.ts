@@ -13,6 +13,9 @@ interface CountsAnswer {
     types: Record<number, number | undefined>;
 }
 
+/** By account: the newest question for what is unread. */
+const newestQuestions = new Map<string, object>();
+
 export async function getConversationCounts(site: CoreSite, preSets?: WSPreSets): Promise<ConversationCounts> {
     const answer = await site.read<CountsAnswer>(
         'core_message_get_conversation_counts',
@@ -28,9 +31,14 @@ export async function getUnreadConversationCounts(
     site: CoreSite,
     hasConversations: boolean,
 ): Promise<ConversationCounts> {
+    const question = {};
+    newestQuestions.set(site.getId(), question);
     const counts = hasConversations ? await getUnreadByKind(site) : await getUnreadOnOlderSite(site);
 
-    CoreEvents.trigger(AddonMessagesEvents.UNREAD_CONVERSATION_COUNTS, counts, site.getId());
+    // Something may have been read since, and that answer be here already.
+    if (question === newestQuestions.get(site.getId())) {
+        CoreEvents.trigger(AddonMessagesEvents.UNREAD_CONVERSATION_COUNTS, counts, site.getId());
+    }
 
     return counts;
 }
