@@ -54,7 +54,7 @@ export class AddonNotificationsListPage implements AfterViewInit, OnDestroy {
     /** The button is missing while there is nothing to mark. */
     private readonly unread = this.loader.addPart({
         read: async () => {
-            const { count } = await AddonNotifications.getUnreadNotificationsCount();
+            const { count } = await AddonNotifications.countUnreadNotifications(CoreSites.getRequiredCurrentSite());
 
             return () => (this.canMarkAllNotificationsAsRead = count > 0);
         },

@@ -30,6 +30,9 @@ export class AddonNotificationsMainMenuHandlerService implements MainMenuHandler
         loading: true,
     };
 
+    /** How often the site was asked for the number. */
+    private questions = 0;
+
     /** Keeps the number up to date from now on. */
     initialize(): void {
         const update = ({ siteId }: { siteId?: string }): Promise<void> => this.updateBadge(siteId);
@@ -67,11 +70,13 @@ export class AddonNotificationsMainMenuHandlerService implements MainMenuHandler
             return;
         }
 
+        const question = ++this.questions;
         const { AddonNotifications } = await import('../notifications');
         const unread = await ignoreErrors(
             AddonNotifications.countUnreadNotifications(CoreSites.getRequiredCurrentSite()),
         );
-        if (!CoreSites.isCurrentSite(siteId)) {
+        // Something may have been read since, and that answer be here already.
+        if (!CoreSites.isCurrentSite(siteId) || question !== this.questions) {
             return;
         }
 
