@@ -86,10 +86,11 @@ export async function prefetchQuiz(
     const [accessInfo, attempts] = await Promise.all([
         AddonModQuiz.getQuizAccessInformation(quiz.id, options),
         AddonModQuiz.getUserAttempts(quiz.id, options),
-        AddonModQuiz.getQuizRequiredQtypes(quiz.id, options),
-        AddonModQuiz.getCombinedReviewOptions(quiz.id, options),
-        AddonModQuiz.getUserBestGrade(quiz.id, options),
         AddonModQuiz.getAttemptAccessInformation(quiz.id, 0, options),
+        // The quiz opens without these.
+        ignoreErrors(AddonModQuiz.getQuizRequiredQtypes(quiz.id, options)),
+        ignoreErrors(AddonModQuiz.getCombinedReviewOptions(quiz.id, options)),
+        ignoreErrors(AddonModQuiz.getUserBestGrade(quiz.id, options)),
         prefetchGradeAndFeedback(quiz, options, siteId),
     ]);
     const openAttempt = getOpenAttempt(attempts);

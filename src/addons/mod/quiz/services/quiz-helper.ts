@@ -240,6 +240,14 @@ export class AddonModQuizHelperProvider {
 
     // What screens show.
 
+    /** What the user may see of results: nothing while the site can't tell. */
+    getReviewOptions({ id, coursemodule }: QuizRecord, siteId?: string): Promise<QuizReviewOptions> {
+        return ignoreErrors(AddonModQuiz.getCombinedReviewOptions(id, { cmId: coursemodule, siteId }), {
+            someoptions: {},
+            alloptions: {},
+        });
+    }
+
     /**
      * Adds to an attempt what is shown of it, in place.
      *

@@ -3,6 +3,7 @@ import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { QUIZ_GRADE_METHODS, QUIZ_MARK_LEVELS, QUIZ_REVIEW_OPTIONS } from '@core/site-protocol/quiz';
 import { Translate } from '@core/singletons/translate';
 import { formatFloat } from '@core/utils/numbers';
+import { ignoreErrors } from '@core/utils/promises';
 import { AddonModQuiz } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
 import type {
@@ -73,8 +74,9 @@ export async function readOverview(quiz: QuizRecord, siteId: string): Promise<Qu
     const options = { cmId: quiz.coursemodule, siteId };
     const [quizAccessInfo, types, bestGrade, attemptAccessInfo, attempts] = await Promise.all([
         AddonModQuiz.getQuizAccessInformation(quiz.id, options),
-        AddonModQuiz.getQuizRequiredQtypes(quiz.id, options),
-        AddonModQuiz.getUserBestGrade(quiz.id, options),
+        // Whoever wants to take the quiz can do without these.
+        ignoreErrors(AddonModQuiz.getQuizRequiredQtypes(quiz.id, options), []),
+        ignoreErrors(AddonModQuiz.getUserBestGrade(quiz.id, options), { hasgrade: false }),
         AddonModQuiz.getAttemptAccessInformation(quiz.id, 0, options),
         AddonModQuiz.getUserAttempts(quiz.id, options),
     ]);
@@ -164,7 +166,7 @@ function sortRules(overview: QuizOverview): void {
 async function treatAttempts(overview: QuizOverview, siteId: string): Promise<void> {
     const { quiz, attempts, bestGrade, lastFinished } = overview;
     const [options, gradebookData] = await Promise.all([
-        AddonModQuiz.getCombinedReviewOptions(quiz.id, { cmId: quiz.coursemodule, siteId }),
+        AddonModQuizHelper.getReviewOptions(quiz, siteId),
         getQuizGrade(quiz, bestGrade, siteId),
     ]);
     const grade = AddonModQuiz.formatGrade(gradebookData?.grade ?? bestGrade.grade, quiz.decimalpoints);
@@ -259,7 +261,9 @@ async function getResultInfo(overview: QuizOverview, siteId: string): Promise<Qu
     const isCut = !!bestGrade.grade && bestGrade.grade > gradebookGrade && gradebookGrade === quiz.grade;
     const grade = format(isCut ? bestGrade.grade : gradebookGrade);
     const feedback = quiz.showFeedbackColumn
-        ? await AddonModQuiz.getFeedbackForGrade(quiz.id, gradebookGrade, { cmId: quiz.coursemodule, siteId })
+        ? await ignoreErrors(
+              AddonModQuiz.getFeedbackForGrade(quiz.id, gradebookGrade, { cmId: quiz.coursemodule, siteId }),
+          )
         : undefined;
     const gradeOverridden = !isCut && grade !== format(bestGrade.grade);
     const gradeResult = overview.overallStats ? getGradeSentence(overview, grade) : undefined;

@@ -75,7 +75,7 @@ export class AddonModQuizAttemptPage implements OnInit {
     private async readAttempt(): Promise<ShowContent> {
         const quiz = await AddonModQuiz.getQuiz(this.courseId, this.cmId);
         const [options, accessInfo, attempt] = await Promise.all([
-            AddonModQuiz.getCombinedReviewOptions(quiz.id, { cmId: this.cmId }),
+            AddonModQuizHelper.getReviewOptions(quiz),
             this.fetchAccessInfo(quiz),
             this.fetchAttempt(quiz),
         ]);
@@ -135,8 +135,8 @@ export class AddonModQuizAttemptPage implements OnInit {
             return undefined;
         }
 
-        const { feedbacktext } = await AddonModQuiz.getFeedbackForGrade(quiz.id, grade, { cmId: this.cmId });
+        const feedback = await ignoreErrors(AddonModQuiz.getFeedbackForGrade(quiz.id, grade, { cmId: this.cmId }));
 
-        return feedbacktext;
+        return feedback?.feedbacktext;
     }
 }

@@ -149,7 +149,7 @@ export class AddonModQuizReviewPage implements OnInit {
     private async readAttempt(page: number): Promise<ShowContent> {
         const quiz = await AddonModQuiz.getQuiz(this.courseId, this.cmId);
         const [options, whole, review] = await Promise.all([
-            AddonModQuiz.getCombinedReviewOptions(quiz.id, { cmId: this.cmId }),
+            AddonModQuizHelper.getReviewOptions(quiz),
             this.readReview(QUIZ_ALL_PAGES),
             this.readReview(page),
         ]);
