@@ -179,6 +179,16 @@ describe('CoreNavigator', () => {
         expect(CoreNavigator.currentRouteCanBlockLeave()).toBe(false);
     });
 
+    it('stays where the user has to sign in again when the page before is done', async () => {
+        await CoreNavigator.navigate('/main/home/edit');
+        const signingIn = CoreNavigator.navigate('/login/reconnect', { reset: true });
+        await CoreNavigator.back();
+        await signingIn;
+        await CoreNavigator.back();
+
+        expect(CoreNavigator.getCurrentPath()).toBe('/login/reconnect');
+    });
+
     describe('parameters', () => {
         it('that hold nothing are left out', async () => {
             await CoreNavigator.navigate('course/5', { params: { a: 1, b: null, c: undefined } });

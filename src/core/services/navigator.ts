@@ -73,6 +73,9 @@ export interface LoginCredentialsParams {
 }
 
 const CREDENTIALS_PATH = '/login/credentials';
+
+/** What the site wants before it answers again. These pages lead back to where the user was. */
+const REQUIRED_PAGES = /^\/login\/(reconnect|changepassword|sitepolicy)\b/;
 const ADD_SITE_PATHS = ['/login/site', '/login/sites'];
 
 /**
@@ -258,6 +261,10 @@ export class CoreNavigatorService {
     }
 
     async back(): Promise<void> {
+        // A form that was sent in vain is left all the same.
+        if (REQUIRED_PAGES.test(Router.currentNavigation()?.extractedUrl.toString() ?? Router.url)) {
+            return;
+        }
         if (await this.leavePage()) {
             return;
         }
