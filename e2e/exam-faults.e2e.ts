@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { quizzes } from '../demo-site/content/activities/quiz';
 import { getModuleId } from '../demo-site/kit/activities';
-import { attempts, finishAttempt } from '../demo-site/kit/quizzes/attempts';
+import { attempts, finishAttempt, startAttempt } from '../demo-site/kit/quizzes/attempts';
 import type { RunningSite } from '../demo-site/server';
 import { expect, test } from './kit/test';
 
@@ -103,4 +103,34 @@ test('A phone that is a month ahead leaves all the time for an exam, and what th
     site.faults.clear();
     finishAttempt(site, site.rows(attempts).first({ quiz: EXAM })!);
     await expect(page.getByText('This attempt is over')).toBeVisible();
+});
+
+test('Half a site keeps nobody from a quiz, and more time from a teacher counts when the old one is up @long', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const player = page.locator('page-addon-mod-quiz-player');
+    const quiz = site.rows(quizzes).get(WIND);
+
+    quiz.timelimit = 14;
+    finishAttempt(site, startAttempt(site, site.users.first({ username: 'student' })!, quiz));
+    for (const name of [
+        'get_quiz_required_qtypes',
+        'get_user_best_grade',
+        'get_combined_review_options',
+        'get_quiz_feedback_for_grade',
+    ]) {
+        site.faults.set(`mod_quiz_${name}`, { status: 500 });
+    }
+    await app.signIn();
+    await page.goto(`/main/home/mod_quiz/3/${getModuleId('quiz', WIND)}`);
+    await expect(page.getByText('Attempt 1', { exact: true })).toBeVisible();
+    await page.getByRole('button', { name: 'Try again' }).click();
+    await page.locator('ion-modal').getByRole('button', { name: 'Start attempt' }).click();
+
+    await expect(player.getByText(/^00:00:/)).toBeVisible();
+    quiz.timelimit = 900;
+    await expect(player.getByText(/^00:14:/)).toBeVisible({ timeout: 40_000 });
+    expect(getAttempts(site, WIND).map(([state]) => state)).toEqual(['finished', 'inprogress']);
 });

@@ -1,10 +1,14 @@
+import { quizzes } from '../content/activities/quiz';
 import { now } from '../kit/clock';
 import { defineFunction } from '../kit/function';
 import { processAnswer, redoQuestion } from '../kit/questions/usage';
 import { preflightData } from '../kit/quizzes/access';
 import { receiveAnswers } from '../kit/quizzes/answers';
-import { finishAttempt, getOriginal } from '../kit/quizzes/attempts';
+import { finishAttempt, getEndTime, getOriginal } from '../kit/quizzes/attempts';
 import { bool, int, list, text, warnings } from '../kit/types';
+
+/** Seconds. With more than that left, it doesn't count that a page takes the time for over. */
+const LEAST_TIME = 60;
 
 /** Takes the answers of a page, and ends the attempt if asked to. */
 export default defineFunction({
@@ -22,7 +26,10 @@ export default defineFunction({
         answers.forEach(processAnswer);
         redone.forEach(slot => redoQuestion(slot, getOriginal(call.site, attempt, slot)));
         attempt.timemodified = now();
-        if (finishattempt || timeup) {
+        const end = getEndTime(call.site.rows(quizzes).get(attempt.quiz), attempt);
+        // The page may have been opened before a teacher gave more time.
+        const isTimeUp = timeup && (!end || end - now() < LEAST_TIME);
+        if (finishattempt || isTimeUp) {
             finishAttempt(call.site, attempt);
         }
 

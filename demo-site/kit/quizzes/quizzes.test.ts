@@ -87,10 +87,10 @@ test('an attempt from the first page to the gradebook', async () => {
     // Another window still has the page from before.
     assert.equal((await learner.send(first, { 2: '1' })).errorcode, QUESTION_OUT_OF_SEQUENCE);
 
-    // Kept in passing, then the time is up.
+    // Kept in passing, then handed in.
     await learner.send(await learner.read(1), { 4: 'Peat' }, 'save_attempt');
     assert.match((await learner.read(1))[0].html, /value="Peat"/);
-    assert.equal((await learner.ask('process_attempt', { timeup: 1 })).state, 'finished');
+    assert.equal((await learner.ask('process_attempt', { finishattempt: 1 })).state, 'finished');
 
     const review = await call('mod_quiz_get_attempt_review', { attemptid: learner.id });
     assert.deepEqual(

@@ -125,6 +125,18 @@ export class PlayedAttempt extends CoreAttemptSession {
         return attempt;
     }
 
+    /** Asks the site again how long the attempt may take. */
+    async readTimes(): Promise<void> {
+        const { id, course, coursemodule } = this.quiz!;
+
+        [this.quiz, this.attemptAccessInfo] = await this.whileOpen(
+            Promise.all([
+                AddonModQuiz.getQuiz(course, coursemodule, this.readOptions),
+                AddonModQuiz.getAttemptAccessInformation(id, this.attempt!.id, this.readOptions),
+            ]),
+        );
+    }
+
     /**
      * Sends what was typed when the app ended or the connection was lost, so that the pages have it.
      *

@@ -519,7 +519,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
                 preflightData,
                 offline,
                 period: (quiz.autosaveperiod ?? 0) * 1000,
-                isNearEnd: () => AddonModQuiz.isAttemptTimeNearlyOver(quiz, attempt),
+                isNearEnd: () => AddonModQuiz.isAttemptTimeNearlyOver(played.quiz!, attempt),
                 fixSequenceChecks: async () => void (await this.fixSequenceChecks()),
                 refused: () => void ignoreErrors(this.followEnd()),
             });
@@ -606,6 +606,10 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
             if (outcome === HandInOutcome.OPEN) {
                 await ignoreErrors(this.fixSequenceChecks());
+                // A teacher may have given more of it.
+                if (await promiseWorks(played.readTimes())) {
+                    this.watchTime();
+                }
 
                 return false;
             }
