@@ -7,6 +7,7 @@ import { expect, test } from './kit/test';
 
 const EXAM = 12;
 const WIND = 13;
+const WALK = 15;
 
 const startQuiz = async (page: Page, id: number): Promise<void> => {
     await page.goto(`/main/home/mod_quiz/3/${getModuleId('quiz', id)}`);
@@ -133,4 +134,16 @@ test('Half a site keeps nobody from a quiz, and more time from a teacher counts 
     quiz.timelimit = 900;
     await expect(player.getByText(/^00:14:/)).toBeVisible({ timeout: 40_000 });
     expect(getAttempts(site, WIND).map(([state]) => state)).toEqual(['finished', 'inprogress']);
+});
+
+test('A picture that is gone keeps nobody from a quiz that can be downloaded', async ({ app, site }) => {
+    const { page } = app;
+    const player = page.locator('page-addon-mod-quiz-player');
+
+    site.rows(quizzes).get(WALK).pages![0][1].text += '<img src="@@PLUGINFILE@@/gone.png" alt="The sky">';
+    await app.signIn();
+    await startQuiz(page, WALK);
+    await player.getByRole('radio', { name: 'All of it' }).check();
+    await player.getByRole('button', { name: 'Next' }).click();
+    await player.getByRole('textbox').first().fill('From the west');
 });

@@ -10,10 +10,12 @@ import {
 import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { QUIZ_ALL_PAGES } from '@core/site-protocol/quiz';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { QUIZ_COMPONENT } from '../../component';
 import { AddonModQuizModuleHandlerService } from '../../services/handlers/module';
 import { AddonModQuizPrefetchHandler } from '../../services/handlers/prefetch';
@@ -116,8 +118,10 @@ export class AddonModQuizIndexComponent
                 if (CoreDomUtils.isCanceledError(error)) {
                     return;
                 }
-                // Whoever has begun on this device, or has an older copy, can go on with it.
-                if (!this.hasOffline && !isOutdated) {
+                // Whoever has begun on this device, or has an older copy, can go on with it. Others need the site: perhaps
+                // it only lacks a picture.
+                const isPlayable = this.hasOffline || isOutdated || (CoreNetwork.isOnline() && !isRefusedBySite(error));
+                if (!isPlayable) {
                     void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);
 
                     return;
