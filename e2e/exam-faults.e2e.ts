@@ -136,6 +136,47 @@ test('Half a site keeps nobody from a quiz, and more time from a teacher counts 
     expect(getAttempts(site, WIND).map(([state]) => state)).toEqual(['finished', 'inprogress']);
 });
 
+test('Who looks elsewhere at the end of an attempt finds no old summary, and can make another one', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const player = page.locator('page-addon-mod-quiz-player');
+    const handIn = player.getByRole('button', { name: 'Hand in' });
+    const openSummary = async (): Promise<void> => {
+        await player.getByRole('button', { name: 'Questions' }).click();
+        await page.locator('ion-modal').getByText('Check your answers').click();
+    };
+
+    // Where the menu stays beside the attempt.
+    await page.setViewportSize({ width: 1200, height: 800 });
+    await app.signIn();
+    await startQuiz(page, WIND);
+    await openSummary();
+    await expect(handIn).toBeVisible();
+    site.faults.set('mod_quiz_get_user_attempts', { status: 503 });
+    await page.getByRole('tab', { name: 'My courses' }).click();
+    await page.getByRole('tab', { name: 'Home' }).first().click();
+    await expect(player.getByRole('button', { name: 'Try again' })).toBeVisible();
+    await expect(handIn).toHaveCount(0);
+    site.faults.clear();
+    await player.getByRole('button', { name: 'Try again' }).click();
+
+    await openSummary();
+    site.faults.set('mod_quiz_process_attempt', { delay: 1500, times: 1 });
+    await handIn.click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Hand in' }).click();
+    await page.getByRole('tab', { name: 'My courses' }).dispatchEvent('click');
+    await expect.poll(() => getAttempts(site, WIND).map(([state]) => state)).toEqual(['finished']);
+    await page.getByRole('tab', { name: 'Home' }).first().click();
+
+    await player.getByRole('button', { name: 'Start attempt' }).click();
+    await openSummary();
+    await handIn.click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Hand in' }).click();
+    await expect.poll(() => getAttempts(site, WIND).map(([state]) => state)).toEqual(['finished', 'finished']);
+});
+
 test('A picture that is gone keeps nobody from a quiz that can be downloaded', async ({ app, site }) => {
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');

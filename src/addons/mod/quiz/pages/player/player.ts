@@ -173,7 +173,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
         // The learner was in another tab of the menu, and the attempt has gone on since.
         this.played = new PlayedAttempt(this.courseId, this.cmId, siteId, preflightData);
-        this.isDataLoaded = false;
+        this.isDataLoaded = this.forceLeave = false;
         void this.start();
     }
 
@@ -710,7 +710,8 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
         }
 
         this.played.close();
-        this.questions = [];
+        this.questions = this.navigation = [];
+        this.summary = undefined;
         this.timer.stop();
         this.autoSave?.leavePage();
         this.autoSave?.hideAutoSaveError();
