@@ -7,8 +7,19 @@ import { Translate } from '@core/singletons/translate';
  */
 export function readId(id: unknown): number {
     if (!(Number(id) > 0)) {
-        throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+        throw createUnclearAnswerError();
     }
 
     return Number(id);
 }
+
+/** The same for an answer without an id. @param member What the site always tells. */
+export function readReceipt<Answer extends object>(answer: Answer, member: keyof Answer): Answer {
+    if (answer[member] === undefined) {
+        throw createUnclearAnswerError();
+    }
+
+    return answer;
+}
+
+const createUnclearAnswerError = (): CoreError => new CoreError(Translate.instant('core.errorinvalidresponse'));

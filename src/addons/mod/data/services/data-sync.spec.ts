@@ -185,6 +185,20 @@ describe('What people do with entries', () => {
         expect(await AddonModDataOffline.getDatabaseEntries(DATABASE.id)).toHaveLength(1);
     });
 
+    test('A change waits on when the answer to it means nothing', async () => {
+        await offline(() => save(HERON, 'Grey heron'));
+        network.answer = request =>
+            request.body['wsfunction'] === 'mod_data_update_entry'
+                ? { status: 200, body: '{}' }
+                : server.answer(request);
+        await sync().catch(() => undefined);
+        expect(await getReasons()).toEqual([]);
+
+        network.answer = server.answer;
+        await sync();
+        expect(entries).toMatchObject([{ name: 'Grey heron' }]);
+    });
+
     test('What arrived without a receipt is neither doubled nor taken for the work of others', async () => {
         await loseReceipt('mod_data_add_entry', () => save(-Date.now(), 'Stork', 'nest'));
         await loseReceipt('mod_data_update_entry', () => save(HERON, 'Grey heron', 'wings'));

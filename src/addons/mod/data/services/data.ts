@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { CoreError } from '@core/classes/errors/error';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSite } from '@core/classes/site/site';
 import { ReadingStrategy } from '@core/classes/site/types';
@@ -7,7 +7,7 @@ import { CoreCourseActivityServiceBase } from '@core/features/course/classes/act
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
-import { readId } from '@core/utils/read-id';
+import { readId, readReceipt } from '@core/utils/read-id';
 import { DATA_COMPONENT } from '../component';
 import type {
     DatabaseAccessInfo,
@@ -37,7 +37,7 @@ export class FieldsError extends CoreWSError {
 
     constructor(
         readonly notifications: DatabaseFieldNotification[],
-        others: string[] = [],
+        readonly others: string[] = [],
     ) {
         const texts = notifications.map(({ fieldname, notification }) => `${fieldname}: ${notification}`);
 
@@ -84,7 +84,7 @@ export class AddonModDataProvider extends CoreCourseActivityServiceBase<Database
             options,
         );
         if (!fields) {
-            throw new CoreError('No fields were returned.');
+            throw new CoreInternalError('No fields were returned.');
         }
 
         return fields.sort((a, b) => a.id - b.id);
@@ -188,7 +188,7 @@ export class AddonModDataProvider extends CoreCourseActivityServiceBase<Database
             data,
         });
 
-        if (!answer.updated) {
+        if (!readReceipt(answer, 'updated').updated) {
             throw new FieldsError(answer.fieldnotifications ?? [], answer.generalnotifications);
         }
     }

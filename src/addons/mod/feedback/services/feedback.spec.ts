@@ -208,6 +208,21 @@ describe('The pages of a form', () => {
         expect(await getRefusals()).toEqual([expect.stringContaining('on another device')]);
     });
 
+    test.each([
+        // In this network anybody can answer.
+        ['while the site’s answer to them means nothing', 'mod_feedback_process_page', { status: 200, body: '{}' }],
+        ['while it isn’t known what others have answered', 'mod_feedback_get_current_completed_tmp', { status: 503 }],
+    ])('wait %s', async (_, functionName, given) => {
+        await answerOffline([0, NO]);
+        network.answer = request => (request.body['wsfunction'] === functionName ? given : server.answer(request));
+        await expect(sync()).rejects.toThrow();
+        expect(form.sentPages).toEqual([]);
+
+        network.answer = server.answer;
+        await sync();
+        expect(form.values).toEqual({ [COMING]: '2' });
+    });
+
     test('replace what the user has seen, wherever it was written', async () => {
         Object.assign(form, { time: getNow() - AGO * 2, values: { [COMING]: '1' } });
         await AddonModFeedback.getCurrentValues(form.id);

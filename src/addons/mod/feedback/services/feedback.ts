@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
-import { CoreError } from '@core/classes/errors/error';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
+import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSite } from '@core/classes/site/site';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
@@ -10,6 +11,7 @@ import { CoreSites } from '@core/services/sites';
 import { FEEDBACK_HIDE_NO_SELECT, FEEDBACK_SEPARATORS } from '@core/site-protocol/feedback';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { readReceipt } from '@core/utils/read-id';
 import { FEEDBACK_COMPONENT } from '../component';
 import { AddonModFeedbackOffline } from './feedback-offline';
 import { cutPage, fillStoredValues } from './pages';
@@ -155,7 +157,7 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
         const [attempt] = answers.flatMap(answer => find(answer) ?? []);
 
         if (!attempt) {
-            throw new CoreError('Attempt not found.');
+            throw new CoreInternalError('Attempt not found.');
         }
 
         return attempt;
@@ -163,17 +165,24 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
 
     /** When the site has last heard of the user's unfinished answers, in seconds. 0 when there are none. */
     async getCurrentCompletedTimeModified(feedbackId: number, options?: ActivityWsOptions): Promise<number> {
-        const answer = await ignoreErrors(
-            this.readData<{ feedback: { timemodified: number } }>(
+        try {
+            const { feedback } = await this.readData<{ feedback: { timemodified: number } }>(
                 'current_completed_tmp',
                 feedbackId,
                 'unfinished',
                 {},
                 options,
-            ),
-        );
+            );
 
-        return answer?.feedback.timemodified ?? 0;
+            return feedback.timemodified;
+        } catch (error) {
+            // No answer is no word on that: what another device has saved would be replaced.
+            if (error instanceof CoreWSError) {
+                return 0;
+            }
+
+            throw error;
+        }
     }
 
     /** Whether the user has handed in the form. */
@@ -333,6 +342,8 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
                 .map(([name, value]) => ({ name, value })),
             goprevious: goPrevious,
         });
+
+        readReceipt(answer, 'completed');
 
         // Without a connection, the form is to show what the site has now. Nobody waits for that.
         await ignoreErrors(this.invalidateCurrentValuesData(feedbackId, site.getId()));

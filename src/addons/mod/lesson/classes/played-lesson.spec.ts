@@ -216,6 +216,20 @@ describe('Somebody who plays a lesson', () => {
         expect(await answer(played, CHOICE, RIGHT)).toMatchObject({ newpageid: ESSAY });
     });
 
+    test('keeps an answer to which the site has said nothing that means anything', async () => {
+        river.isPlayableOffline = false;
+        const played = await begin();
+        network.answer = request =>
+            request.body['wsfunction'] === 'mod_lesson_process_page'
+                ? { status: 200, body: '{}' }
+                : server.answer(request);
+        await expect(answer(played, CHOICE, RIGHT)).rejects.toThrow();
+
+        connect();
+        expect(await answer(played, CHOICE, RIGHT)).toMatchObject({ newpageid: ESSAY });
+        expect(river.log).toEqual([CHOICE]);
+    });
+
     test('finds what stands half-written, also after a look at another page', async () => {
         const played = await begin();
         await played.keepDraft(ESSAY, WORDS);

@@ -13,6 +13,7 @@ import { LESSON_ACCESS_REASONS } from '@core/site-protocol/lesson';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { readReceipt } from '@core/utils/read-id';
 import { LESSON_COMPONENT } from '../component';
 import type {
     LessonAccessInfo,
@@ -274,7 +275,7 @@ export class AddonModLessonProvider extends CoreCourseActivityServiceBase<Lesson
         { password, pageId, siteId }: { password?: string; pageId?: number; siteId?: string } = {},
     ): Promise<LessonMessage[]> {
         const site = await CoreSites.getSite(siteId);
-        const { messages } = await site.write<{ messages: LessonMessage[] }>('mod_lesson_launch_attempt', {
+        const { messages = [] } = await site.write<{ messages?: LessonMessage[] }>('mod_lesson_launch_attempt', {
             lessonid: lessonId,
             review: false,
             ...getPassword({ password }),
@@ -291,14 +292,15 @@ export class AddonModLessonProvider extends CoreCourseActivityServiceBase<Lesson
         options: LessonOptions = {},
     ): Promise<LessonProcessResult> {
         const site = await CoreSites.getSite(options.siteId);
-
-        return site.write('mod_lesson_process_page', {
+        const answer = await site.write<LessonProcessResult>('mod_lesson_process_page', {
             lessonid: lessonId,
             pageid: pageId,
             data: CoreUtils.objectToArrayOfObjects(fields, 'name', 'value', true),
             review: !!options.review,
             ...getPassword(options),
         });
+
+        return readReceipt(answer, 'newpageid');
     }
 
     async finishRetakeOnline(
