@@ -12,7 +12,7 @@ const PASSWORD = 'wading boots';
 const LESSON = 5;
 
 describe('Downloads of lessons with a password', () => {
-    const { server, enter, setSections } = useCourse();
+    const { network, server, enter, setSections } = useCourse();
     const module = { id: 50, instance: LESSON, modname: 'lesson', name: 'River' } as CourseModuleRecord;
     const basics = { id: LESSON, course: COURSE_ID, coursemodule: module.id, intro: '', allowofflineattempts: true };
     let siteId: string;
@@ -67,6 +67,13 @@ describe('Downloads of lessons with a password', () => {
         expect(await download(true)).toBe(CoreConstants.DOWNLOADED);
         expect(await download(false)).toBe(CoreConstants.DOWNLOADED);
         expect(prompt).toHaveBeenCalledOnce();
+
+        // Nobody types it again because the site can't say whether it still holds.
+        network.answer = request =>
+            request.body['wsfunction'] === 'mod_lesson_get_lesson' ? { status: 503 } : server.answer(request);
+        await expect(download(true)).rejects.toThrow();
+        expect(prompt).toHaveBeenCalledOnce();
+        network.answer = server.answer;
 
         finished++;
         begun = 0;

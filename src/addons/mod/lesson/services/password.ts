@@ -2,7 +2,6 @@ import { CoreError } from '@core/classes/errors/error';
 import type { ReadingStrategy } from '@core/classes/site/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
-import { ignoreErrors } from '@core/utils/promises';
 import { AddonModLesson } from './lesson';
 import type { LessonAccessInfo, LessonRecord } from './types';
 
@@ -41,9 +40,7 @@ export async function getLessonPassword(
         return { accessInfo };
     }
     if (!others.length && AddonModLesson.isPasswordProtected(accessInfo)) {
-        const stored = await AddonModLesson.getStoredPassword(lessonId, options.siteId);
-        const known =
-            stored === undefined ? undefined : await ignoreErrors(validatePassword(lessonId, stored, options));
+        const known = await tryStoredPassword(lessonId, { ask, ...options });
 
         if (known ?? ask) {
             return { accessInfo, ...(known ?? (await askForPassword(lessonId, options))) };
@@ -63,6 +60,28 @@ export async function validatePassword(
     await AddonModLesson.storePassword(lessonId, password, options.siteId);
 
     return { lesson, password };
+}
+
+/** Resolves with nothing where none is known, or no longer. */
+async function tryStoredPassword(
+    lessonId: number,
+    { ask, ...options }: LessonPasswordOptions,
+): Promise<Pick<LessonWithPassword, 'lesson' | 'password'> | undefined> {
+    const stored = await AddonModLesson.getStoredPassword(lessonId, options.siteId);
+    if (stored === undefined) {
+        return undefined;
+    }
+
+    try {
+        return await validatePassword(lessonId, stored, options);
+    } catch (error) {
+        // A wrong one is forgotten. Otherwise the site has said nothing about it, and nobody has to type it again.
+        if (ask && (await AddonModLesson.getStoredPassword(lessonId, options.siteId)) !== undefined) {
+            throw error;
+        }
+
+        return undefined;
+    }
 }
 
 async function askForPassword(
