@@ -1,4 +1,4 @@
-import { databaseEntries } from '../demo-site/content/activities/data';
+import { databaseEntries, databases } from '../demo-site/content/activities/data';
 import { STUDENT_ID } from '../demo-site/content/people';
 import { expect, TABLET, test } from './kit/test';
 
@@ -77,6 +77,20 @@ test('Whoever adds an entry sees those of the others, group by group, and opens 
     await page.getByRole('link', { name: 'Saying 40' }).click();
     await expect(page.locator('page-addon-mod-data-entry').getByRole('heading', { name: 'Saying 40' })).toBeVisible();
     await expect(page.locator('page-addon-mod-data-entry core-user-avatar img')).toBeVisible();
+});
+
+test('Somebody hears of a field to fill in that the form of their teacher has no place for', async ({ app, site }) => {
+    const { page } = app;
+    const database = site.rows(databases).get(3);
+    database.templates = { ...database.templates, addtemplate: '<p>[[Saying]]</p>' };
+    database.fields[1].required = true;
+
+    await app.signIn();
+    await app.open('/main/home/mod_data/3/6003');
+    await page.getByRole('button', { name: 'Add an entry' }).click();
+    await page.getByRole('textbox', { name: 'Saying', exact: true }).fill('Red sky at night');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect(page.getByRole('alertdialog')).toContainText('Where from: You must supply a value here.');
 });
 
 test.describe('On a tablet', () => {

@@ -183,9 +183,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
                 this.draft?.replace('');
             }
             this.stored = stored;
-            if (error instanceof FieldsError && error.notifications.length) {
-                this.showErrors(error);
-            } else {
+            if (!(error instanceof FieldsError && this.showErrors(error))) {
                 void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_data.errorsaving', true);
             }
         } finally {
@@ -246,13 +244,18 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         this.draft = undefined;
     }
 
-    private showErrors({ notifications }: FieldsError): void {
+    /** Returns whether that says all. The teacher's form may have no place for a field, or the site another name. */
+    private showErrors({ notifications, others }: FieldsError): boolean {
+        const placed = this.template?.slots.map(({ inputs }) => (inputs['field'] as DatabaseField).name) ?? [];
+
         for (const name of Object.keys(this.errors)) {
             delete this.errors[name];
         }
         for (const { fieldname, notification } of notifications) {
             this.errors[fieldname] = notification;
         }
+
+        return !others.length && !!notifications.length && notifications.every(one => placed.includes(one.fieldname));
     }
 
     private async readForm(): Promise<ShowContent> {
