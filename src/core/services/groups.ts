@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { CoreError } from '@core/classes/errors/error';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreSite } from '@core/classes/site/site';
 import type { WSWarning } from '@core/services/ws/types';
 import { GROUP_MODES } from '@core/site-protocol/groups';
@@ -252,7 +252,7 @@ function read<Answer>(
 
 function existing<Value>(value: Value | undefined, message: string): Value {
     if (value === undefined || value === null) {
-        throw new CoreError(message);
+        throw new CoreInternalError(message);
     }
 
     return value;

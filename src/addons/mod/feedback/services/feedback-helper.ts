@@ -43,7 +43,7 @@ export class AddonModFeedbackHelperProvider {
                 { siteId },
             );
         } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'Error opening link.');
+            void CoreDomUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
         } finally {
             await modal.dismiss();
         }

@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { CoreError } from '@core/classes/errors/error';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSite } from '@core/classes/site/site';
 import { ReadingStrategy } from '@core/classes/site/types';
@@ -156,7 +156,7 @@ export class AddonModH5PActivityProvider extends CoreCourseActivityServiceBase<H
             return deployedfile;
         }
         if (!packages[0]?.fileurl) {
-            throw new CoreError('No H5P package found.');
+            throw new CoreInternalError('No H5P package found.');
         }
 
         return CoreH5P.getTrustedH5PFile(packages[0].fileurl, siteId, ignoreCache);
