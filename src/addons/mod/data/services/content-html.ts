@@ -35,8 +35,8 @@ function getPicture(file: FileItem, altText: string): string {
 /** Some fields show each link under the same words. */
 function getLink({ param1, param2 }: DatabaseField, { content, content1 }: DatabaseEntryContent): string {
     const address = content ?? '';
-    // Sites accept addresses without their beginning.
-    const url = /^https?:/i.test(address) ? address : `https://${address.replace(/^[\w+.-]+:/, '')}`;
+    // Sites accept addresses without their beginning, which may name a port.
+    const url = /^https?:/i.test(address) ? address : `https://${address.replace(/^[\w+.-]+:(?!\d)/, '')}`;
     const text = param1 === '1' ? param2 || content1 : '';
 
     return `<a href="${escape(url)}">${escape(text || address)}</a>`;

@@ -1,5 +1,6 @@
 import { useApp } from '../../../../testing/unit/app';
 import { getEmptyFieldForm } from '../classes/field-form';
+import { getContentHtml } from './content-html';
 import { describeContents, getContents, getEmptyContent, getFormValues } from './contents';
 import { findFieldErrors } from './field-errors';
 import { FIELD_TYPES } from './field-types';
@@ -28,6 +29,17 @@ describe('Fields of databases', () => {
         expect(values.map(({ value }) => value)).toEqual(sent);
         expect(describeContents([field], getContents([field], values))).toBe(
             shown && `<p><strong>x</strong><br>${shown}</p>`,
+        );
+    });
+
+    it.each([
+        ['http://pond.example/newt', 'http://pond.example/newt'],
+        ['pond.example/newt', 'https://pond.example/newt'],
+        ['pond.example:8080/newt', 'https://pond.example:8080/newt'],
+        ['javascript:alert(1)', 'https://alert(1)'],
+    ])('The address "%s" leads to "%s"', (content, href) => {
+        expect(getContentHtml(createField('url'), { ...getEmptyContent(1), content })).toBe(
+            `<a href="${href}">${content}</a>`,
         );
     });
 
