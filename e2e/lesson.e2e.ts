@@ -69,7 +69,15 @@ test('A learner walks through a lesson without a connection, also after the phon
     await expect(player().getByText('Your current grade is 75 out of 100')).toBeVisible();
 
     await press('Back to the activity');
-    await app.page.getByRole('button', { name: 'Look at the attempt again' }).click();
+    const lookAgain = app.page.getByRole('button', { name: 'Look at the attempt again' });
+    // Only the site has it. The offer outlives a try without a connection.
+    await app.setOffline(true);
+    await lookAgain.click();
+    await expect(player().getByRole('button', { name: 'Try again' })).toBeVisible();
+    await player().getByRole('button', { name: 'Back', exact: true }).click();
+    await expect(lookAgain).toBeVisible();
+    await app.setOffline(false);
+    await lookAgain.click();
     await press('Follow the prints');
     await expect(player().getByRole('radio', { name: 'An otter’s' })).toBeChecked();
 });

@@ -150,10 +150,9 @@ export class AddonModLessonIndexComponent
     }
 
     protected async review(): Promise<void> {
-        const { lesson, retakeToReview } = this;
-        if (lesson && retakeToReview) {
-            await AddonModLessonOffline.deleteRetakeFinishedInSync(lesson.id);
-            this.retakeToReview = undefined;
+        const { retakeToReview } = this;
+        if (retakeToReview) {
+            this.hasPlayed = true;
             await this.open('player', { review: true, pageId: retakeToReview.pageid, retake: retakeToReview.retake });
         }
     }

@@ -183,6 +183,8 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
 
             if (this.isReview) {
                 await this.loadPage(this.firstReviewPage || played.access.firstpageid);
+                // It is offered once, and isn't gone because there was no connection.
+                await ignoreErrors(AddonModLessonOffline.deleteRetakeFinishedInSync(played.lesson.id, played.siteId));
             } else {
                 const begun = await played.launch();
                 if (!begun) {
