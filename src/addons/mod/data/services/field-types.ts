@@ -116,7 +116,7 @@ export const FIELD_TYPES: Partial<Record<string, FieldType>> = {
     url: {
         toForm: ({ content, content1 }) => ({ text: content ?? '', extra: content1 ?? '' }),
         toItems: ({ text, extra }) => [
-            { subfield: URL, value: text },
+            { subfield: URL, value: text.trim() },
             { subfield: LINK_TEXT, value: extra },
         ],
         toContent: values => ({ content: toText(values[URL]), content1: toText(values[LINK_TEXT]) }),
