@@ -173,6 +173,21 @@ describe('Attempts at learning packages that wait for the site', () => {
         expect(onSite).toEqual({ 1: { [STATUS]: 'incomplete', 'cmi.suspend_data': 'page 2' } });
     });
 
+    test.each(['mod_scorm_get_scorm_attempt_count', 'mod_scorm_insert_scorm_tracks'])(
+        'Nothing is lost when something on the way answers %s with an empty list',
+        async name => {
+            const answer = server.functions[name];
+            await play(1, { [STATUS]: 'completed' }, true);
+            server.functions[name] = () => [];
+            await expect(sync()).rejects.toThrow();
+            expect(await getNumbers()).toEqual([1]);
+
+            server.functions[name] = answer;
+            await sync();
+            expect(onSite).toEqual({ 1: { [STATUS]: 'completed' } });
+        },
+    );
+
     test('What the site refuses stays, and goes only when the user deletes it', async () => {
         await play(1, { [STATUS]: 'completed' }, true);
         refusal = { exception: 'core_exception', errorcode: 'expired', message: 'This activity is closed.' };

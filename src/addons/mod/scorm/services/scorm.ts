@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
 import { CoreSite } from '@core/classes/site/site';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
@@ -6,6 +7,7 @@ import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
 import { allPromises } from '@core/utils/promises';
 import { SCORM_COMPONENT } from '../component';
 import { isIncomplete } from './scorm/toc';
@@ -101,15 +103,18 @@ export class AddonModScormProvider extends CoreCourseActivityServiceBase<ScormRe
     /** How many attempts the site has of its user. */
     async getAttemptCountOnline(scormId: number, options: ActivityWsOptions = {}): Promise<number> {
         const site = await CoreSites.getSite(options.siteId);
-        const { attemptscount } = await this.read<{ attemptscount: number }>(
+        const cacheKey = this.getCacheKey('attempts', scormId, site.getUserId() ?? 0);
+        const { attemptscount } = await this.read<{ attemptscount?: number }>(
             'mod_scorm_get_scorm_attempt_count',
             { scormid: scormId, userid: site.getUserId() },
-            {
-                cacheKey: this.getCacheKey('attempts', scormId, site.getUserId() ?? 0),
-                updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
-            },
+            { cacheKey, updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
             options,
         );
+        if (attemptscount === undefined) {
+            // That isn't to say that there are none. Attempts that wait get their numbers by it.
+            await this.invalidate(cacheKey, options.siteId);
+            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+        }
 
         return attemptscount;
     }
@@ -148,7 +153,14 @@ export class AddonModScormProvider extends CoreCourseActivityServiceBase<ScormRe
     /** Sends what a part has saved. Rejects when the site doesn't have it. */
     async saveTracksOnline(scoId: number, attempt: number, tracks: ScormTrack[], siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        await site.write('mod_scorm_insert_scorm_tracks', { scoid: scoId, attempt, tracks });
+        const { trackids } = await site.write<{ trackids?: number[] }>('mod_scorm_insert_scorm_tracks', {
+            scoid: scoId,
+            attempt,
+            tracks,
+        });
+        if (!trackids) {
+            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+        }
     }
 
     /** Tells the site that somebody has opened a part. */
