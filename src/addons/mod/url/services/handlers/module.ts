@@ -31,25 +31,34 @@ export class AddonModUrlModuleHandlerService extends CoreModuleHandlerBase imple
     private readonly chain = new Set<number>();
     private chainTime = 0;
 
-    override async getData(module: CourseModuleRecord): Promise<ModuleDisplayData> {
-        const isHidden = await this.hideLinkButton(module);
-        const typeIcon = AddonModUrl.guessIcon(module.contents?.[0]?.fileurl);
+    override getData(module: CourseModuleRecord): ModuleDisplayData {
+        const getIcon = (): string => {
+            const typeIcon = AddonModUrl.guessIcon(module.contents?.[0]?.fileurl);
 
-        return {
-            icon: CoreCourse.getModuleIconSrc(module.modname, module.modicon, typeIcon || undefined),
+            return CoreCourse.getModuleIconSrc(module.modname, module.modicon, typeIcon || undefined);
+        };
+        const button = {
+            hidden: true,
+            icon: 'fas-link',
+            label: 'core.openmodinbrowser',
+            action: (_: Event, opened: CourseModuleRecord, courseId: number) => this.openAddress(opened, courseId),
+        };
+        const data: ModuleDisplayData = {
+            icon: getIcon(),
             title: module.name,
             class: 'addon-mod_url-handler',
             showDownloadButton: false,
             action: (event, opened, _, options) => this.tap(event, opened, options),
-            buttons: [
-                {
-                    hidden: isHidden,
-                    icon: 'fas-link',
-                    label: 'core.openmodinbrowser',
-                    action: (_, opened, courseId) => this.openAddress(opened, courseId),
-                },
-            ],
+            buttons: [button],
         };
+
+        // The course is shown before the site has told where its links lead.
+        void this.hideLinkButton(module).then(isHidden => {
+            button.hidden = isHidden;
+            data.icon = getIcon();
+        });
+
+        return data;
     }
 
     async getMainComponent(): Promise<Type<unknown>> {
