@@ -1,6 +1,8 @@
 import type { Locator } from '@playwright/test';
 import { calendarEvents } from '../demo-site/content/calendar';
 import { COURSES } from '../demo-site/content/courses';
+import { groups } from '../demo-site/content/groups';
+import { TEACHER_ID } from '../demo-site/content/people';
 import { expect, TABLET, test } from './kit/test';
 
 test('Somebody sees what is due, is reminded of it, and plans something without a connection', async ({
@@ -170,6 +172,39 @@ test('An event that the site refuses is back in its form, with the reason', asyn
 
     await form.getByRole('button', { name: 'Save' }).click();
     await expect.poll(getBoots).toBeDefined();
+
+    // Refused while somebody waits for it, it is still in its form, and goes once.
+    await app.open('/main/home/calendar/edit/0');
+    await form.getByRole('textbox', { name: 'Name' }).fill('Buy socks');
+    site.faults.set('core_calendar_submit_create_update_form', { errorcode: 'locked', message: 'Not now.', times: 1 });
+    await form.getByRole('button', { name: 'Save' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(form).toBeHidden();
+    await app.open('/main/home/calendar/day');
+    await expect(page.locator('page-addon-calendar-day').getByText('Buy socks')).toHaveCount(1);
+});
+
+test('The groups to choose from are those of the course that was chosen last', async ({ app, site }) => {
+    const form = app.page.locator('page-addon-calendar-edit-event');
+    const options = app.page.locator('ion-popover');
+    const choose = async (field: string, option: string): Promise<void> => {
+        await form.locator(`ion-select[name="${field}"]`).click();
+        await options.getByText(option, { exact: true }).click();
+        await expect(options).toHaveCount(0);
+    };
+    site.rows(groups).add({ course: COURSES.wetlands, name: 'Beavers', members: [TEACHER_ID] });
+    site.rows(groups).add({ course: COURSES.weather, name: 'Friday', members: [TEACHER_ID] });
+
+    await app.signIn('teacher');
+    await app.open('/main/home/calendar/edit/0');
+    await choose('eventtype', 'Group');
+    site.faults.set('core_group_get_course_user_groups', { delay: 3000, times: 1 });
+    await choose('groupcourseid', 'Wetland Ecology');
+    await choose('groupcourseid', 'Climate and Weather');
+    await app.page.waitForTimeout(3000);
+    await form.locator('ion-select[name="groupid"]').click();
+    await expect(options.locator('ion-item')).toHaveText(['Friday']);
 });
 
 test('Somebody is reminded of the end of a course, at a time of their own', async ({ app }) => {

@@ -89,12 +89,14 @@ export abstract class CalendarPage {
     }
 
     protected async loadRights(): Promise<void> {
+        const { courseId } = this.filter;
         const [canCreate, hasOffline] = await Promise.all([
-            AddonCalendar.canEditEvents(this.filter.courseId),
+            AddonCalendar.canEditEvents(courseId),
             ignoreErrors(AddonCalendarOffline.hasOfflineData(), false),
         ]);
 
-        this.canCreate = canCreate;
+        // Somebody may have chosen another course meanwhile.
+        this.canCreate = courseId === this.filter.courseId ? canCreate : this.canCreate;
         this.hasOffline = hasOffline;
     }
 

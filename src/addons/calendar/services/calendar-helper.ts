@@ -68,18 +68,20 @@ export class AddonCalendarHelperProvider {
     }
 
     formatOfflineEventData(row: OfflineCalendarEventRow): FormattedCalendarEvent {
-        const courseid = row.courseid || row.groupcourseid || undefined;
+        const { eventtype } = row;
+        // The form also keeps what was chosen for another type.
+        const courseid = (eventtype === COURSE ? row.courseid : eventtype === GROUP && row.groupcourseid) || undefined;
         const event: CalendarEventData = {
             id: row.id,
             name: toHtml(row.name),
             description: row.description,
             location: toHtml(row.location),
-            eventtype: row.eventtype,
+            eventtype,
             timestart: row.timestart,
             timeduration: getDuration(row),
-            categoryid: row.categoryid ?? undefined,
+            categoryid: (eventtype === CATEGORY && row.categoryid) || undefined,
             courseid,
-            groupid: row.groupid ?? undefined,
+            groupid: (eventtype === GROUP && row.groupid) || undefined,
             userid: row.userid,
             repeatid: row.repeatid ?? undefined,
             eventcount: row.repeat ? (row.repeats ?? 0) : 0,
@@ -89,8 +91,8 @@ export class AddonCalendarHelperProvider {
 
         return {
             ...event,
-            formattedType: row.eventtype,
-            eventIcon: AddonCalendarEventIcons[row.eventtype],
+            formattedType: eventtype,
+            eventIcon: AddonCalendarEventIcons[eventtype],
             offline: true,
             ...getContext(event),
         };

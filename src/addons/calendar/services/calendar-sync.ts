@@ -3,6 +3,7 @@ import { CoreWSError } from '@core/classes/errors/wserror';
 import { putIntoLanguages } from '@core/classes/outbox/languages';
 import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
+import { getBegunRows } from '@core/classes/outbox/rows';
 import { hasSameWords, isSameContent } from '@core/classes/outbox/same-text';
 import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
 import { CoreSites } from '@core/services/sites';
@@ -14,7 +15,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { AddonCalendar } from './calendar';
 import { AddonCalendarHelper } from './calendar-helper';
 import { AddonCalendarOffline } from './calendar-offline';
-import { readLocalEvent } from './calendar/local-events';
+import { readLocalEvent, storeEvents } from './calendar/local-events';
 import { toHtml } from './calendar/typed-text';
 import { type CalendarEventRow, EVENTS_TABLE } from './database/calendar';
 import {
@@ -77,8 +78,16 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
             throw new CoreOutdatedWorkError(Translate.instant('core.newerversioninfo'));
         }
 
-        const event = await AddonCalendar.submitEventOnline({ ...row, ...texts }, siteId);
-        AddonCalendarSync.siteIds.set(row.id, event.id);
+        const id = (await findSiteId(row, siteId)) ?? row.id;
+        const event = await AddonCalendar.submitEventOnline({ ...row, ...texts, id }, siteId);
+        if (row.id < 0) {
+            AddonCalendarSync.siteIds.set(row.id, event.id);
+            const db = await CoreSites.getSiteDb(siteId);
+            if (!(await db.countRecords(CHANGED_EVENTS_TABLE, { id: row.id }))) {
+                // The user has deleted it meanwhile.
+                await AddonCalendarOffline.markDeleted(event.id, event.name, !!row.repeat, siteId);
+            }
+        }
 
         return { event };
     },
@@ -86,10 +95,12 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
     async isOnSite(row, siteId) {
         if (row.id > 0) {
             await AddonCalendar.invalidateEvent(row.id, siteId);
+            const event = await AddonCalendar.getEventById(row.id, siteId);
+            // It may be the user's own, written otherwise by the site: nobody is to take it for somebody else's.
+            await ignoreErrors(storeEvents([event], siteId, true));
 
             return (
-                isSameEvent(await AddonCalendar.getEventById(row.id, siteId), row) ||
-                isSameEvent(await AddonCalendar.getEventOnSite(row.id, true, siteId), row)
+                isSameEvent(event, row) || isSameEvent(await AddonCalendar.getEventOnSite(row.id, true, siteId), row)
             );
         }
 
@@ -160,6 +171,22 @@ export class AddonCalendarSyncProvider extends CoreOutboxSyncProvider<CalendarSy
 }
 
 export const AddonCalendarSync = makeSingleton(AddonCalendarSyncProvider);
+
+/** The site may have a new event already as it was before the user has changed it once more. */
+async function findSiteId(row: OfflineCalendarEventRow, siteId: string): Promise<number | undefined> {
+    const { siteIds } = AddonCalendarSync;
+
+    if (row.id < 0 && !siteIds.has(row.id)) {
+        const begun = await getBegunRows<OfflineCalendarEventRow>(await CoreSites.getSiteDb(siteId), CHANGED_EVENTS);
+        const earlier = begun.filter(({ id, timecreated }) => id === row.id && timecreated !== row.timecreated);
+
+        for (const version of earlier) {
+            await CHANGED_EVENTS.isOnSite?.(version, siteId, 0);
+        }
+    }
+
+    return siteIds.get(row.id);
+}
 
 type Texts = Pick<OfflineCalendarEventRow, 'name' | 'location' | 'description'>;
 

@@ -15,9 +15,9 @@ import { AddonCalendar } from './calendar';
 import { AddonCalendarHelper } from './calendar-helper';
 import { AddonCalendarOffline, type CalendarEventFormData } from './calendar-offline';
 import { AddonCalendarSync } from './calendar-sync';
-import { storeEvents } from './calendar/local-events';
+import { storeEvents, waitForStoredEvents } from './calendar/local-events';
 import { CALENDAR_SITE_SCHEMA } from './database/calendar';
-import { CALENDAR_OFFLINE_SITE_SCHEMA } from './database/calendar-offline';
+import { CALENDAR_OFFLINE_SITE_SCHEMA, type OfflineCalendarEventRow } from './database/calendar-offline';
 import {
     AddonCalendarEventType,
     type CalendarDaysEvents,
@@ -26,7 +26,7 @@ import {
 } from './types';
 
 const HOUR = 3600;
-const start = dayjs().add(3, 'day').startOf('hour').unix();
+const start = dayjs().add(3, 'day').startOf('day').add(12, 'hour').unix();
 
 /** What a site makes of a text in two languages for somebody who reads English. */
 const filter = (text: string): string => text.replace(/{mlang de}.*?{mlang}|{mlang( en)?}/g, '');
@@ -107,7 +107,8 @@ describe('AddonCalendar', () => {
                     name: form.get('name')!,
                     eventtype: form.get('eventtype')!,
                     timestart: Number(form.get('timestart')),
-                    timemodified: dayjs().unix(),
+                    // Its clock is ahead.
+                    timemodified: dayjs().unix() + 2,
                 };
                 onSite = [...onSite.filter(other => other.id !== id), event];
 
@@ -179,6 +180,52 @@ describe('AddonCalendar', () => {
         expect(await getRefused()).toEqual([]);
     });
 
+    it.each([
+        { change: 'changed', left: ['Old', 'Twice'] },
+        { change: 'deleted', left: ['Old'] },
+    ])('has a new event once, or not at all, that is $change while it is on its way', async ({ change, left }) => {
+        const { answer } = network;
+        setOnline(false);
+        const { id } = (await AddonCalendar.submitEvent(undefined, makeForm({ name: 'Once' }))).event;
+        setOnline(true);
+        network.answer = async request => {
+            if (request.body['wsfunction'] === 'core_calendar_submit_create_update_form') {
+                network.answer = answer;
+                await (change === 'deleted'
+                    ? AddonCalendar.deleteEvent(id, 'Once')
+                    : AddonCalendarOffline.saveEvent(id, makeForm({ name: 'Twice' })));
+            }
+
+            return answer(request);
+        };
+        await AddonCalendarSync.syncEvents();
+        expect(onSite.map(({ name }) => name)).toEqual(left);
+
+        if (change === 'changed') {
+            // Its form was open meanwhile.
+            await AddonCalendar.submitEvent(id, makeForm({ name: 'Thrice' }));
+            expect(onSite.map(({ name }) => name)).toEqual(['Old', 'Thrice']);
+        }
+        expect(await AddonCalendarOffline.hasOfflineData()).toBe(false);
+    });
+
+    it('has a new event once that is changed after its receipt got lost', async () => {
+        isReceiptLost = true;
+        const { event } = await AddonCalendar.submitEvent(undefined, makeForm({ name: 'Once' }));
+        setOnline(false);
+        await AddonCalendar.submitEvent(event.id, makeForm({ name: 'Twice' }));
+        setOnline(true);
+        await AddonCalendarSync.syncEvents();
+        expect(onSite.map(({ name }) => name)).toEqual(['Old', 'Twice']);
+    });
+
+    it('lets people write events while nobody can ask which kinds they may write', async () => {
+        const { answer } = network;
+        network.answer = () => undefined;
+        expect(await AddonCalendar.canEditEvents(5)).toBe(true);
+        network.answer = answer;
+    });
+
     it('keeps what the site refuses, and tells why', async () => {
         await expect(AddonCalendar.submitEvent(undefined, makeForm({ name: 'Bad' }))).rejects.toThrow(/does not take/);
 
@@ -219,6 +266,9 @@ describe('AddonCalendar', () => {
         await AddonCalendar.submitEvent(1, makeForm({ name: 'Mine', timestart: start + HOUR }));
         setOnline(true);
         Object.assign(onSite[0], { name: 'Theirs', timemodified: dayjs().unix() + 60 });
+        // The calendar is open, and has read it before the change goes.
+        expect(await getNames()).toEqual(['Mine (waits)']);
+        await waitForStoredEvents(CoreSites.getCurrentSiteId());
 
         await AddonCalendarSync.syncEvents();
         expect(await getRefused()).toMatchObject([{ reason: expect.stringContaining('changed on the site since') }]);
@@ -336,6 +386,23 @@ describe('AddonCalendar', () => {
         await storeEvents([{ ...event, name: 'New name' }]);
         expect(await getReminderTimes(50)).toEqual([]);
     });
+
+    it('reminds of an event at the time that the site has when it refuses another', async () => {
+        onSite.push({ id: 70, name: 'Exam', eventtype: 'user', timestart: start });
+        const read = async (): Promise<number[]> => {
+            await getNames();
+            await waitForStoredEvents(CoreSites.getCurrentSiteId());
+
+            return getReminderTimes(70);
+        };
+        expect(await read()).toEqual([start]);
+        const change = makeForm({ name: 'Bad', timestart: start + HOUR });
+        await expect(AddonCalendar.submitEvent(70, change)).rejects.toThrow();
+        expect(await read()).toEqual([start]);
+
+        const [{ source, row }] = await getRefused();
+        await AddonCalendarSync.discard(source, JSON.parse(row) as object, CoreSites.getCurrentSiteId());
+    });
 });
 
 describe('AddonCalendarHelper', () => {
@@ -363,6 +430,15 @@ describe('AddonCalendarHelper', () => {
         expect(AddonCalendarHelper.getFilteredEvents([event], filter, categories as never)).toHaveLength(
             Number(isShown),
         );
+    });
+
+    it('shows events that wait without what their form has kept of another type', () => {
+        const row = { id: -1, name: 'Trip', timestart: 1, courseid: 5, groupcourseid: 6, groupid: 7, categoryid: 8 };
+        const show = (eventtype: string): unknown =>
+            AddonCalendarHelper.formatOfflineEventData({ ...row, eventtype } as OfflineCalendarEventRow);
+
+        expect(show('user')).toMatchObject({ courseid: undefined, groupid: undefined, contextLevel: 'user' });
+        expect(show('group')).toMatchObject({ courseid: 6, groupid: 7, contextInstanceId: 6 });
     });
 
     it('draws months that the site has never shown', async () => {

@@ -19,7 +19,7 @@ import { CALENDAR_FEATURE, CALENDAR_FORMS, CALENDAR_TIME_FORMATS } from '@core/s
 import { type Dayjs, dayjs } from '@core/utils/dates';
 import { uniqueArray } from '@core/utils/lists';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
-import { isRefusedBySite } from '@core/utils/site-refusals';
+import { isPassingTrouble, isRefusedBySite } from '@core/utils/site-refusals';
 import { CALENDAR_COMPONENT } from '../component';
 import { AddonCalendarOffline, type CalendarEventFormData } from './calendar-offline';
 import { AddonCalendarSync, CHANGED_EVENTS, DELETED_EVENTS } from './calendar-sync';
@@ -49,7 +49,7 @@ const FROM_SITE: WSPreSets = { getFromCache: false, emergencyCache: false };
 export interface CalendarSubmitOptions {
     siteId?: string;
 
-    /** For new events: seconds before the start; nothing stands for the usual time. */
+    /** For new events: seconds before the start; nothing stands for the usual time. They take the place of those there are. */
     reminders?: { time?: number }[];
 }
 
@@ -258,8 +258,9 @@ export class AddonCalendarProvider {
             const site = await CoreSites.getSite(siteId);
 
             return this.canEditEventsInSite(site) && !!(await this.getAllowedEventTypes(courseId, siteId)).length;
-        } catch {
-            return false;
+        } catch (error) {
+            // People write events for themselves also where nobody can ask for the other kinds.
+            return isPassingTrouble(error);
         }
     }
 
@@ -329,19 +330,25 @@ export class AddonCalendarProvider {
     // Writing events. What is handed over is on the device first.
 
     /**
-     * @param eventId Nothing for a new event.
+     * @param eventId Nothing for a new event, or a number below 0 by which it is found again when it is refused.
      * @returns Whether the site has it, and the event as it is now. Rejects when the site has refused it.
      */
     async submitEvent(
         eventId: number | undefined,
         data: CalendarEventFormData,
-        { siteId, reminders = [] }: CalendarSubmitOptions = {},
+        { siteId, reminders }: CalendarSubmitOptions = {},
     ): Promise<{ sent: boolean; event: CalendarEventData | OfflineCalendarEventRow }> {
-        const row = await AddonCalendarOffline.saveEvent(eventId, data, siteId);
+        // The site may have got it while its form was open.
+        const id = AddonCalendarSync.siteIds.get(eventId ?? 0) ?? eventId;
+        const row = await AddonCalendarOffline.saveEvent(id, data, siteId);
         const event = { ...row, name: toHtml(row.name) };
 
+        if (reminders) {
+            const ofEvent = { instanceId: row.id, component: CALENDAR_COMPONENT };
+            await ignoreErrors(CoreReminders.removeReminders(ofEvent, siteId));
+        }
         // One after the other: equal ones must see each other.
-        for (const { time } of reminders) {
+        for (const { time } of reminders ?? []) {
             await ignoreErrors(this.addEventReminder(event, time, siteId));
         }
         await ignoreErrors(followEvent(await this.getEventReminders(row.id, siteId), event, siteId));
@@ -382,7 +389,7 @@ export class AddonCalendarProvider {
         if (isNew) {
             await ignoreErrors(this.adoptReminders(row.id, event.id, site.getId()));
         }
-        await ignoreErrors(storeEvents([event], site.getId(), false));
+        await ignoreErrors(storeEvents([event], site.getId(), true));
 
         return event;
     }
@@ -400,7 +407,8 @@ export class AddonCalendarProvider {
     }
 
     /** @returns Whether the site has deleted it. If not, it does so later. */
-    async deleteEvent(id: number, name: string, deleteAll = false, siteId?: string): Promise<boolean> {
+    async deleteEvent(eventId: number, name: string, deleteAll = false, siteId?: string): Promise<boolean> {
+        const id = AddonCalendarSync.siteIds.get(eventId) ?? eventId;
         if (id < 0) {
             await AddonCalendarOffline.deleteEvent(id, siteId);
             await this.deleteLocalEvent(id, siteId);

@@ -61,6 +61,7 @@ interface FormOnDevice {
     end: string;
     reminders: NewReminder[];
     known?: string;
+    newId: number;
 }
 
 /** In the order in which people choose them: their own events are the most. */
@@ -159,6 +160,9 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     private readonly route = inject(ActivatedRoute);
     private readonly siteId = CoreSites.getCurrentSiteId();
 
+    /** A new event has it from its first save on, also when the site refuses that one: the next save takes its place. */
+    private newId = -CoreTimeUtils.now();
+
     /** Changes are told by it. Nothing once the event is saved. */
     private originalData?: CalendarEventFormData;
 
@@ -221,7 +225,8 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
 
     async groupCourseSelected(): Promise<void> {
         this.data.groupid = null;
-        this.groups = await this.readGroups();
+        this.groups = [];
+        await this.choices.restart();
     }
 
     async addReminder(event: Event): Promise<void> {
@@ -280,8 +285,8 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
 
         try {
-            const { sent, event } = await AddonCalendar.submitEvent(this.eventId, this.readForm(), {
-                reminders: this.eventId ? [] : this.reminders,
+            const { sent, event } = await AddonCalendar.submitEvent(this.eventId ?? this.newId, this.readForm(), {
+                reminders: this.eventId ? undefined : this.reminders,
             });
 
             CoreForms.triggerFormSubmittedEvent(this.form, sent, this.siteId);
@@ -372,10 +377,10 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     }
 
     private getValues(): FormOnDevice {
-        const { data, start, end, reminders, known } = this;
+        const { data, start, end, reminders, known, newId } = this;
         const { description: _, ...others } = data;
 
-        return { data: others, start, end, reminders, known };
+        return { data: others, start, end, reminders, known, newId };
     }
 
     private hasChanged(): boolean {

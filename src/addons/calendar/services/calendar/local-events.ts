@@ -18,13 +18,15 @@ const lastJobs = new Map<string, Promise<void>>();
 /**
  * Keeps the events for times without a connection, and brings their reminders in line. Events that are seen for the first time
  * get a reminder at the usual time.
+ *
+ * @param isSent The user has written them, and the site has just taken them: they have the reminders that they are to have.
  */
 export function storeEvents(
     events: CalendarEventData[],
     siteId = CoreSites.getCurrentSiteId(),
-    addDefaultReminder = true,
+    isSent = false,
 ): Promise<void> {
-    const job = (lastJobs.get(siteId) ?? Promise.resolve()).then(() => store(events, siteId, addDefaultReminder));
+    const job = (lastJobs.get(siteId) ?? Promise.resolve()).then(() => store(events, siteId, isSent));
     lastJobs.set(siteId, ignoreErrors(job));
 
     return job;
@@ -35,7 +37,7 @@ export async function waitForStoredEvents(siteId: string): Promise<void> {
     await lastJobs.get(siteId);
 }
 
-async function store(events: CalendarEventData[], siteId: string, addDefaultReminder: boolean): Promise<void> {
+async function store(events: CalendarEventData[], siteId: string, isSent: boolean): Promise<void> {
     if (!events.length) {
         return;
     }
@@ -49,17 +51,23 @@ async function store(events: CalendarEventData[], siteId: string, addDefaultRemi
         AddonCalendarOffline.getAllEditedEventsIds(siteId),
     ]);
     const stored = new Map(storedRows.map(row => [row.id, row]));
-    const changed = [...rows.values()].filter(row => !isSame(row, stored.get(row.id)));
+    const reminded = new Map(reminders.map(({ instanceId, time }) => [instanceId, time]));
+    // A change that waits counts until the site has it, and is compared then with what its author has seen.
+    const changed = [...rows.values()].filter(
+        row =>
+            (isSent || !editedIds.includes(row.id)) &&
+            // The site may have refused a change that has moved the reminders.
+            (!isSame(row, stored.get(row.id)) || (reminded.get(row.id) ?? row.timestart) !== row.timestart),
+    );
 
     await db.insertRecords(EVENTS_TABLE, changed);
 
     for (const row of changed) {
         const ofEvent = reminders.filter(({ instanceId }) => instanceId === row.id);
 
-        if (!stored.has(row.id) && !ofEvent.length && addDefaultReminder) {
+        if (!stored.has(row.id) && !ofEvent.length && !isSent) {
             await addReminder({ ...row, url: row.url ?? '' }, undefined, siteId);
-        } else if (!editedIds.includes(row.id)) {
-            // What the user has changed on the device counts until the site has it.
+        } else {
             await followEvent(ofEvent, row, siteId);
         }
     }
