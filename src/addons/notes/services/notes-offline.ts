@@ -40,10 +40,11 @@ export class AddonNotesOfflineProvider {
         return db.getRecords(NOTES_TABLE, { courseid: courseId, ...(userId && { userid: userId }) });
     }
 
-    async deleteOfflineNote(userId: number, content: string, created: number, siteId?: string): Promise<void> {
+    /** Resolves with whether it was still there. */
+    async deleteOfflineNote(userId: number, content: string, created: number, siteId?: string): Promise<boolean> {
         const db = await CoreSites.getSiteDb(siteId);
 
-        await db.deleteRecords(NOTES_TABLE, { userid: userId, content, created });
+        return (await db.deleteRecords(NOTES_TABLE, { userid: userId, content, created })) > 0;
     }
 
     /** Remembers that a note of the site is to be deleted. */

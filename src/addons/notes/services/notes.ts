@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSite } from '@core/classes/site/site';
 import { CoreUser } from '@core/features/user/services/user';
@@ -10,6 +11,7 @@ import { REFUSED_NOTE_ID } from '@core/site-protocol/notes';
 import { CoreTextFormat } from '@core/site-protocol/text-format';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { readId } from '@core/utils/read-id';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { AddonNotesOffline } from './notes-offline';
 import { AddonNotesSync, DELETED_NOTES, NEW_NOTES } from './notes-sync';
 import type { CourseNotesAnswer, NewNoteEntry, NotePublishState, NoteRecord } from './types';
@@ -68,10 +70,13 @@ export class AddonNotesProvider {
         return notes.length ? site.write('core_notes_create_notes', { notes }) : [];
     }
 
-    /** Returns like `addNote`. A note that still waits is taken back. */
+    /** Returns like `addNote`. A note that still waits is taken back. Rejects when that was sent meanwhile. */
     async deleteNote(note: NoteRecord, courseId: number, siteId?: string): Promise<boolean> {
         if (note.offline || !note.id) {
-            await AddonNotesOffline.deleteOfflineNote(note.userid, note.content, note.created, siteId);
+            await waitBriefly(AddonNotesSync.waitForSync(courseId, siteId), await CoreSites.getSite(siteId));
+            if (!(await AddonNotesOffline.deleteOfflineNote(note.userid, note.content, note.created, siteId))) {
+                throw new CoreError(Translate.instant('core.contenteditingsynced'));
+            }
 
             return true;
         }

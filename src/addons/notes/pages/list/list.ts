@@ -1,8 +1,9 @@
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { ActivatedRoute, type Params } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import type { Subscription } from 'rxjs';
 import { CoreLoader, type LoadOptions, type ShowContent } from '@core/classes/loader/loader';
 import { syncFirst } from '@core/classes/loader/sync-first';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
@@ -25,6 +26,7 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { NOTE_PUBLISH_STATES } from '@core/site-protocol/notes';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { followParams } from '@core/utils/routes';
 import { AddonNotesAddComponent, type AddNoteModalResult } from '../../components/add/add';
 import { AddonNotes } from '../../services/notes';
 import { AddonNotesOffline } from '../../services/notes-offline';
@@ -86,6 +88,7 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
     /** The course has a header already. */
     protected readonly hasOwnHeader = !!this.route.snapshot.data['hasOwnHeader'];
 
+    private subscription?: Subscription;
     private syncListener?: ListenerHandle;
 
     ngOnInit(): void {
@@ -97,19 +100,16 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
             return;
         }
 
-        this.userId = (this.hasOwnHeader && CoreNavigator.getRouteNumberParam('userId')) || undefined;
+        this.subscription = followParams(this.route).subscribe(params => this.show(params));
         this.syncListener = CoreEvents.on(
             'addon_notes_autom_synced',
             ({ courseId }) => courseId === this.courseId && void this.loader.setOutdated(),
             CoreSites.getCurrentSiteId(),
         );
-
-        void AddonNotes.isPluginAddNoteEnabledForCourse(this.courseId).then(
-            canAddNotes => (this.canAddNotes = canAddNotes),
-        );
     }
 
     ngOnDestroy(): void {
+        this.subscription?.unsubscribe();
         this.syncListener?.off();
     }
 
@@ -161,6 +161,7 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
                 ToastDuration.LONG,
             );
         } catch (error) {
+            void this.loader.setOutdated();
             void CoreDomUtils.showErrorModalDefault(error, 'Delete note failed.');
         }
     }
@@ -178,9 +179,20 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
         this.showDelete = !this.showDelete;
     }
 
+    /** The page of one person is that of the next, too. */
+    private show(params: Params): void {
+        this.userId = (this.hasOwnHeader && CoreNavigator.getRouteNumberParam('userId', { params })) || undefined;
+        this.showDelete = false;
+        void this.loader.restart();
+    }
+
     private async readNotes(type: NotePublishState, options: LoadOptions): Promise<ShowContent> {
         const { courseId, userId } = this;
 
+        // Without a connection nobody may know it yet.
+        void AddonNotes.isPluginAddNoteEnabledForCourse(courseId).then(
+            canAddNotes => (this.canAddNotes ||= canAddNotes),
+        );
         await syncFirst(AddonNotesSync.syncNotes(courseId), options);
         void ignoreErrors(AddonNotesSync.tellWarnings(courseId));
 

@@ -31,6 +31,13 @@ export class CoreCommentsOfflineProvider {
         await db.deleteRecords(COMMENTS_TABLE, { id });
     }
 
+    /** Whether it waits, or was refused. */
+    async hasComment(id: number, siteId?: string): Promise<boolean> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return (await db.countRecords(COMMENTS_TABLE, { id })) > 0;
+    }
+
     /** The comments on a thing that wait, the oldest first. Those that the site has refused are no part of them. */
     async getComments(item: CommentItem, siteId?: string): Promise<OfflineCommentRow[]> {
         const db = await CoreSites.getSiteDb(siteId);

@@ -89,9 +89,9 @@ describe('Ratings', () => {
         expect(events).toEqual(['1 waits', '1 waits', '2 waits', '1: 6', '2: -999', `${DISCUSSION} sent`]);
     });
 
-    test('A broken site keeps none from being sent later', async () => {
+    test.each([{ status: 500 }, { body: [] }])('A broken site keeps none back: %j', async answer => {
         network.answer = request =>
-            request.body['wsfunction'] === 'core_rating_add_rating' ? { status: 500 } : server.answer(request);
+            request.body['wsfunction'] === 'core_rating_add_rating' ? answer : server.answer(request);
         expect(await rate(1, 7)).toBeUndefined();
         await expect(sync()).rejects.toThrow();
 

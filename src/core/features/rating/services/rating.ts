@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
 import { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
 import { CoreUser } from '@core/features/user/services/user';
@@ -6,6 +7,7 @@ import { CoreSites } from '@core/services/sites';
 import { RATING_FEATURE, UNSET_RATING } from '@core/site-protocol/rating';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreRatingOffline } from './rating-offline';
 import { CoreRatingSync, RATINGS } from './rating-sync';
@@ -101,6 +103,9 @@ export class CoreRatingProvider {
             rateduserid: ratedUserId,
             aggregation: aggregateMethod,
         });
+        if (!result.success) {
+            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+        }
 
         await ignoreErrors(
             this.invalidateRatingItems(

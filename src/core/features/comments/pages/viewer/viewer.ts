@@ -20,7 +20,9 @@ import { ASSIGNMENT_COMMENTS_COMPONENT } from '@core/site-protocol/comments';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { isPassingTrouble } from '@core/utils/site-refusals';
 import { wait } from '@core/utils/timing';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { CommentList } from '../../classes/comment-list';
 import { CoreComments } from '../../services/comments';
 import { CoreCommentsOffline } from '../../services/comments-offline';
@@ -165,8 +167,14 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
         );
     }
 
-    /** Puts a comment back into the field that the site doesn't have. */
     protected async changeOfflineComment(comment: OfflineCommentRow): Promise<void> {
+        if (!(await this.hasBeenSent(comment))) {
+            await this.takeBack(comment);
+        }
+    }
+
+    /** Puts a comment back into the field that the site doesn't have. */
+    protected async takeBack(comment: OfflineCommentRow): Promise<void> {
         this.draft.change([comment.content, this.draft.text].filter(Boolean).join('\n'));
         this.draft.save();
         this.element.querySelector<HTMLElement>('core-send-message-form textarea')?.focus();
@@ -174,9 +182,11 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
         await this.list.loadWaiting();
     }
 
-    protected async deleteOfflineComment({ id, lastmodified }: OfflineCommentRow): Promise<void> {
-        if (await this.confirmDelete(this.me.fullname, lastmodified)) {
-            await CoreCommentsOffline.removeComment(id, this.siteId);
+    protected async deleteOfflineComment(comment: OfflineCommentRow): Promise<void> {
+        const isWanted = await this.confirmDelete(this.me.fullname, comment.lastmodified);
+
+        if (isWanted && !(await this.hasBeenSent(comment))) {
+            await CoreCommentsOffline.removeComment(comment.id, this.siteId);
             await this.list.loadWaiting();
             void CoreDomUtils.showToast('core.comments.eventcommentdeleted', true, ToastDuration.LONG);
         }
@@ -223,7 +233,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
 
         const isWritingAvailable = await CoreComments.isAddCommentsAvailable(this.siteId);
         const show = await readList(this.list, {}, options).catch(error => {
-            throw this.item.component === ASSIGNMENT_COMMENTS_COMPONENT
+            throw this.item.component === ASSIGNMENT_COMMENTS_COMPONENT && !isPassingTrouble(error)
                 ? new CoreErrorWithOptions(
                       Translate.instant('core.comments.commentsnotworking'),
                       Translate.instant('core.notice'),
@@ -238,6 +248,19 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
                 void this.scrollToNewest();
             }
         };
+    }
+
+    /** A comment on its way can't be taken back. Then it is shown as the site has it. */
+    private async hasBeenSent({ id }: OfflineCommentRow): Promise<boolean> {
+        await waitBriefly(CoreCommentsSync.waitForSync(this.syncId, this.siteId), CoreSites.getCurrentSite());
+        if (await CoreCommentsOffline.hasComment(id, this.siteId)) {
+            return false;
+        }
+
+        void CoreDomUtils.showToast('core.contenteditingsynced', true, ToastDuration.LONG);
+        await this.loader.load({ isQuiet: true });
+
+        return true;
     }
 
     private confirmDelete(user: string, seconds: number): Promise<boolean> {
