@@ -82,7 +82,7 @@ export class AddonModWorkshopHelperProvider {
         return { ...assessment, form: { ...form, current: (written ?? form).current } };
     }
 
-    /** Shows the own submission as it will be when the site has got what waits. */
+    /** Shows the own submission as it will be when the site has got what waits, with a title in markup like the site's. */
     async applyOfflineData(
         submission: WorkshopSubmission | undefined,
         rows: WorkshopSubmissionRow[],
@@ -102,7 +102,11 @@ export class AddonModWorkshopHelperProvider {
         return change
             ? {
                   ...shown,
-                  ...{ title: change.title, content: change.content, timemodified: change.timemodified },
+                  ...{
+                      title: CoreTextUtils.escapeHTML(change.title),
+                      content: change.content,
+                      timemodified: change.timemodified,
+                  },
                   attachmentfiles: await ignoreErrors(AddonModWorkshopOffline.getSubmissionFiles(change), []),
                   offline: true,
               }

@@ -229,14 +229,17 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         const options = { cmId };
         const workshop = await AddonModWorkshop.getWorkshop(this.courseId, cmId);
         const { id, phase } = workshop;
-        const [access, phases, rows] = await Promise.all([
+        const [access, plan, rows] = await Promise.all([
             AddonModWorkshop.getWorkshopAccessInformation(id, options),
-            ignoreErrors(AddonModWorkshop.getUserPlanPhases(id, options), []),
+            ignoreErrors(AddonModWorkshop.getUserPlanPhases(id, options)),
             AddonModWorkshopOffline.getWaiting<WorkshopSubmissionRow>(SUBMISSIONS_TABLE, id),
         ]);
+        const phases = plan ?? [];
         const tasks = getTasks(phases);
-        const assesses = phase >= PHASE_ASSESSMENT && canAssess(workshop, access, tasks);
-        const submits = canSubmit(workshop, access, tasks);
+        // Who has practised enough stands in the plan. Without it the site decides when it gets the work.
+        const rules = plan ? workshop : { ...workshop, useexamples: false };
+        const assesses = phase >= PHASE_ASSESSMENT && canAssess(rules, access, tasks);
+        const submits = canSubmit(rules, access, tasks);
         const seesSubmissions = phase > PHASE_SETUP && (submits || !access.canviewallsubmissions);
         // What isn't the work of this phase must not stand in its way.
         const read = <Item>(items: Promise<Item[]>, ofPhase: AddonModWorkshopPhase): Promise<Item[]> =>
@@ -245,7 +248,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
             seesSubmissions ? read(AddonModWorkshop.getSubmissions(id, options), PHASE_SUBMISSION) : [],
             assesses ? read(this.readReviews(id), PHASE_ASSESSMENT) : [],
             phase === PHASE_CLOSED && seesSubmissions ? ignoreErrors(AddonModWorkshop.getGrades(id, options), {}) : {},
-            access.canviewallsubmissions ? CoreGroups.getActivityGroupInfo(cmId) : undefined,
+            access.canviewallsubmissions ? ignoreErrors(CoreGroups.getActivityGroupInfo(cmId)) : undefined,
         ]);
         const userId = CoreSites.getCurrentSiteUserId();
         const own = submissions.find(({ authorid }) => authorid === userId);

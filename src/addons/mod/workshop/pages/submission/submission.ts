@@ -1,6 +1,7 @@
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreFileComponent } from '@core/components/file/file';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
@@ -23,6 +24,7 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { AddonModWorkshopAssessmentStrategyComponent } from '../../components/assessment-strategy/assessment-strategy';
 import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation/evaluation';
 import { WORKSHOP_COMPONENT } from '../../component';
@@ -210,8 +212,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
                     siteId,
                 );
             } else {
-                // The site has never had it.
-                await AddonModWorkshopSync.discard(SUBMISSIONS_TABLE, this.rows[0], siteId);
+                await this.deleteUnsent(workshop.id);
             }
         } finally {
             await modal.dismiss();
@@ -228,21 +229,50 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         return valueIsFileEntry(file);
     }
 
+    private async deleteUnsent(workshopId: number): Promise<void> {
+        const { courseId, siteId } = this;
+
+        await waitBriefly(AddonModWorkshopSync.waitForSync(workshopId, siteId), CoreSites.getCurrentSite());
+        const [row] = await AddonModWorkshopOffline.getSubmissions(workshopId, siteId);
+        if (row) {
+            await AddonModWorkshopSync.discard(SUBMISSIONS_TABLE, row, siteId);
+
+            return;
+        }
+
+        // It was sent while the user was asked.
+        const sent = await AddonModWorkshopHelper.getUserSubmission(workshopId, {
+            readingStrategy: ReadingStrategy.ONLY_NETWORK,
+            siteId,
+        });
+        if (sent) {
+            const { id: submissionid } = sent;
+            await deleteSubmission(
+                { workshopid: workshopId, courseid: courseId, submissionid, version: getVersion(sent) },
+                siteId,
+            );
+        }
+    }
+
     private async fetchSubmission(): Promise<ShowContent> {
         const { cmId, courseId, submissionId } = this;
         const userId = CoreSites.getCurrentSiteUserId();
         const options = { cmId };
         const workshop = await AddonModWorkshop.getWorkshop(courseId, cmId);
         const { id, phase } = workshop;
-        const [access, onSite, stored, assessments] = await Promise.all([
+        const reading = phase >= PHASE_ASSESSMENT ? AddonModWorkshop.getReviewerAssessments(id, options) : [];
+        const anyAssessments = ignoreErrors(Promise.resolve(reading), []);
+        const [access, onSite, stored] = await Promise.all([
             AddonModWorkshop.getWorkshopAccessInformation(id, options),
             submissionId
                 ? AddonModWorkshopHelper.getSubmissionById(id, submissionId, options)
                 : AddonModWorkshopHelper.getUserSubmission(id, options),
             AddonModWorkshopOffline.getSubmissions(id),
-            phase >= PHASE_ASSESSMENT ? ignoreErrors(AddonModWorkshop.getReviewerAssessments(id, options), []) : [],
         ]);
         const isOwn = !onSite || onSite.authorid === userId;
+        // Who is here to assess has nothing to do without the form.
+        const isTask = phase === PHASE_ASSESSMENT && !isOwn && !access.canviewallsubmissions;
+        const assessments = await (isTask ? reading : anyAssessments);
         const rows = isOwn ? stored : [];
         const submission = await AddonModWorkshopHelper.applyOfflineData(onSite, rows);
         const seesReviews = !!onSite && (access.canviewallsubmissions || (isOwn && phase === PHASE_CLOSED));
