@@ -50,6 +50,27 @@ test('People look words up on the plane and add one, which reaches the site once
     expect(getNew()).toMatchObject([{ concept: 'a/../../b & c', definition: '<p>Grey.</p>' }]);
 });
 
+test('A word that is sent while its writer thinks about deleting it is deleted on the site', async ({ app, site }) => {
+    const { page } = app;
+    const form = page.locator('page-addon-mod-glossary-edit');
+    const find = () => site.rows(glossaryEntries).all.filter(({ concept }) => concept === 'Vole');
+
+    await app.signIn();
+    await app.open('/main/home/mod_glossary/2/10001');
+    site.faults.set('mod_glossary_add_entry', { status: 503 });
+    await page.getByRole('button', { name: 'Add an entry' }).click();
+    await form.getByRole('textbox', { name: 'Word', exact: true }).fill('Vole');
+    await form.getByRole('textbox', { name: 'What it means' }).fill('Small.');
+    await form.getByRole('button', { name: 'Save' }).click();
+    await page.getByText('Vole').click();
+    await page.getByRole('button', { name: 'Delete the entry' }).click();
+    await expect(page.getByRole('alertdialog')).toBeVisible();
+    site.faults.clear();
+    await expect.poll(() => find().length, { timeout: 60_000 }).toBe(1);
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+    await expect.poll(find).toEqual([]);
+});
+
 test('What the site refuses can be sent under another word, and what was typed outlives the app', async ({
     app,
     site,

@@ -1,4 +1,5 @@
-import { wikiPages } from '../demo-site/content/activities/wiki';
+import { subwikis, wikiPages } from '../demo-site/content/activities/wiki';
+import { STUDENT_ID } from '../demo-site/content/people';
 import { expect, test } from './kit/test';
 
 test('People follow a link to a page that is missing, write it without a connection, and the site gets it', async ({
@@ -70,6 +71,31 @@ test('Nobody replaces what another has written meanwhile', async ({ app, site })
     await page.getByText('Weather of the week').click();
     await page.getByRole('link', { name: 'Heron' }).click();
     await expect(page.getByText('until a fish forgets it')).toBeVisible();
+});
+
+test('Who begins a page that somebody has written meanwhile goes on with it', async ({ app, site }) => {
+    const { page } = app;
+    const form = page.locator('page-addon-mod-wiki-edit');
+
+    await app.signIn();
+    await app.open('/main/home/mod_wiki/2/22003');
+    await expect(page.getByRole('button', { name: 'New page' })).toBeVisible();
+    const { id: subwiki } = site.rows(subwikis).add({ wiki: 3, group: 0, user: STUDENT_ID });
+    const write = (title: string, content: string) =>
+        site.rows(wikiPages).add({ subwiki, title, content, version: 1, modified: 1000, user: STUDENT_ID });
+    const { id } = write('First day', '<p>Dry.</p>');
+    write('The &lt;reed&gt; element', '<p>Tall.</p>');
+
+    await page.getByRole('button', { name: 'New page' }).click();
+    await expect(form.getByText('Dry.')).toBeVisible();
+    await form.getByRole('textbox', { name: 'Write the page' }).fill('Dry, then wet.');
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(form).toHaveCount(0);
+    expect(site.rows(wikiPages).get(id).content).toBe('<p>Dry, then wet.</p>');
+
+    await page.getByRole('button', { name: 'All pages' }).click();
+    await page.getByText('The <reed> element').click();
+    await expect(page.getByRole('heading', { name: 'The <reed> element' })).toBeVisible();
 });
 
 test('People begin a wiki of their own, and find a page again that the site refuses', async ({ app, site }) => {

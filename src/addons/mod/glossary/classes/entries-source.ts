@@ -10,7 +10,7 @@ import { isPassingTrouble } from '@core/utils/site-refusals';
 import { OFFLINE_ENTRY_PREFIX } from '../component';
 import type { GlossaryOfflineRow } from '../services/database/glossary';
 import type { GlossaryEntryChange } from '../services/events';
-import { AddonModGlossary, type GlossaryEntriesReadOptions } from '../services/glossary';
+import { AddonModGlossary, AddonModGlossaryProvider, type GlossaryEntriesReadOptions } from '../services/glossary';
 import { AddonModGlossaryOffline } from '../services/glossary-offline';
 import type { GlossaryEntriesPage, GlossaryEntry, GlossaryRecord } from '../services/types';
 
@@ -116,16 +116,27 @@ export class AddonModGlossaryEntriesSource extends CoreRoutedItemsManagerSource<
         before: GlossaryListItem[],
     ): Promise<LoadedItemsPage<GlossaryListItem>> {
         const { id } = this.glossary ?? (await this.loadGlossary());
-        const from = before.filter(item => !isOfflineEntry(item)).length;
-        const options = { cmId: this.CM_ID, from };
-        const [answer, waiting] = await Promise.all([
-            this.query ? this.search(id, options) : this.fetchMode.read(id, options),
-            page ? [] : ignoreErrors(AddonModGlossaryOffline.getGlossaryOfflineEntries(id), []),
-        ]);
+        const waiting = page ? [] : ignoreErrors(AddonModGlossaryOffline.getGlossaryOfflineEntries(id), []);
+        const known = new Set(before.flatMap(item => (isOfflineEntry(item) ? [] : getPlace(item))));
+        // The device has the pages by where they begin.
+        let from = page * AddonModGlossaryProvider.LIMIT_ENTRIES;
+        let answer: GlossaryEntriesPage;
+        let entries: GlossaryEntry[];
+
+        // Words that were added since have moved the others on: some come again, or a whole page of them.
+        do {
+            const options = { cmId: this.CM_ID, from };
+            answer = await (this.query ? this.search(id, options) : this.fetchMode.read(id, options));
+            entries = answer.entries.filter(entry => !known.has(getPlace(entry)));
+            from += answer.entries.length;
+        } while (!entries.length && answer.entries.length && from < answer.count);
 
         return {
-            items: [...waiting.sort((first, second) => first.concept.localeCompare(second.concept)), ...answer.entries],
-            hasMoreItems: answer.entries.length > 0 && from + answer.entries.length < answer.count,
+            items: [
+                ...(await waiting).sort((first, second) => first.concept.localeCompare(second.concept)),
+                ...entries,
+            ],
+            hasMoreItems: answer.entries.length > 0 && from < answer.count,
         };
     }
 
@@ -175,6 +186,9 @@ export class AddonModGlossaryEntryEntriesSwipeManager extends CoreSwipeNavigatio
 > {}
 
 export const isOfflineEntry = (item: GlossaryListItem): item is GlossaryOfflineRow => !('id' in item);
+
+/** In the list by categories an entry stands in each of its own. */
+const getPlace = ({ categoryname = '', id }: GlossaryEntry): string => `${id} ${categoryname}`;
 
 function getFirstLetter(concept: string): string {
     const text = concept.replace(/<[^>]*>/g, '').trim() || concept;

@@ -93,6 +93,29 @@ describe('Glossaries', () => {
         }
     });
 
+    it('show each entry once, also when others add a whole page of them meanwhile', async () => {
+        const before = entries;
+        const source = new AddonModGlossaryEntriesSource(COURSE, MODULE);
+        await source.load();
+        entries = [...before.slice(0, 25).map(entry => ({ ...entry, id: entry.id + 100 })), ...before];
+
+        while (!source.isCompleted()) {
+            await source.load();
+        }
+        expect(source.getItems()).toEqual(before);
+    });
+
+    it('keep an entry on the device until the site has named it', async () => {
+        network.answer = request =>
+            request.body['wsfunction'] === 'mod_glossary_add_entry' ? { body: [] } : server.answer(request);
+        await expect(AddonModGlossary.addEntry(write('Vole'), { timecreated: 9 })).resolves.toBeUndefined();
+        expect(await getWaiting()).toEqual(['Vole']);
+
+        network.answer = server.answer;
+        await AddonModGlossarySync.syncItem(AddonModGlossarySync.getGlossarySyncId(GLOSSARY));
+        expect(await getWaiting()).toEqual([]);
+    });
+
     it('find an entry that was never opened, and search, without a connection', async () => {
         const read = () =>
             AddonModGlossary.fetchAllEntries(options => AddonModGlossary.getEntriesByLetter(GLOSSARY, options));

@@ -12,7 +12,9 @@ import { getPlainName } from '@core/services/utils/text/plain-name';
 import { GLOSSARY_ALL_CATEGORIES } from '@core/site-protocol/glossary';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { readId } from '@core/utils/read-id';
 import { GLOSSARY_COMPONENT } from '../component';
 import { ENTRIES_TABLE_NAME, type GlossaryEntryIndexRow } from './database/glossary';
 import { GLOSSARY_ENTRY_DELETED, GLOSSARY_ENTRY_UPDATED } from './events';
@@ -262,7 +264,7 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
             ...getContent(concept, definition, options, attachId),
         });
 
-        return entryid;
+        return readId(entryid);
     }
 
     async updateEntry(
@@ -291,7 +293,14 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
     async deleteEntry(glossaryId: number, entryId: number): Promise<void> {
         const site = CoreSites.getRequiredCurrentSite();
 
-        await site.write('mod_glossary_delete_entry', { entryid: entryId });
+        const { result, warnings } = await site.write<{ result: boolean; warnings?: { message: string }[] }>(
+            'mod_glossary_delete_entry',
+            { entryid: entryId },
+        );
+        if (!result) {
+            throw new CoreError(warnings?.[0]?.message ?? Translate.instant('core.errorinvalidresponse'));
+        }
+
         await this.forgetEntry(glossaryId, entryId, site.getId());
         CoreEvents.trigger(GLOSSARY_ENTRY_DELETED, { glossaryId, entryId }, site.getId());
     }

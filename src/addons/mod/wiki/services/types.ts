@@ -31,6 +31,9 @@ export interface WikiSubwikiPage {
     subwikiid: number;
     title: string;
 
+    /** The title as markup. */
+    name: string;
+
     /** Seconds since 1970. */
     timemodified: number;
     firstpage?: boolean;
@@ -46,6 +49,9 @@ export interface WikiPageContents {
     groupid: number;
     userid: number;
     title: string;
+
+    /** The title as markup. */
+    name: string;
 
     /** Markup. */
     cachedcontent: string;

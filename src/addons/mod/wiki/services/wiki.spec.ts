@@ -60,6 +60,14 @@ describe('Wikis', () => {
         });
 
         expect(await AddonModWiki.findPage(key, 'Questions & answers')).toMatchObject({ id: 7 });
+        // The part was opened before the site had made it.
+        expect(await AddonModWiki.findPage({ wikiId: WIKI }, 'Questions & answers')).toMatchObject({ id: 7 });
+    });
+
+    it('take no answer without an id for a saved page', async () => {
+        server.functions['mod_wiki_edit_page'] = () => [];
+
+        await expect(AddonModWiki.editPage(7, '<p>New.</p>')).rejects.toThrow();
     });
 
     it.each([

@@ -13,6 +13,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { readId } from '@core/utils/read-id';
 import { WIKI_COMPONENT } from '../component';
 import type { WikiNewPageRow } from './database/wiki';
 import type {
@@ -114,14 +115,19 @@ export class AddonModWikiProvider extends CoreCourseActivityServiceBase<WikiReco
 
     /** The site's page of that title in the subwiki. By default, as far as the device knows. */
     async findPage(
-        { subwikiId, wikiId = 0 }: SubwikiKey,
+        { subwikiId = 0, wikiId = 0, userId = 0, groupId = 0 }: SubwikiKey,
         title: string,
         siteId?: string,
         readingStrategy = ReadingStrategy.PREFER_CACHE,
     ): Promise<WikiSubwikiPage | undefined> {
         const options = { readingStrategy, siteId };
         const subwikis = await ignoreErrors(this.getSubwikis(wikiId, options), []);
-        const subwiki = subwikis.find(({ id }) => id > 0 && id === subwikiId);
+        // The site may have made it since.
+        const subwiki = subwikis.find(({ id, userid, groupid }) =>
+            subwikiId > 0
+                ? id === subwikiId
+                : id > 0 && userid === Math.max(userId, 0) && groupid === Math.max(groupId, 0),
+        );
         const pages =
             subwiki &&
             (await ignoreErrors(
@@ -161,9 +167,10 @@ export class AddonModWikiProvider extends CoreCourseActivityServiceBase<WikiReco
             content,
             ...(section && { section }),
         });
-        await ignoreErrors(this.invalidatePage(pageid, site.getId()));
+        const id = readId(pageid);
+        await ignoreErrors(this.invalidatePage(id, site.getId()));
 
-        return pageid;
+        return id;
     }
 
     /**
@@ -204,7 +211,7 @@ export class AddonModWikiProvider extends CoreCourseActivityServiceBase<WikiReco
             ...(subwikiid ? { subwikiid } : wikiid && { wikiid, userid, groupid }),
         });
 
-        return pageid;
+        return readId(pageid);
     }
 
     logPageView(pageId: number, wikiId: number, siteId?: string): Promise<void> {
@@ -320,7 +327,8 @@ export class AddonModWikiProvider extends CoreCourseActivityServiceBase<WikiReco
 export const AddonModWiki = makeSingleton(AddonModWikiProvider);
 
 /** Titles name pages, also in links and before the site has them. Sites tell them as markup. */
-const withPlainTitle = <Page extends { title: string }>(page: Page): Page => ({
+const withPlainTitle = <Page extends { name: string; title: string }>(page: Page): Page => ({
     ...page,
+    name: page.title,
     title: CoreTextUtils.decodeHTMLEntities(page.title),
 });

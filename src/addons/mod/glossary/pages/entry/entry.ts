@@ -30,12 +30,14 @@ import { GLOSSARY_FORMATS_WITH_AUTHOR, GLOSSARY_FORMATS_WITH_DATE } from '@core/
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { AddonModGlossaryEntriesSource, AddonModGlossaryEntryEntriesSwipeManager } from '../../classes/entries-source';
 import { OFFLINE_ENTRY_PREFIX } from '../../component';
 import { type GlossaryOfflineRow, OFFLINE_ENTRIES_TABLE_NAME } from '../../services/database/glossary';
 import { GLOSSARY_ENTRY_ADDED, GLOSSARY_ENTRY_UPDATED, type GlossaryEntryChange } from '../../services/events';
 import { AddonModGlossary, AddonModGlossaryProvider } from '../../services/glossary';
 import { AddonModGlossaryOffline } from '../../services/glossary-offline';
+import { AddonModGlossarySync } from '../../services/glossary-sync';
 import type { GlossaryEntry, GlossaryRecord } from '../../services/types';
 
 /** An entry of a glossary, with all that belongs to it. One swipes to the next. */
@@ -150,7 +152,7 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
     }
 
     protected async deleteEntry(): Promise<void> {
-        const { glossary, offlineEntry, onlineEntry } = this;
+        const { glossary, offlineEntry } = this;
         if (!glossary) {
             return;
         }
@@ -159,10 +161,13 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
 
         const modal = await CoreDomUtils.showModalLoading();
         try {
-            if (onlineEntry) {
-                await AddonModGlossary.deleteEntry(glossary.id, onlineEntry.id);
-            } else if (offlineEntry) {
+            // It may have been sent while the user was asked. Then its address is that of the site's.
+            const sending = AddonModGlossarySync.waitForSync(AddonModGlossarySync.getGlossarySyncId(glossary.id));
+            await waitBriefly(sending, CoreSites.getCurrentSite());
+            if (this.timeCreated && offlineEntry) {
                 await AddonModGlossaryOffline.deleteOfflineEntry(offlineEntry);
+            } else {
+                await AddonModGlossary.deleteEntry(glossary.id, Number(this.slug));
             }
         } finally {
             await modal.dismiss();

@@ -2,6 +2,7 @@ import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
 import type { ShowContent } from '@core/classes/loader/loader';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
@@ -19,6 +20,7 @@ import { CoreTag } from '@core/features/tag/services/tag';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CorePath } from '@core/singletons/path';
 import { Translate } from '@core/singletons/translate';
@@ -199,7 +201,7 @@ export class AddonModWikiIndexComponent
                 title: 'addon.mod_wiki.map',
                 entries: [
                     ...(home ? [{ id: HOME, level: 0, title: Translate.instant('addon.mod_wiki.gowikihome') }] : []),
-                    ...subwikiPages.map(page => ({ id: page.title, level: 0, title: page.title })),
+                    ...subwikiPages.map(page => ({ id: page.title, level: 0, title: getMarkup(page) })),
                 ],
                 selected: pageTitle,
             },
@@ -252,7 +254,7 @@ export class AddonModWikiIndexComponent
         const { courseId, module, params } = this;
         const cmId = module.id;
         const wiki = await AddonModWiki.getWiki(courseId, cmId);
-        const loaded = await AddonModWiki.getSubwikis(wiki.id, { cmId });
+        const loaded = await this.readSubwikis(wiki.id);
         const [subwikis, hasOffline] = await Promise.all([
             readSubwikiList(wiki, loaded),
             AddonModWikiOffline.subwikisHaveOfflineData(loaded, this.siteId),
@@ -292,6 +294,21 @@ export class AddonModWikiIndexComponent
             this.dataRetrieved.emit(wiki);
             AddonModWiki.wikiPageOpened(wiki.id, this.currentPath);
         };
+    }
+
+    private async readSubwikis(wikiId: number): Promise<WikiSubwiki[]> {
+        const { subwikiId = 0 } = this.params;
+        const cmId = this.module.id;
+        const known = await AddonModWiki.getSubwikis(wikiId, { cmId });
+        if (subwikiId <= 0 || known.some(({ id }) => id === subwikiId)) {
+            return known;
+        }
+
+        // The site has made it since the list was stored.
+        return ignoreErrors(
+            AddonModWiki.getSubwikis(wikiId, { cmId, readingStrategy: ReadingStrategy.PREFER_NETWORK }),
+            known,
+        );
     }
 
     protected override async logActivity(): Promise<void> {
@@ -370,6 +387,9 @@ export class AddonModWikiIndexComponent
         return this.currentSubwiki ? toSubwikiKey(this.currentSubwiki) : { wikiId: this.module.instance };
     }
 }
+
+/** The title of a page that the site may not have yet. */
+const getMarkup = (page: ListedWikiPage): string => ('name' in page ? page.name : CoreTextUtils.escapeHTML(page.title));
 
 /** Of a part on the site, which names it by what all parts of the wiki are. */
 function getSubwikiUrl(

@@ -13,6 +13,7 @@ import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-wo
 import { CoreCourse } from '@core/features/course/services/course';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
+import { CoreEditorOffline } from '@core/features/editor/services/editor-offline';
 import type { CanLeave } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import type { RemoteFileInfo } from '@core/services/file-helper';
@@ -27,7 +28,7 @@ import { CoreForms } from '@core/singletons/forms';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import type { WikiNewPageRow } from '../../services/database/wiki';
-import type { SubwikiKey } from '../../services/types';
+import type { SubwikiKey, WikiSubwikiPage } from '../../services/types';
 import { AddonModWiki, AddonModWikiProvider } from '../../services/wiki';
 import { AddonModWikiOffline, getSubwikiOfPage } from '../../services/wiki-offline';
 import { AddonModWikiSync } from '../../services/wiki-sync';
@@ -37,6 +38,9 @@ const RENEW_LOCK_TIME = 30_000;
 
 /** Screens that come into view again have taken what was written by then. Milliseconds. */
 const HAND_OVER_TIME = 200;
+
+/** Tells forms apart that are open at the same time. */
+let lastForm = 0;
 
 /** Where people write a page of a wiki, or one of its sections. */
 @Component({
@@ -97,6 +101,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     private renewLockInterval?: ReturnType<typeof setInterval>;
     private readonly route = inject(ActivatedRoute);
     private readonly siteId = CoreSites.getCurrentSiteId();
+    private readonly form = `form${++lastForm}`;
 
     protected get blockId(): string {
         return AddonModWikiSync.getSubwikiBlockId(this.subwiki);
@@ -134,13 +139,13 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
         this.pageTitle = this.givenTitle = this.original.title = title.replace(/\s+/g, ' ').trim();
         this.canEditTitle = !title;
         // What waits is changed here: it isn't sent meanwhile.
-        CoreSync.blockOperation(this.component, this.blockId, undefined, this.siteId);
+        CoreSync.blockOperation(this.component, this.blockId, this.form, this.siteId);
     }
 
     ngOnDestroy(): void {
         this.titleDraft?.save();
         clearInterval(this.renewLockInterval);
-        CoreSync.unblockOperation(this.component, this.blockId, undefined, this.siteId);
+        CoreSync.unblockOperation(this.component, this.blockId, this.form, this.siteId);
     }
 
     ionViewDidLeave(): void {
@@ -271,8 +276,8 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
         return this.pageTitle.trim() !== this.original.title || this.content !== this.original.content;
     }
 
-    private async fetchWikiPageData(): Promise<ShowContent> {
-        const { pageId, section, siteId } = this;
+    private async fetchWikiPageData(pageId = this.pageId): Promise<ShowContent> {
+        const { section, siteId } = this;
         const contents = pageId ? await AddonModWiki.getPageContents(pageId, { siteId }) : undefined;
         const subwiki = contents
             ? {
@@ -289,6 +294,11 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
             const stored = this.canEditTitle
                 ? undefined
                 : await AddonModWikiOffline.getNewPage(this.givenTitle, subwiki, siteId);
+            const onSite = this.canEditTitle || stored ? undefined : await this.findOnSite(subwiki, module.cmId);
+            if (onSite) {
+                return this.fetchWikiPageData(onSite.id);
+            }
+
             const titleDraft = new TextDraft(['module', module.cmId, 'wiki_title', this.editorExtraParams], siteId);
             if (this.canEditTitle) {
                 await titleDraft.load();
@@ -316,7 +326,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
         ]);
 
         return () => {
-            Object.assign(this, module, { subwikiFiles: files });
+            Object.assign(this, module, { pageId, subwikiFiles: files });
             this.block(subwiki);
             this.version = page.version;
             this.pageTitle = this.original.title = contents?.title ?? '';
@@ -324,6 +334,18 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
             this.setContent(CoreTextUtils.replacePluginfileUrls(page.content ?? '', files));
             this.renewLockInterval ??= setInterval(() => void ignoreErrors(this.renewLock()), RENEW_LOCK_TIME);
         };
+    }
+
+    /** The page was sent a moment ago, or somebody else has written it. What was begun here can still get another title. */
+    private async findOnSite(subwiki: SubwikiKey, cmId: number): Promise<WikiSubwikiPage | undefined> {
+        const { editorExtraParams, editorId, givenTitle, siteId } = this;
+        const draft = await ignoreErrors(
+            CoreEditorOffline.getDraft('module', cmId, `id_${editorId}`, editorExtraParams, siteId),
+        );
+
+        return draft?.drafttext
+            ? undefined
+            : AddonModWiki.findPage(subwiki, givenTitle, siteId, ReadingStrategy.PREFER_NETWORK);
     }
 
     /** Links name the wiki only. */
@@ -345,9 +367,9 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     }
 
     private block(subwiki: SubwikiKey): void {
-        CoreSync.unblockOperation(this.component, this.blockId, undefined, this.siteId);
+        CoreSync.unblockOperation(this.component, this.blockId, this.form, this.siteId);
         this.subwiki = subwiki;
-        CoreSync.blockOperation(this.component, this.blockId, undefined, this.siteId);
+        CoreSync.blockOperation(this.component, this.blockId, this.form, this.siteId);
     }
 
     /** Hands the page over to the screen below, which shows it. */
