@@ -1,6 +1,6 @@
 import { Directive, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { distinctUntilChanged, filter, map, skip, type Subscription } from 'rxjs';
+import { distinctUntilChanged, filter, skip, type Subscription } from 'rxjs';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreSites } from '@core/services/sites';
@@ -53,10 +53,9 @@ export abstract class CoreUserPage implements OnDestroy, OnInit {
         // The router keeps an open page whose path stays the same.
         this.routeSubscription = this.route.queryParams
             .pipe(
-                map(({ userId }) => userId),
-                distinctUntilChanged(),
+                distinctUntilChanged((one, other) => one.userId === other.userId && one.courseId === other.courseId),
                 skip(1),
-                filter(userId => userId !== undefined),
+                filter(({ userId }) => userId !== undefined),
             )
             .subscribe(() => {
                 this.user = undefined;
