@@ -13,8 +13,11 @@ interface CountsAnswer {
     types: Record<number, number | undefined>;
 }
 
-/** By account: the newest question for what is unread. */
-const newestQuestions = new Map<string, object>();
+/** How often it was asked what is unread. */
+let questions = 0;
+
+/** By account: the newest question that has its answer. */
+const answeredQuestions = new Map<string, number>();
 
 export async function getConversationCounts(site: CoreSite, preSets?: WSPreSets): Promise<ConversationCounts> {
     const answer = await site.read<CountsAnswer>(
@@ -31,12 +34,12 @@ export async function getUnreadConversationCounts(
     site: CoreSite,
     hasConversations: boolean,
 ): Promise<ConversationCounts> {
-    const question = {};
-    newestQuestions.set(site.getId(), question);
+    const question = ++questions;
     const counts = hasConversations ? await getUnreadByKind(site) : await getUnreadOnOlderSite(site);
 
     // Something may have been read since, and that answer be here already.
-    if (question === newestQuestions.get(site.getId())) {
+    if (question > (answeredQuestions.get(site.getId()) ?? 0)) {
+        answeredQuestions.set(site.getId(), question);
         CoreEvents.trigger(AddonMessagesEvents.UNREAD_CONVERSATION_COUNTS, counts, site.getId());
     }
 
