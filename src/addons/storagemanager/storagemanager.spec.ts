@@ -5,6 +5,7 @@ import { CoreCourse } from '@core/features/course/services/course';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
 import { CoreNavigator } from '@core/services/navigator';
+import { CorePromisedValue } from '@core/utils/promised-value';
 import { COURSE_ID, useCourse } from '../../testing/unit/course';
 import { render } from '../../testing/unit/render';
 import { AddonStorageManagerCourseStoragePage } from './pages/course-storage/course-storage';
@@ -14,6 +15,9 @@ const { app, server, notes, enter, setSections } = useCourse([{ provide: Activat
 
 /** Kilobytes on the device, by module. */
 let stored: Record<number, number>;
+
+/** Holds up the measure of the last module. */
+let measuring: Promise<void> | undefined;
 let shown: ComponentRef<unknown>;
 
 const open = (page: Type<unknown>): HTMLElement => {
@@ -43,7 +47,13 @@ beforeAll(async () => {
                 : { exception: 'core_exception', errorcode: 'dmlreadexception', message: 'Error reading' },
     } satisfies typeof server.functions);
     Object.assign(notes, {
-        getDownloadedSize: ({ id }: { id: number }) => stored[id] * 1024,
+        getDownloadedSize: async ({ id }: { id: number }) => {
+            if (id === 13) {
+                await measuring;
+            }
+
+            return stored[id] * 1024;
+        },
         removeFiles: async ({ id }: { id: number }) => {
             if (id === 12) {
                 throw new Error('In use');
@@ -106,6 +116,16 @@ it('shows what is left when only a part of a course could be deleted', async () 
     await press(element, 'Remove stored data');
     await vi.waitFor(() => expect(getSizes()).toEqual(['20 KB', 'Week 1', '20 KB', 'Week 2', '0 bytes']));
     expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(CoreConstants.DOWNLOADED);
+});
+
+it('deletes also what was still being measured', async () => {
+    const measure = new CorePromisedValue<void>();
+    measuring = measure;
+    const element = open(AddonStorageManagerCourseStoragePage);
+
+    await press(element, 'Remove stored data');
+    measure.resolve();
+    await vi.waitFor(() => expect(stored).toMatchObject({ 11: 0, 13: 0 }));
 });
 
 it.each([

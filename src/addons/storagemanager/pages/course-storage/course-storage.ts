@@ -162,8 +162,12 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
     private async deleteModules(name: string, modules: CourseStorageModule[]): Promise<void> {
         await CoreDomUtils.showDeleteConfirm('addon.storagemanager.confirmdeletedatafrom', { name });
 
-        const stored = modules.filter(({ totalSize }) => totalSize);
         const modal = await CoreDomUtils.showModalLoading('core.deleting', true);
+        // Right after the page has opened, some are still being measured.
+        const sizes = await Promise.all(
+            modules.map(async ({ measure, totalSize }) => measure?.catch(() => totalSize) ?? totalSize),
+        );
+        const stored = modules.filter((_, index) => sizes[index]);
         try {
             await allPromises(stored.map(module => CoreCourseHelper.removeModuleStoredData(module, this.courseId)));
         } catch (error) {
