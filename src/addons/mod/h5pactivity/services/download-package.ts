@@ -19,8 +19,9 @@ export async function downloadPackage(
     const state = await CoreFilepool.getFileStateByUrl(siteId, url, file.timemodified);
 
     if (state === CoreConstants.NOT_DOWNLOADED || state === CoreConstants.OUTDATED) {
-        // Another content begins anew.
-        await ignoreErrors(CoreXAPIOffline.deleteStates(H5P_TRACK_COMPONENT, context, siteId));
+        // Another content begins anew. One that was only taken off the device isn't another.
+        const end = state === CoreConstants.OUTDATED ? undefined : (file.timemodified ?? 0) * 1000;
+        await ignoreErrors(CoreXAPIOffline.deleteStates(H5P_TRACK_COMPONENT, context, siteId, end));
     }
     await CoreFilepool.downloadUrl(
         siteId,

@@ -1,11 +1,16 @@
+import { CoreConstants, type DownloadStatus } from '@core/constants';
 import { SITE_SCHEMA } from '@core/features/xapi/services/database/xapi';
 import { CoreXAPI } from '@core/features/xapi/services/xapi';
+import { CoreXAPIOffline } from '@core/features/xapi/services/xapi-offline';
 import type { CoreSite } from '@core/classes/site/site';
+import { CoreFilepool } from '@core/services/filepool';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { H5P_MESSAGE_ACTIONS, H5P_MESSAGE_CONTEXT, H5P_STATE_ID, H5P_TRACK_COMPONENT } from '@core/site-protocol/h5p';
 import { useAccounts } from '../../../../testing/unit/account';
 import { AddonModH5PActivitySync } from './h5pactivity-sync';
+import { downloadPackage } from './download-package';
 import { keepTracking } from './keep-tracking';
+import type { H5PActivityRecord } from './types';
 
 describe('What players tell of their users', () => {
     const { network, server, signIn } = useAccounts([
@@ -112,6 +117,23 @@ describe('What players tell of their users', () => {
         await stop('"half"');
         about.isStateKept = true;
         expect(await AddonModH5PActivitySync.hasWork(7, site.getId())).toBe(false);
+    });
+
+    test.each<[string, DownloadStatus, number, string | undefined]>([
+        ['stay when it is the one that was taken off the device', CoreConstants.NOT_DOWNLOADED, -1, '"half"'],
+        ['go when the site has replaced it since', CoreConstants.NOT_DOWNLOADED, 1, undefined],
+        ['go when the device has an older one', CoreConstants.OUTDATED, -1, undefined],
+    ])('Answers that wait for the site while a package is downloaded %s', async (_, status, age, expected) => {
+        const activity = { context: 55, coursemodule: 9 } as H5PActivityRecord;
+        vi.spyOn(CoreFilepool.instance, 'getFileStateByUrl').mockResolvedValue(status);
+        vi.spyOn(CoreFilepool.instance, 'downloadUrl').mockResolvedValue('');
+        cut();
+        await stop('"half"');
+
+        const timemodified = Math.floor(site.clock.now() / 1000) + 10 * age;
+        await downloadPackage(activity, { fileurl: `${site.getURL()}/reeds.h5p`, timemodified }, site.getId());
+        const waiting = await CoreXAPIOffline.getState(key.component, key.itemId, key.stateId, site.getId());
+        expect(waiting?.statedata).toBe(expected);
     });
 
     test('The last state counts: the one that waits here, and then that of the site', async () => {

@@ -78,10 +78,23 @@ export class CoreXAPIOfflineProvider {
         return (await db.getRecords<XAPIStateRow>(XAPI_STATES.table, key))[0];
     }
 
-    /** Forgets the states of an activity whose content is another now. */
-    async deleteStates(component: string, itemId: number, siteId: string): Promise<void> {
+    /**
+     * Forgets the states of an activity whose content is another now.
+     *
+     * @param end Keeps those from this time on, in milliseconds.
+     */
+    async deleteStates(
+        component: string,
+        itemId: number,
+        siteId: string,
+        end = Number.MAX_SAFE_INTEGER,
+    ): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
-        await db.deleteRecords(XAPI_STATES.table, { component, itemid: itemId });
+        await db.deleteRecordsSelect(XAPI_STATES.table, 'component = ? AND itemid = ? AND timemodified < ?', [
+            component,
+            itemId,
+            end,
+        ]);
     }
 
     /** Resolves with whether it is new. */
