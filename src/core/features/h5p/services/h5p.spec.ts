@@ -1,5 +1,7 @@
+import { FileError, FileErrorCode } from '@core/native/file-system';
 import { CoreZip } from '@core/native/zip';
 import { CoreFile } from '@core/services/file';
+import { CoreFilepool } from '@core/services/filepool';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openFiles } from '../../../../testing/unit/files';
@@ -20,12 +22,18 @@ interface Library {
 describe('Packages of interactive content', () => {
     /** What is in the package, by its paths. */
     const unpacked = new Map<string, string>();
+
+    /** Why it can't be unpacked. */
+    let failure: Error | undefined;
     const accounts = useAccounts([
         { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA], multi: true },
         {
             provide: CoreZip,
             useValue: {
                 unzip: async (_source: string, folder: string) => {
+                    if (failure) {
+                        throw failure;
+                    }
                     for (const [path, text] of unpacked) {
                         await CoreFile.writeFile(`${folder}/${path}`, text);
                     }
@@ -118,6 +126,19 @@ describe('Packages of interactive content', () => {
         await CoreH5P.deleteContent('somewhere/new.h5p', siteId);
         await expect(readPage('new')).rejects.toThrow();
         expect(await readPage('old')).toContain('Shared 10 of new');
+    });
+
+    it.each([
+        ['aren’t tried again', new Error('No package'), true],
+        ['are, once there is room for them', new FileError(FileErrorCode.QUOTA_EXCEEDED, 'Full'), false],
+    ])('that could not be unpacked %s', async (_, error, isBroken) => {
+        const url = `https://site.example/${isBroken}.h5p`;
+        const file = await CoreFile.writeFile(await CoreFilepool.getFilePathByUrl(siteId, url), '');
+
+        failure = error;
+        await expect(CoreH5P.saveH5P(url, file, siteId)).rejects.toBe(error);
+        failure = undefined;
+        expect(await CoreH5P.isBroken(url, siteId)).toBe(isBroken);
     });
 
     it.each<[string, Record<string, Library>, string]>([

@@ -8,10 +8,12 @@ import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFilepool } from '@core/services/filepool';
 import type { FilepoolOnProgress } from '@core/services/filepool/downloads';
 import { CoreSites } from '@core/services/sites';
+import { isDiskFull } from '@core/services/utils/dom/errors';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { H5P_CHECKED_PACKAGE, H5P_HIDDEN_PARTS, H5P_PLAYER_PATH } from '@core/site-protocol/h5p';
 import { CorePath } from '@core/singletons/path';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreQueueRunner } from '@core/utils/queue-runner';
 import { CoreH5PCore } from '../classes/core';
@@ -78,7 +80,7 @@ export class CoreH5PProvider {
             throw new CoreWSError(warning);
         }
         if (!answer.files.length) {
-            throw new CoreError('File not found');
+            throw new CoreError(Translate.instant('core.filenotfound'));
         }
 
         return answer.files[0];
@@ -175,7 +177,10 @@ export class CoreH5PProvider {
             const contentId = await this.h5pStorage.savePackage(data, packagePath, folderName, fileUrl, siteId);
             await this.h5pCore.createContentIndex(contentId, siteId);
         } catch (error) {
-            this.broken.add(`${siteId}/${folderName}`);
+            // People can make room, and try again.
+            if (!isDiskFull(error)) {
+                this.broken.add(`${siteId}/${folderName}`);
+            }
 
             throw error;
         } finally {
