@@ -138,11 +138,15 @@ async function prefetchReports(
 ): Promise<void> {
     const { groups } = await CoreGroups.getActivityGroupInfo(module.id, false, undefined, options.siteId, true);
     const groupIds = new Set([0, ...groups.map(({ id }) => id)]);
-    const [all] = await Promise.all(
+    const overviews = await Promise.all(
         [...groupIds].map(groupId => AddonModLesson.getRetakesOverview(lesson.id, { ...options, groupId })),
     );
+    // Some teachers see everybody only group by group.
+    const students = new Map(
+        overviews.flatMap(overview => overview?.students ?? []).map(student => [student.id, student]),
+    );
 
-    await allPromises((all?.students ?? []).map(student => prefetchLastRetake(module, lesson, student, options)));
+    await allPromises([...students.values()].map(student => prefetchLastRetake(module, lesson, student, options)));
 }
 
 async function prefetchLastRetake(

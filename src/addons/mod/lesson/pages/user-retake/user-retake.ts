@@ -10,6 +10,7 @@ import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avata
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
@@ -78,8 +79,7 @@ export class AddonModLessonUserRetakePage {
     private async fetchData(wanted?: number): Promise<ShowContent> {
         const { cmId, courseId, userId } = this;
         const lesson = await AddonModLesson.getLesson(courseId, cmId);
-        const overview = await AddonModLesson.getRetakesOverview(lesson.id, { cmId });
-        const student = overview?.students?.find(({ id }) => id === userId);
+        const student = await this.findStudent(lesson);
         if (!student) {
             throw new CoreError(Translate.instant('addon.mod_lesson.cannotfinduser'));
         }
@@ -110,6 +110,23 @@ export class AddonModLessonUserRetakePage {
             this.timeTaken = gradeinfo && completed ? CoreTime.formatTime(timetotake) : '';
             this.loader.choice.retake = chosen.try;
         };
+    }
+
+    /** Some teachers may see the attempts of single groups only. */
+    private async findStudent({ id: lessonId }: LessonRecord): Promise<LessonStudent | undefined> {
+        const { cmId, userId } = this;
+        const info = await ignoreErrors(CoreGroups.getActivityGroupInfo(cmId));
+        const groupIds = info?.defaultGroupId ? info.groups.map(({ id }) => id) : [0];
+        const readings = groupIds.map(groupId => AddonModLesson.getRetakesOverview(lessonId, { cmId, groupId }));
+        const overviews = await Promise.all(readings.map(reading => ignoreErrors(reading)));
+        const student = overviews.flatMap(overview => overview?.students ?? []).find(({ id }) => id === userId);
+
+        if (!student) {
+            // They may be in the group that couldn't be read.
+            await Promise.all(readings);
+        }
+
+        return student;
     }
 
     protected formatGrade(grade: number): string {
