@@ -1,3 +1,5 @@
+import { chatMessages } from '../demo-site/content/activities/chat';
+import { now } from '../demo-site/kit/clock';
 import { expect, test } from './kit/test';
 
 test('People talk in a chat, and read later what was said', async ({ app, site }) => {
@@ -49,6 +51,30 @@ test('People talk in a chat, and read later what was said', async ({ app, site }
     await app.setOffline(true);
     await page.reload();
     await expect(page.getByText('Two coots and a shopping trolley.')).toBeVisible();
+});
+
+test('Whoever reads what was said before keeps the place until they speak', async ({ app, site }) => {
+    const { page } = app;
+    const room = page.locator('page-addon-mod-chat-chat');
+    const say = (message: string) =>
+        site.rows(chatMessages).add({ chat: 1, userid: 6, issystem: false, message, timestamp: now() + 1 });
+
+    await app.signIn();
+    await page.goto('/main/home/mod_chat/2/4001');
+    await page.getByRole('button', { name: 'Enter the chat' }).click();
+    await expect(page.getByText('Maya Okafor has come in.')).toBeVisible();
+    Array.from({ length: 40 }, (_, index) => say(`Bird ${index + 1}`));
+    await expect(room.getByText('Bird 40')).toBeInViewport();
+
+    await room.getByText('Bird 20').scrollIntoViewIfNeeded();
+    await expect(room.getByText('Bird 40')).not.toBeInViewport();
+    say('A heron!');
+    await expect(room.getByText('A heron!')).toHaveCount(1);
+    await expect(room.getByText('Bird 20')).toBeInViewport();
+
+    await page.getByRole('textbox', { name: 'Write a message' }).fill('Where?');
+    await page.getByRole('button', { name: 'Send' }).click();
+    await expect(room.getByText('Where?')).toBeInViewport();
 });
 
 test('A teacher goes into a video meeting, and ends it', async ({ app, context }) => {

@@ -9,6 +9,7 @@ import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import type { ChatMessageRecord } from '@core/site-protocol/chat';
+import { isPassingTrouble } from '@core/utils/site-refusals';
 import { CHAT_COMPONENT } from '../component';
 
 export interface ChatRecord extends ActivityInstance {
@@ -202,8 +203,14 @@ export class AddonModChatProvider extends CoreCourseActivityServiceBase<ChatReco
             const { fullname, profileimageurl } = await CoreUser.getProfile(userId, courseId, true, siteId);
 
             return { userfullname: fullname, userprofileimageurl: profileimageurl };
-        } catch {
-            return { userfullname: `${Translate.instant('core.deleteduser')} ${userId}` };
+        } catch (error) {
+            const isUnknown = isPassingTrouble(error);
+
+            return {
+                userfullname: isUnknown
+                    ? Translate.instant('core.user.userwithid', { id: userId })
+                    : `${Translate.instant('core.deleteduser')} ${userId}`,
+            };
         }
     }
 }

@@ -41,7 +41,6 @@ export class AddonModChatSessionsComponent extends CoreCourseModuleMainResourceC
     protected override checkCompletionAfterLog = false;
     protected sessions: Session[] = [];
     protected showAll = false;
-    protected groupId = 0;
     protected groupInfo?: ActivityGroupInfo;
 
     constructor() {
@@ -63,7 +62,7 @@ export class AddonModChatSessionsComponent extends CoreCourseModuleMainResourceC
 
         await CoreNavigator.navigateToSitePath(
             `${PAGE_NAME}/${this.courseId}/${this.module.id}/sessions/${sessionstart}/${sessionend}`,
-            { params: { module: this.module, groupId: this.groupId } },
+            { params: { module: this.module, groupId: this.loader.choice.groupId } },
         );
     }
 
@@ -79,13 +78,13 @@ export class AddonModChatSessionsComponent extends CoreCourseModuleMainResourceC
             AddonModChat.getActivity(this.courseId, this.module.id),
             CoreGroups.getActivityGroupInfo(this.module.id, false),
         ]);
-        const groupId = CoreGroups.validateGroupId(this.groupId, groupInfo);
+        const groupId = CoreGroups.validateGroupId(this.loader.choice.groupId, groupInfo);
         const found = await AddonModChat.getSessions(chat.id, groupId, this.showAll, { cmId: this.module.id });
         const sessions = await Promise.all(found.map(session => this.withPeople(session)));
 
         return () => {
             this.groupInfo = groupInfo;
-            this.groupId = groupId;
+            this.loader.choice.groupId = groupId;
             this.sessions = sessions;
             this.dataRetrieved.emit({ name: Translate.instant('addon.mod_chat.chatreport') });
         };

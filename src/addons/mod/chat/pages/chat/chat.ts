@@ -1,7 +1,8 @@
-import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { type AfterViewInit, Component, ElementRef, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import type { Subscription } from 'rxjs';
 import { CorePolling } from '@core/classes/polling';
+import { ScrollKeeper } from '@core/classes/scroll-keeper';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
@@ -21,7 +22,6 @@ import { NgZone, Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { isRefusedBySite } from '@core/utils/site-refusals';
-import { nextTick } from '@core/utils/timing';
 import { AddonModChatMessagesComponent } from '../../components/messages/messages';
 import { AddonModChatUsersModalComponent, type ChatUsersPanelResult } from '../../components/users-modal/users-modal';
 import { AddonModChat, AddonModChatProvider } from '../../services/chat';
@@ -48,7 +48,7 @@ const SLOW_ANSWER = 1000;
     templateUrl: './chat.html',
     styleUrl: './chat.scss',
 })
-export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
+export class AddonModChatChatPage implements AfterViewInit, OnInit, OnDestroy, CanLeave {
     protected courseId = 0;
     protected cmId = 0;
     protected title = '';
@@ -62,7 +62,8 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
     protected isOnline = CoreNetwork.isOnline();
     protected readonly polling = new CorePolling(() => this.lookForMessages(), AddonModChatProvider.POLL_INTERVAL);
 
-    @ViewChild(IonContent) protected content?: IonContent;
+    @ViewChild(IonContent) protected content!: IonContent;
+    @ViewChild(AddonModChatMessagesComponent, { read: ElementRef }) protected rows!: ElementRef<HTMLElement>;
 
     /** Holds what is being written. */
     @ViewChild(CoreSendMessageFormComponent) protected form!: CoreSendMessageFormComponent;
@@ -74,6 +75,7 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
     private lastTime = 0;
     private enteredAt = 0;
     private isShown = true;
+    private keeper?: ScrollKeeper;
     private readonly currentUserId = CoreSites.getCurrentSiteUserId();
     private readonly onlineObserver: Subscription = CoreNetwork.onChange().subscribe(() =>
         NgZone.run(() => (this.isOnline = CoreNetwork.isOnline())),
@@ -83,8 +85,17 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
         await this.enter();
     }
 
+    async ngAfterViewInit(): Promise<void> {
+        const view = await this.content.getScrollElement();
+
+        if (!this.onlineObserver.closed) {
+            this.keeper = new ScrollKeeper(view, this.rows.nativeElement);
+        }
+    }
+
     ngOnDestroy(): void {
         this.isShown = false;
+        this.keeper?.destroy();
         this.onlineObserver.unsubscribe();
     }
 
@@ -130,6 +141,8 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
         this.sending = true;
         try {
             await this.inRoom(() => AddonModChat.sendMessage(this.sessionId, html, beep));
+            // Whoever has read what was said before wants to see it.
+            this.keeper?.scrollToEnd();
             void this.polling.ask();
         } catch (error) {
             if (!isRefusedBySite(error) && (await this.hasArrived(html, beep, known))) {
@@ -243,11 +256,6 @@ export class AddonModChatChatPage implements OnInit, OnDestroy, CanLeave {
         this.lastTime = chatnewlasttime || this.lastTime;
         for (const message of await AddonModChat.getMessagesUserData(messages, this.courseId)) {
             this.messages.push(formatMessage(this.currentUserId, message, this.messages.at(-1)));
-        }
-
-        if (messages.length) {
-            await nextTick();
-            await this.content?.scrollToBottom();
         }
 
         return messages.length > 0;

@@ -16,11 +16,14 @@ export class ScrollKeeper {
     private viewHeight = 0;
     private readonly observer = new ResizeObserver(() => this.restore());
 
-    /** @param scrolled Called outside the zone, for each move of the user, and when rows have come or grown. */
+    /**
+     * @param rows Their element. One of them may lead to older rows, which come below it: it has the class "core-older-rows".
+     * @param scrolled Called outside the zone, for each move of the user, and when rows have come or grown.
+     */
     constructor(
         private readonly view: HTMLElement,
         private readonly rows: HTMLElement,
-        private readonly scrolled: () => void,
+        private readonly scrolled?: () => void,
     ) {
         view.style.setProperty('overflow-anchor', 'none');
         // Arrow keys scroll it also where there is nothing to press.
@@ -59,7 +62,7 @@ export class ScrollKeeper {
         this.isAtEnd = view.scrollHeight - view.clientHeight - view.scrollTop <= END_MARGIN;
         const row = this.findTopRow();
         this.anchor = row && { row, distance: this.getDistance(row) };
-        this.scrolled();
+        this.scrolled?.();
     };
 
     private restore(): void {
@@ -72,13 +75,13 @@ export class ScrollKeeper {
         }
         [this.height, this.viewHeight] = [this.rows.offsetHeight, view.clientHeight];
         // Whoever is still at the start of the view can't move any further.
-        this.scrolled();
+        this.scrolled?.();
     }
 
     private findTopRow(): Element | undefined {
         const { children } = this.rows;
         // The spinner stays at the start, and what is read moves away from it when older rows come between.
-        let [first, last] = [children[0]?.matches('.addon-messages-older') ? 1 : 0, children.length - 1];
+        let [first, last] = [children[0]?.matches('.core-older-rows') ? 1 : 0, children.length - 1];
 
         while (first < last) {
             const middle = (first + last) >> 1;
