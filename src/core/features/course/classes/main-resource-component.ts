@@ -43,6 +43,15 @@ export interface ActivityAnalyticsOptions {
     data?: Record<string, unknown>;
 }
 
+/** What people choose on the screen of an activity that has it. */
+interface ActivityChoice {
+    /** 0 stands for all participants. */
+    groupId: number;
+
+    /** The key of the order in which a list is shown. */
+    order?: string;
+}
+
 /** What the summary asks the screen to do when it closes. */
 interface SummaryResult {
     action?: 'refresh' | 'sync';
@@ -83,8 +92,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     /** Name of the type, such as "page". */
     pluginName?: string;
 
-    readonly loader = new CoreLoader({
-        // Where an activity has groups. 0 stands for all participants.
+    readonly loader = new CoreLoader<ActivityChoice>({
         choice: { groupId: 0 },
         read: (_choice, { isRefresh }) => this.readContent(isRefresh),
         logView: () => this.finishSuccessfulFetch(),

@@ -103,6 +103,7 @@ export class AddonModGlossaryIndexComponent
 
         // A search belongs to the visit in which it was made.
         source.query = '';
+        this.loader.choice.order = source.fetchMode.key;
         this.entries = new AddonModGlossaryEntriesManager(source, this.route);
         this.sourceUnsubscribe = source.addListener({ onItemsUpdated: items => this.showItems(items) });
         this.observers = [
@@ -142,15 +143,9 @@ export class AddonModGlossaryIndexComponent
         await CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${this.courseId}/${this.module.id}/new`);
     }
 
-    protected async switchMode(key: string): Promise<void> {
-        const { source } = this;
-        const mode = source?.modes.find(one => one.key === key);
-
-        if (mode && mode !== source!.fetchMode) {
-            source!.fetchMode = mode;
-            source!.query = '';
-            await this.showLoadingAndFetch();
-        }
+    protected async switchMode(order: string): Promise<void> {
+        void this.content?.scrollToTop();
+        await this.loader.choose({ order });
     }
 
     protected async search(query: string): Promise<void> {
@@ -169,6 +164,7 @@ export class AddonModGlossaryIndexComponent
 
     protected async loadMoreEntries(complete: () => void): Promise<void> {
         this.loadMoreError = false;
+        this.followChoice();
         try {
             await this.entries?.load();
         } catch {
@@ -198,9 +194,7 @@ export class AddonModGlossaryIndexComponent
         const source = entries.getSource();
         const glossary = await source.loadGlossary();
 
-        if (source.modes.length && !source.modes.includes(source.fetchMode)) {
-            source.fetchMode = source.modes[0];
-        }
+        this.followChoice();
         const [hasRatings] = await Promise.all([
             AddonModGlossarySync.hasRatings(this.module.id, this.siteId),
             // Whoever hasn't asked for it may have scrolled down.
@@ -224,6 +218,18 @@ export class AddonModGlossaryIndexComponent
             await ignoreErrors(AddonModGlossary.logModeView(this.glossary.id, mode));
             this.checkCompletion();
             this.analyticsLogEvent('mod_glossary_view_glossary', { data: { mode } });
+        }
+    }
+
+    /** An order that couldn't be loaded isn't the choice any more. */
+    private followChoice(): void {
+        const { loader, source } = this;
+        const { modes = [] } = source ?? {};
+        const mode = modes.find(({ key }) => key === loader.choice.order) ?? modes.at(0);
+
+        if (source && mode) {
+            source.fetchMode = mode;
+            loader.choice.order = mode.key;
         }
     }
 
