@@ -65,6 +65,9 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
 
     /** Whether the part on the screen may lead on. One that is being closed may not. */
     private isPlaying = false;
+
+    /** Counts the parts that were chosen: a package can be slow to close one of them. */
+    private newest = 0;
     private keptObserver?: ListenerHandle;
 
     async ngOnInit(): Promise<void> {
@@ -168,8 +171,13 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
             return;
         }
 
+        const choice = ++this.newest;
         await this.endFrame();
         const src = await getScoSrc(played.scorm, sco, played.siteId);
+        if (played.isClosed || choice !== this.newest) {
+            return;
+        }
+
         this.current = sco;
         this.notice = played.notice;
         this.frame = { src, program: played.getProgram(sco) };
