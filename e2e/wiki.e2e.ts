@@ -73,6 +73,26 @@ test('Nobody replaces what another has written meanwhile', async ({ app, site })
     await expect(page.getByText('until a fish forgets it')).toBeVisible();
 });
 
+test('The form of a page that was left for something else doesn’t take the place of the next one', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const form = page.locator('page-addon-mod-wiki-edit');
+    const openForm = async (title: string): Promise<void> => {
+        const { id } = site.rows(wikiPages).all.find(wikiPage => wikiPage.title === title)!;
+        await app.openLink(`${site.url}/mod/wiki/edit.php?pageid=${id}`);
+        await expect(form.last().getByRole('heading', { name: title })).toBeVisible();
+    };
+
+    await app.signIn();
+    await openForm('Birds');
+    await app.openLink(`${site.url}/course/view.php?id=3`);
+    await page.waitForURL(/course\/3/);
+    await openForm('C++');
+    await expect(form.last().getByText('How the counter of the geese is programmed.')).toBeVisible();
+});
+
 test('Who begins a page that somebody has written meanwhile goes on with it', async ({ app, site }) => {
     const { page } = app;
     const form = page.locator('page-addon-mod-wiki-edit');

@@ -20,6 +20,10 @@ import { AddonModWikiPrefetchHandler } from './services/handlers/prefetch';
 
 const { PAGE_NAME } = AddonModWikiModuleHandlerService;
 
+const EDIT_PAGE = {
+    loadComponent: async () => (await import('./pages/edit/edit')).AddonModWikiEditPage,
+    canDeactivate: [CanLeaveGuard],
+};
 const loadScreen = async () => (await import('./components/index/index')).AddonModWikiIndexComponent;
 
 export const AddonModWikiModule = makeEnvironmentProviders([
@@ -27,11 +31,8 @@ export const AddonModWikiModule = makeEnvironmentProviders([
     provideActivityPage(PAGE_NAME, loadScreen),
     provideActivityPage(PAGE_NAME, loadScreen, { subPath: 'page/:hash' }),
     provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
-        {
-            path: `${PAGE_NAME}/:courseId/:cmId/edit`,
-            loadComponent: async () => (await import('./pages/edit/edit')).AddonModWikiEditPage,
-            canDeactivate: [CanLeaveGuard],
-        },
+        { path: `${PAGE_NAME}/:courseId/:cmId/edit`, ...EDIT_PAGE, data: { isForm: true } },
+        { path: `${PAGE_NAME}/:courseId/:cmId/edit/:form`, ...EDIT_PAGE },
     ]),
     onAppStart(() => {
         registerActivityType({

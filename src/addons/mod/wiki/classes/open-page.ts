@@ -1,3 +1,4 @@
+import { Md5 } from 'ts-md5';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { AddonModWikiModuleHandlerService } from '../services/handlers/module';
 import type { SubwikiKey } from '../services/types';
@@ -28,4 +29,25 @@ export function openWikiPage(
         ...(options.replace ? { animated: false } : {}),
         params: { ...params },
     });
+}
+
+/** What the form of a wiki is for: a page that exists, one of its sections, or a new page. */
+export interface WikiFormParams extends SubwikiKey {
+    pageId?: number;
+    section?: string;
+
+    /** Of a page that the site may not have yet. Without one its writer chooses it. */
+    pageTitle?: string;
+}
+
+/** Opens the form for a page. Each has a path of its own: the form of another page may lie below. */
+export function openWikiForm(
+    { courseId, cmId }: { courseId: number; cmId: number },
+    params: WikiFormParams,
+    siteId?: string,
+): Promise<boolean> {
+    const { PAGE_NAME } = AddonModWikiModuleHandlerService;
+    const path = `${PAGE_NAME}/${courseId}/${cmId}/edit/${Md5.hashStr(JSON.stringify(params))}`;
+
+    return CoreNavigator.navigateToSitePath(path, { params: { ...params }, siteId });
 }

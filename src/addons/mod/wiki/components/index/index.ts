@@ -25,10 +25,9 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CorePath } from '@core/singletons/path';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { openWikiPage, type WikiPageParams } from '../../classes/open-page';
+import { openWikiForm, openWikiPage, type WikiPageParams } from '../../classes/open-page';
 import { readSubwikiList } from '../../classes/subwiki-list';
 import type { WikiNewPageRow } from '../../services/database/wiki';
-import { AddonModWikiModuleHandlerService } from '../../services/handlers/module';
 import type {
     ListedWikiPage,
     SubwikiKey,
@@ -375,11 +374,10 @@ export class AddonModWikiIndexComponent
 
     private async openEditor(params: { pageId?: number; pageTitle?: string }): Promise<void> {
         if (this.canEdit) {
-            const { PAGE_NAME } = AddonModWikiModuleHandlerService;
-
-            await CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${this.courseId}/${this.module.id}/edit`, {
-                params: { ...this.getSubwikiKey(), ...params },
-            });
+            await openWikiForm(
+                { courseId: this.courseId, cmId: this.module.id },
+                { ...this.getSubwikiKey(), ...params },
+            );
         }
     }
 

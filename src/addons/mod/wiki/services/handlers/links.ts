@@ -5,6 +5,7 @@ import { CoreCourse } from '@core/features/course/services/course';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { ignoreErrors } from '@core/utils/promises';
+import type { WikiFormParams } from '../../classes/open-page';
 import type { SubwikiKey, WikiRecord } from '../types';
 import { AddonModWikiModuleHandlerService } from './module';
 
@@ -138,13 +139,13 @@ async function findShownWiki(siteId?: string): Promise<WikiRecord | undefined> {
     return ignoreErrors(AddonModWiki.getWiki(courseId, cmId, { siteId }));
 }
 
-async function openForm(wikiId: number, params: object, siteId?: string): Promise<void> {
-    const { course, id } = await findModule(wikiId, siteId);
+async function openForm(wikiId: number, params: WikiFormParams, siteId?: string): Promise<void> {
+    const [{ openWikiForm }, { course: courseId, id: cmId }] = await Promise.all([
+        import('../../classes/open-page'),
+        findModule(wikiId, siteId),
+    ]);
 
-    await CoreNavigator.navigateToSitePath(`${AddonModWikiModuleHandlerService.PAGE_NAME}/${course}/${id}/edit`, {
-        params: { wikiId, ...params },
-        siteId,
-    });
+    await openWikiForm({ courseId, cmId }, { wikiId, ...params }, siteId);
 }
 
 /** Such a link stands on a page of the wiki that it means, and the site doesn't tell to which wiki a part belongs. */
