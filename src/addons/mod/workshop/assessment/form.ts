@@ -3,6 +3,7 @@ import { FormControl, FormsModule } from '@angular/forms';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { getWorkshopFieldName } from '@core/site-protocol/workshop';
 import { AddonModWorkshopAssessmentStrategyBaseComponent } from '../classes/strategy-component';
 import { WORKSHOP_COMPONENT } from '../component';
@@ -13,6 +14,9 @@ interface Aspect {
     number: number;
     description: string;
     choices: AspectChoice[];
+
+    /** The choices as a menu shows them, which takes no markup. */
+    menu: { value: string; name: string }[];
     comment: FormControl<string | null>;
 }
 
@@ -49,8 +53,10 @@ export class AddonModWorkshopAssessmentFormComponent
                 number: field.number,
                 description: field.description ?? '',
                 choices: getChoices(this.strategy, form, field),
+                menu: [],
                 comment: new FormControl(this.answers[index].comment),
             }));
+            this.aspects.forEach(aspect => void this.fillMenu(aspect));
         }
     }
 
@@ -60,6 +66,12 @@ export class AddonModWorkshopAssessmentFormComponent
         const missing = [...(choice ? [] : ['grade', 'chosenlevelid']), ...(comment ? [] : ['peercomment'])];
 
         return missing.map(name => this.fieldErrors[getWorkshopFieldName(name, index)]).find(Boolean);
+    }
+
+    private async fillMenu(aspect: Aspect): Promise<void> {
+        aspect.menu = await Promise.all(
+            aspect.choices.map(async ({ label, value }) => ({ value, name: await getPlainName(label) })),
+        );
     }
 
     protected getChosen({ choices }: Aspect, index: number): string {
