@@ -57,6 +57,20 @@ test('A teacher writes notes about somebody, also without a connection', async (
     await expect(list.locator('article', { hasText: 'Brings the tea.' })).toContainText('Jonas Weber');
 });
 
+test('Notes about the next person take the place of those that led there', async ({ app, site }) => {
+    const { page } = app;
+    const list = page.locator('page-addon-notes-list');
+    const [first] = site.rows(notes).where({ user: STUDENT_ID, state: 'course' });
+    first.content = `<a href="${site.url}/user/view.php?id=6&amp;course=${COURSES.wetlands}">Whom she helps</a>`;
+
+    await app.signIn('teacher');
+    await page.goto(`/main/home/notes/${COURSES.wetlands}?userId=${STUDENT_ID}`);
+    await list.getByText('Whom she helps').click();
+    await page.getByRole('button', { name: 'Notes', exact: true }).click();
+    await expect(list.last().getByText('Has no boots yet')).toBeVisible();
+    await expect(list.getByText('Whom she helps').filter({ visible: true })).toHaveCount(0);
+});
+
 test('A learner reads the blog, and follows a tag to what else has it', async ({ app }) => {
     const { page } = app;
     const blog = page.locator('page-addon-blog-entries');
