@@ -25,6 +25,8 @@ const refuse = (errorcode: string): object => ({ exception: 'core_exception', er
 class Exam {
     questions = [1, 2, 3].map(slot => ({ slot, page: slot < 3 ? 0 : 1, check: 1, answer: '' }));
     state: string = QUIZ_ATTEMPT_STATES.IN_PROGRESS;
+    /** What follows when the app says that the time is up. */
+    stateAfterTime: string = QUIZ_ATTEMPT_STATES.FINISHED;
     password = '';
     isListed = true;
     isReviewable = true;
@@ -71,6 +73,9 @@ class Exam {
             sent[parameters[`data[${index}][name]`]] = parameters[`data[${index}][value]`];
         }
 
+        if (this.state === QUIZ_ATTEMPT_STATES.OVERDUE && !Object.keys(sent).length) {
+            return undefined;
+        }
         if (this.state !== QUIZ_ATTEMPT_STATES.IN_PROGRESS) {
             return refuse('attemptalreadyclosed');
         }
@@ -162,6 +167,8 @@ describe('Answers that wait for the site', () => {
                 const refusal = exam.take(parameters);
                 if (!refusal && parameters['finishattempt'] === '1') {
                     exam.state = QUIZ_ATTEMPT_STATES.FINISHED;
+                } else if (!refusal && parameters['timeup'] === '1') {
+                    exam.state = exam.stateAfterTime;
                 }
 
                 return refusal ?? { state: exam.state, warnings: [] };
@@ -418,15 +425,31 @@ describe('Answers that wait for the site', () => {
             expect(exam.answers).toEqual(['cirrus', 'stratus', '']);
         });
 
-        test('are handed in later when the time was up without a connection', async () => {
-            cut();
-            const end = AddonModQuiz.processAttempt(quiz, exam.attempt, write({ 1: 'cirrus' }), {}, false, true);
-            await expect(end).rejects.toThrow();
+        test.each([
+            { stateAfterTime: QUIZ_ATTEMPT_STATES.FINISHED, attemptFinished: true },
+            { stateAfterTime: QUIZ_ATTEMPT_STATES.OVERDUE, attemptFinished: true },
+            // A teacher has given more time meanwhile.
+            { stateAfterTime: QUIZ_ATTEMPT_STATES.IN_PROGRESS, attemptFinished: false },
+        ])(
+            'are sent later when the time was up without a connection: %j',
+            async ({ stateAfterTime, attemptFinished }) => {
+                cut();
+                const end = AddonModQuiz.processAttempt(quiz, exam.attempt, write({ 1: 'cirrus' }), {}, false, true);
+                await expect(end).rejects.toThrow();
 
-            connect();
-            expect(await sync()).toMatchObject({ attemptFinished: true, warnings: [] });
-            expect(exam.answers).toEqual(['cirrus', '', '']);
-        });
+                connect();
+                exam.stateAfterTime = stateAfterTime;
+                expect(await sync()).toMatchObject({
+                    attemptFinished,
+                    warnings: attemptFinished ? [] : ['In progress'],
+                });
+                expect(exam).toMatchObject({
+                    answers: ['cirrus', '', ''],
+                    state: attemptFinished ? QUIZ_ATTEMPT_STATES.FINISHED : stateAfterTime,
+                });
+                expect(await isWaiting()).toBe(false);
+            },
+        );
 
         test('are on the page that the player shows next', async () => {
             await AddonModQuizOffline.keepTypedAnswers(quiz, exam.attempt, write({ 1: 'cirrus' }));

@@ -48,7 +48,7 @@ export interface SentAttempt {
     /** Why, as a text for the user. */
     reason: string;
 
-    /** Whether the attempt was handed in. */
+    /** Whether the attempt is handed in, by the site's word. */
     isFinished: boolean;
 }
 
@@ -89,12 +89,25 @@ export async function sendWaiting(waiting: WaitingAnswers, siteId: string): Prom
     }
     await keepRest(waiting, rest, reason, siteId);
 
-    const isLeftOpen = waiting.finish !== TYPED_ANSWERS_FINISH.NO && !isFinished;
+    if (isFinished || waiting.finish === TYPED_ANSWERS_FINISH.NO) {
+        return { ...(isFinished && { attemptFinished: true }) };
+    }
 
     return {
-        ...(isFinished && { attemptFinished: true }),
-        ...(isLeftOpen && { warnings: [Translate.instant('addon.mod_quiz.warningdatadiscardedfromfinished')] }),
+        warnings: [
+            Object.keys(rest).length
+                ? Translate.instant('addon.mod_quiz.warningdatadiscardedfromfinished')
+                : await describeTimeLeft(quiz, attempt, siteId),
+        ],
     };
+}
+
+/** For who has left an attempt when the time was up, and was given more of it. */
+async function describeTimeLeft(quiz: QuizRecord, attempt: QuizAttempt, siteId: string): Promise<string> {
+    const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+    const known = await ignoreErrors(AddonModQuiz.getQuizById(quiz.course, quiz.id, options), quiz);
+
+    return AddonModQuiz.getAttemptDueDateWarning(known, attempt) ?? Translate.instant('addon.mod_quiz.stateinprogress');
 }
 
 /**
@@ -119,9 +132,10 @@ export async function sendAttempt(
     const rest = validateQuestions(questions, answers, AddonModQuizOffline.classifyAnswersInQuestions(unconfirmed));
     const isRefused = Object.keys(rest).length > 0;
     const isTimeUp = wish === TYPED_ANSWERS_FINISH.TIME_UP;
-    // Only as long as there is time can the user look at the answers again.
-    const finish = wish !== TYPED_ANSWERS_FINISH.NO && (!isRefused || isTimeUp || isOverdue);
+    // The site knows whether the time is up: a teacher may have given more since. Then the user can look at the answers again.
+    const finish = isOverdue ? wish !== TYPED_ANSWERS_FINISH.NO : wish === TYPED_ANSWERS_FINISH.BY_USER && !isRefused;
     const reason = Translate.instant('addon.mod_quiz.warningdatadiscarded');
+    let state = attempt.state;
 
     try {
         await Promise.all(
@@ -137,19 +151,26 @@ export async function sendAttempt(
         );
         const left = AddonModQuizOffline.extractAnswersFromQuestions(answers);
 
-        if (finish || Object.keys(left).length) {
+        if (finish || isTimeUp || Object.keys(left).length) {
             // A device without room for this note sends them all the same.
             await ignoreErrors(AddonModQuizOffline.beginSending(attempt.id, left, siteId));
-            await AddonModQuiz.processAttemptOnline(attempt.id, left, preflightData, finish, isTimeUp, siteId);
+            state = await AddonModQuiz.processAttemptOnline(
+                ...([attempt.id, left, preflightData, finish, isTimeUp, siteId] as const),
+            );
+        }
+        if (isTimeUp && !isOverdue && state === QUIZ_ATTEMPT_STATES.OVERDUE) {
+            // Some quizzes want to be told within a time of grace.
+            state = await AddonModQuiz.processAttemptOnline(attempt.id, {}, preflightData, true, true, siteId);
         }
     } catch (error) {
         throw PASSING_REFUSALS.includes((error as CoreWSError).errorcode ?? '') ? toFailure(error) : error;
     }
-    if (!finish && currentPage !== undefined) {
+    const isFinished = state !== QUIZ_ATTEMPT_STATES.IN_PROGRESS && state !== QUIZ_ATTEMPT_STATES.OVERDUE;
+    if (!isFinished && currentPage !== undefined) {
         await ignoreErrors(AddonModQuiz.logViewAttempt(attempt.id, currentPage, preflightData, false, siteId));
     }
 
-    return { rest: AddonModQuizOffline.extractAnswersFromQuestions(rest), reason, isFinished: finish };
+    return { rest: AddonModQuizOffline.extractAnswersFromQuestions(rest), reason, isFinished };
 }
 
 async function keepRest(
