@@ -121,7 +121,7 @@ export class AddonModAssignHelperProvider {
         return getPlugins(submission).every(plugin => AddonModAssignSubmissionDelegate.isPluginEmpty(assign, plugin));
     }
 
-    /** A plug-in that can't tell counts as unchanged. */
+    /** A plug-in that can't tell may hold something that is to be sent. */
     async hasSubmissionDataChanged(
         assign: AssignRecord,
         submission: AssignSubmissionRecord | undefined,
@@ -131,6 +131,7 @@ export class AddonModAssignHelperProvider {
             getPlugins(submission).map(plugin =>
                 ignoreErrors(
                     AddonModAssignSubmissionDelegate.hasPluginDataChanged(assign, submission!, plugin, inputData),
+                    true,
                 ),
             ),
         );
@@ -292,6 +293,7 @@ export class AddonModAssignHelperProvider {
             feedback.plugins.map(plugin =>
                 ignoreErrors(
                     AddonModAssignFeedbackDelegate.hasPluginDataChanged(assign, submission, plugin, pluginData, userId),
+                    true,
                 ),
             ),
         );

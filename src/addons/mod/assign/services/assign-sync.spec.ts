@@ -7,6 +7,7 @@ import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreSync } from '@core/services/sync';
 import { CoreTimeUtils } from '@core/services/utils/time';
+import { ASSIGN_WARNINGS } from '@core/site-protocol/assign';
 import { ignoreErrors } from '@core/utils/promises';
 import { useAccounts } from '../../../../testing/unit/account';
 import { offline } from '../../../../testing/unit/offline';
@@ -388,17 +389,25 @@ describe('Work on assignments that waits', () => {
         ]);
     });
 
-    test('A grade stays on the device when something else than the site has answered', async () => {
-        const { answer } = network;
-        network.answer = request =>
-            request.body['wsfunction'] === 'mod_assign_submit_grading_form' ? { body: {} } : answer(request);
-        expect(await grade(STUDENT, 70)).toBe(false);
-        await AddonModAssignSync.waitForSync(ASSIGN);
+    // The site itself has nothing to say when all is well.
+    test.each([{}, []])(
+        'A grade stays on the device when something else than the site has answered: %j',
+        async body => {
+            const { answer } = network;
+            server.functions['mod_assign_get_grades'] = () => ({
+                assignments: [],
+                warnings: [{ warningcode: ASSIGN_WARNINGS.NO_GRADES, message: 'No grades' }],
+            });
+            network.answer = request =>
+                request.body['wsfunction'] === 'mod_assign_submit_grading_form' ? { body } : answer(request);
+            expect(await grade(STUDENT, 70)).toBe(false);
+            await AddonModAssignSync.waitForSync(ASSIGN);
 
-        network.answer = answer;
-        await sync();
-        expect(Number(grades[STUDENT].grade)).toBe(70);
-    });
+            network.answer = answer;
+            await sync();
+            expect(Number(grades[STUDENT].grade)).toBe(70);
+        },
+    );
 
     test('A form that was only opened elsewhere takes nothing away', async () => {
         await offline(() => write('From the train'));

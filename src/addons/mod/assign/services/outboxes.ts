@@ -32,6 +32,9 @@ import type {
     AssignSubmissionStatusRecord,
 } from './types';
 
+/** Seconds by which the clocks of the site and of the app may differ. */
+const CLOCK_TOLERANCE = 10;
+
 /** What a row belongs to. */
 type OfAssignment = Pick<StoredSubmission, 'assignid' | 'courseid' | 'userid'>;
 
@@ -123,8 +126,11 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
     }),
 
     async send(row, siteId) {
+        const { clock } = await CoreSites.getSite(siteId);
+        const sentAt = clock.isSure ? clock.now() / 1000 : 0;
+
         await AddonModAssign.submitGradingFormOnline(readGrade(row), siteId);
-        await ignoreRefusal(readAgain(row, siteId));
+        await checkGradeArrival(row, sentAt, siteId);
     },
 
     async isOnSite(row, siteId) {
@@ -296,6 +302,25 @@ async function checkArrival(
         !isSameSubmission(submission, onSite)
     ) {
         throw new CoreError('The site still has the former submission.');
+    }
+}
+
+/** The same for grades. Where students see them later, only the teachers' list tells whether one has changed. */
+async function checkGradeArrival(row: StoredGrade, sentAt: number, siteId: string): Promise<void> {
+    const [site, assign, status] = await Promise.all([
+        CoreSites.getSite(siteId),
+        getAssign(row, siteId),
+        ignoreRefusal(readAgain(row, siteId)),
+    ]);
+    if (!status || isBlindMarking(assign) || isSameGrade(readGrade(row), status, site.getUserId())) {
+        return;
+    }
+
+    const options = { cmId: assign.cmid, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+    const grades = await ignoreRefusal(AddonModAssign.getAssignmentGrades(assign.id, options));
+    const own = grades?.filter(({ userid }) => userid === row.userid) ?? [];
+    if (grades && row.grade >= 0 && own.every(({ timemodified }) => timemodified < sentAt - CLOCK_TOLERANCE)) {
+        throw new CoreError('The site does not have the grade.');
     }
 }
 
