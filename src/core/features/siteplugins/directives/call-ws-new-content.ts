@@ -20,7 +20,7 @@ export class CoreSitePluginsCallWSNewContentDirective extends CoreSitePluginsCal
     @Input() ptrEnabled?: unknown;
 
     /** The members of the function's answer become arguments of the content. */
-    protected override async wsCallSuccess(result: unknown): Promise<void> {
+    protected override async goOn(result: unknown): Promise<void> {
         const { component, method, title, jsData, samePage, ptrEnabled, newContentPreSets: preSets } = this;
         const args = collectData(this.element, this.parentContent, this.args, this.useOtherData, this.form);
 

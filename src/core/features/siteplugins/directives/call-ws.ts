@@ -62,12 +62,12 @@ export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSBaseDir
 
     protected override async wsCallSuccess(result: unknown): Promise<void> {
         const refusal = getRefusal(result);
-        if (refusal) {
-            await CoreDomUtils.showErrorModal(refusal);
 
-            return;
-        }
+        await (refusal ? CoreDomUtils.showErrorModal(refusal) : this.goOn(result));
+    }
 
+    /** What follows when the function has done what it was asked for. */
+    protected async goOn(_result: unknown): Promise<void> {
         if (this.successMessage !== undefined) {
             void CoreDomUtils.showToast(this.successMessage || Translate.instant('core.success'));
         }
