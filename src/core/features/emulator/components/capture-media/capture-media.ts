@@ -135,8 +135,9 @@ export class CoreEmulatorCaptureMediaComponent implements OnInit, OnDestroy {
         }
         if (!this.mediaBlob) {
             // A film comes a moment after its end.
-            void CoreDomUtils.showErrorModal('Please capture the media first.');
-
+            await new Promise(resolve => this.mediaRecorder?.addEventListener('stop', resolve, { once: true }));
+        }
+        if (!this.mediaBlob) {
             return;
         }
 
